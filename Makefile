@@ -1,0 +1,35 @@
+# The commands for everyday work. CMake does the building; what a fresh Debian machine lacks is installed first.
+
+BUILD_TOOLS := g++ cmake ninja-build pkg-config zlib1g-dev libexpat1-dev libsqlite3-dev libjpeg-dev libcairo2-dev
+TEST_TOOLS  := libgtest-dev python3 zip unzip 7zip libxml2-utils poppler-utils
+BENCH_TOOLS := libxml2-dev
+
+PRESET ?= release
+FLAGS  ?=
+
+.PHONY: test demo bench format clean
+
+test:
+	@tools/need $(BUILD_TOOLS) $(TEST_TOOLS)
+	@cmake --preset $(PRESET) $(FLAGS) >build.log 2>&1 || { cat build.log; exit 1; }
+	@rm -f build.log
+	cmake --build --preset $(PRESET) --target all tests
+	ctest --preset $(PRESET) --no-tests=error
+
+demo:
+	@tools/need $(BUILD_TOOLS)
+	@cmake --preset release >/dev/null
+	cmake --build --preset release
+	@echo "The libraries are built. There is no program to run yet: the host comes next."
+
+bench:
+	@tools/need $(BUILD_TOOLS) $(BENCH_TOOLS)
+	@cmake --preset release >/dev/null
+	cmake --build --preset release --target benchmarks
+	@for b in build/release/bin/bench_*; do $$b || exit 1; done
+
+format:
+	@git ls-files '*.h' '*.cpp' | xargs clang-format -i
+
+clean:
+	rm -rf build

@@ -1,0 +1,83 @@
+#include "bench/Bench.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstring>
+#include <vector>
+
+namespace bench {
+namespace {
+
+struct Line {
+    const char *job, *unit, *yardstick;
+    double aim;
+    Pair (*prepare)();
+    Sizes (*measure)();
+};
+
+std::vector<Line>& lines()
+{
+    static std::vector<Line> all;
+    return all;
+}
+
+double seconds(const Work& work, std::uint64_t& result)
+{
+    const auto start = std::chrono::steady_clock::now();
+    result = work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+}
+
+// Both take turns, and the best of each counts: whatever else the machine does only ever adds time.
+bool time(const Line& line, Sizes& best)
+{
+    const Pair pair = line.prepare();
+    best = {1e9, 1e9};
+    double spent = 0;
+    for (int round = 0; round < 3 || (round < 15 && spent < 3); ++round) {
+        std::uint64_t ours = 0, yardstick = 0;
+        const Sizes now{seconds(pair.ours, ours), seconds(pair.yardstick, yardstick)};
+        if (ours != yardstick) return false;
+        best = {std::min(best.ours, now.ours), std::min(best.yardstick, now.yardstick)};
+        spent += now.ours + now.yardstick;
+    }
+    return true;
+}
+
+}
+
+Row::Row(const char* job, const char* yardstick, double aim, Pair (*prepare)())
+{
+    lines().push_back({job, "s", yardstick, aim, prepare, nullptr});
+}
+
+SizeRow::SizeRow(const char* job, const char* unit, const char* yardstick, double aim, Sizes (*measure)())
+{
+    lines().push_back({job, unit, yardstick, aim, nullptr, measure});
+}
+
+}
+
+// With an argument, only the jobs whose name contains it.
+int main(int argc, char** argv)
+{
+    using namespace bench;
+    int wrong = 0;
+    std::printf("%-58s %10s %10s  %-28s %6s %6s\n", "job", "ours", "yardstick", "", "ratio", "aim");
+    for (const Line& line : lines()) {
+        if (argc > 1 && !std::strstr(line.job, argv[1])) continue;
+        Sizes result{};
+        if (line.measure)
+            result = line.measure();
+        else if (!time(line, result)) {
+            std::printf("%-58s the two results differ\n", line.job);
+            wrong = 1;
+            continue;
+        }
+        std::printf("%-58s %8.3f %-2s%8.3f %-2s %-28s %6.2f %6.2f\n", line.job, result.ours, line.unit,
+            result.yardstick, line.unit, line.yardstick, result.ours / result.yardstick, line.aim);
+        std::fflush(stdout);
+    }
+    return wrong;
+}

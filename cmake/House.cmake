@@ -1,0 +1,33 @@
+include(GoogleTest)
+
+# The shared library of the current folder, with every source below it. What follows the name is linked to it.
+function(house_library name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+    add_library(${name} SHARED ${sources})
+    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${name} PUBLIC ${ARGN})
+endfunction()
+
+# The tests of a library: one program of all sources in tests/<folder>. The test framework is linked by its plain name,
+# so that a machine without it can still build everything else.
+function(house_tests folder)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
+    add_executable(test_${folder} EXCLUDE_FROM_ALL ${sources})
+    target_include_directories(test_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
+    target_compile_definitions(test_${folder} PRIVATE SOURCE_DIR="${PROJECT_SOURCE_DIR}")
+    target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)
+    add_dependencies(tests test_${folder})
+    gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+endfunction()
+
+# The benchmarks of a library: one program of all sources in bench/<folder>.
+function(house_bench folder)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/${folder}/*.cpp)
+    add_executable(bench_${folder} EXCLUDE_FROM_ALL ${sources} ${PROJECT_SOURCE_DIR}/bench/Bench.cpp)
+    target_include_directories(bench_${folder} PRIVATE ${PROJECT_SOURCE_DIR})
+    target_link_libraries(bench_${folder} PRIVATE ${ARGN})
+    add_dependencies(benchmarks bench_${folder})
+endfunction()
+
+add_custom_target(tests)
+add_custom_target(benchmarks)

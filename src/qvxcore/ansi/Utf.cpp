@@ -1,0 +1,100 @@
+#include "qvxcore/Utf.h"
+
+namespace QVXCore {
+namespace {
+
+constexpr char32_t replacement = 0xFFFD;
+
+bool isLead(char16_t c) { return (c & 0xFC00) == 0xD800; }
+bool isTrail(char16_t c) { return (c & 0xFC00) == 0xDC00; }
+
+// Takes one character from the front; a lone surrogate comes as it is.
+char32_t take(std::u16string_view& text)
+{
+    const char16_t first = text[0];
+    if (isLead(first) && text.size() > 1 && isTrail(text[1])) {
+        const char32_t c = 0x10000 + ((first & 0x3FFu) << 10) + (text[1] & 0x3FFu);
+        text.remove_prefix(2);
+        return c;
+    }
+    text.remove_prefix(1);
+    return first;
+}
+
+bool isSurrogate(char32_t c) { return (c & 0xFFFFF800) == 0xD800; }
+
+// Takes one character from the front. Of a damaged one, the bytes that could still have begun it go together.
+char32_t take(std::string_view& text)
+{
+    const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text[i]); };
+    const unsigned char first = byte(0);
+    const std::size_t length = first < 0x80 ? 1 : first < 0xC2 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
+    if (length < 2) {
+        text.remove_prefix(1);
+        return length ? first : replacement;
+    }
+    char32_t c = first & (0x7F >> length);
+    std::size_t i = 1;
+    for (; i < length && i < text.size() && (byte(i) & 0xC0) == 0x80; ++i) {
+        const unsigned char low = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80; // not longer than needed
+        const unsigned char high = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF; // no surrogate, none too high
+        if (i == 1 && (byte(1) < low || byte(1) > high)) break;
+        c = c << 6 | (byte(i) & 0x3F);
+    }
+    text.remove_prefix(i);
+    return i == length ? c : replacement;
+}
+
+}
+
+std::string toUtf8(std::u16string_view text)
+{
+    std::string bytes;
+    bytes.reserve(text.size());
+    while (!text.empty()) {
+        char32_t c = take(text);
+        if (isSurrogate(c)) c = replacement;
+        if (c < 0x80) {
+            bytes += static_cast<char>(c);
+            continue;
+        }
+        if (c < 0x800)
+            bytes += static_cast<char>(0xC0 | c >> 6);
+        else {
+            if (c < 0x10000)
+                bytes += static_cast<char>(0xE0 | c >> 12);
+            else {
+                bytes += static_cast<char>(0xF0 | c >> 18);
+                bytes += static_cast<char>(0x80 | (c >> 12 & 0x3F));
+            }
+            bytes += static_cast<char>(0x80 | (c >> 6 & 0x3F));
+        }
+        bytes += static_cast<char>(0x80 | (c & 0x3F));
+    }
+    return bytes;
+}
+
+std::u16string toUtf16(std::string_view text)
+{
+    std::u16string wide;
+    wide.reserve(text.size());
+    while (!text.empty()) {
+        const char32_t c = take(text);
+        if (c < 0x10000) {
+            wide += static_cast<char16_t>(c);
+            continue;
+        }
+        wide += static_cast<char16_t>(0xD7C0 + (c >> 10));
+        wide += static_cast<char16_t>(0xDC00 | (c & 0x3FF));
+    }
+    return wide;
+}
+
+bool isValidUtf16(std::u16string_view text)
+{
+    while (!text.empty())
+        if (isSurrogate(take(text))) return false;
+    return true;
+}
+
+}
