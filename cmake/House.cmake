@@ -9,15 +9,15 @@ function(house_library name)
 endfunction()
 
 # The tests of a library: one program of all sources in tests/<folder>. The test framework is linked by its plain name,
-# so that a machine without it can still build everything else.
+# so that a machine without it can still build everything else. Tests run in the repository's own folder.
 function(house_tests folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
     add_executable(test_${folder} EXCLUDE_FROM_ALL ${sources})
     target_include_directories(test_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
-    target_compile_definitions(test_${folder} PRIVATE SOURCE_DIR="${PROJECT_SOURCE_DIR}")
     target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)
     add_dependencies(tests test_${folder})
-    gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+    gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
+        DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 
 # The benchmarks of a library: one program of all sources in bench/<folder>.

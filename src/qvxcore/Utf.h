@@ -6,9 +6,12 @@
 
 namespace QVXCore {
 
-// What is no valid text becomes U+FFFD in both directions.
+// What is no valid text becomes U+FFFD.
 std::string toUtf8(std::u16string_view text);
+
+// The same, but takes surrogates that were encoded one by one, as QVXString::EncodeUTF8 does.
 std::u16string toUtf16(std::string_view text);
+void appendUtf16(std::u16string& to, std::string_view text);
 
 // False when a surrogate stands alone.
 bool isValidUtf16(std::u16string_view text);

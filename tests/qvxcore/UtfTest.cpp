@@ -25,17 +25,19 @@ TEST(Utf, whatIsNoTextIsReplaced)
         std::string_view bytes;
         std::u16string_view text;
     } cases[] = {
-        {"a\x80z", u"a\uFFFDz"},             // a byte that continues nothing
-        {"a\xE2\x82", u"a\uFFFD"},           // cut off
-        {"\xE2\x82z", u"\uFFFDz"},           // the next character is kept
-        {"\xC0\x80", u"\uFFFD\uFFFD"},       // longer than needed
-        {"\xED\xA0\x80", u"\uFFFD\uFFFD\uFFFD"}, // a surrogate
-        {"\xF5\x80", u"\uFFFD\uFFFD"},       // beyond the last character
+        {"a\x80z", u"a\uFFFDz"},            // a byte that continues nothing
+        {"a\xE2\x82", u"a\uFFFD"},          // cut off
+        {"\xE2\x82z", u"\uFFFDz"},          // the next character is kept
+        {"\xC0\x80", u"\uFFFD\uFFFD"},      // longer than needed
+        {"\xED\xA0\xBD\xED\xB8\x80", u"😀"}, // surrogates one by one are taken
+        {"\xF5\x80", u"\uFFFD\uFFFD"},      // beyond the last character
     };
     for (const auto& c : cases)
         EXPECT_EQ(toUtf16(c.bytes), c.text);
 
     const std::u16string alone = {u'a', 0xD83D, u'b'};
-    EXPECT_EQ(toUtf8(alone), "a\xEF\xBF\xBD" "b");
+    EXPECT_EQ(toUtf8(alone),
+        "a\xEF\xBF\xBD"
+        "b");
     EXPECT_FALSE(isValidUtf16(alone));
 }

@@ -1,5 +1,7 @@
 #include "qvxcore/Utf.h"
 
+#include <algorithm>
+
 namespace QVXCore {
 namespace {
 
@@ -7,6 +9,7 @@ constexpr char32_t replacement = 0xFFFD;
 
 bool isLead(char16_t c) { return (c & 0xFC00) == 0xD800; }
 bool isTrail(char16_t c) { return (c & 0xFC00) == 0xDC00; }
+bool isSurrogate(char32_t c) { return (c & 0xFFFFF800) == 0xD800; }
 
 // Takes one character from the front; a lone surrogate comes as it is.
 char32_t take(std::u16string_view& text)
@@ -21,24 +24,29 @@ char32_t take(std::u16string_view& text)
     return first;
 }
 
-bool isSurrogate(char32_t c) { return (c & 0xFFFFF800) == 0xD800; }
+std::size_t sequenceLength(unsigned char first)
+{
+    if (first < 0x80) return 1;
+    if (first < 0xC2) return 0;
+    return first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
+}
 
 // Takes one character from the front. Of a damaged one, the bytes that could still have begun it go together.
 char32_t take(std::string_view& text)
 {
     const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text[i]); };
     const unsigned char first = byte(0);
-    const std::size_t length = first < 0x80 ? 1 : first < 0xC2 ? 0 : first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
+    const std::size_t length = sequenceLength(first);
     if (length < 2) {
         text.remove_prefix(1);
         return length ? first : replacement;
     }
+    const unsigned char lowest = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80; // none longer than needed
+    const unsigned char highest = first == 0xF4 ? 0x8F : 0xBF;                       // none beyond the last character
     char32_t c = first & (0x7F >> length);
     std::size_t i = 1;
     for (; i < length && i < text.size() && (byte(i) & 0xC0) == 0x80; ++i) {
-        const unsigned char low = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80; // not longer than needed
-        const unsigned char high = first == 0xED ? 0x9F : first == 0xF4 ? 0x8F : 0xBF; // no surrogate, none too high
-        if (i == 1 && (byte(1) < low || byte(1) > high)) break;
+        if (i == 1 && (byte(1) < lowest || byte(1) > highest)) break;
         c = c << 6 | (byte(i) & 0x3F);
     }
     text.remove_prefix(i);
@@ -77,17 +85,31 @@ std::string toUtf8(std::u16string_view text)
 std::u16string toUtf16(std::string_view text)
 {
     std::u16string wide;
-    wide.reserve(text.size());
-    while (!text.empty()) {
-        const char32_t c = take(text);
-        if (c < 0x10000) {
-            wide += static_cast<char16_t>(c);
-            continue;
-        }
-        wide += static_cast<char16_t>(0xD7C0 + (c >> 10));
-        wide += static_cast<char16_t>(0xDC00 | (c & 0x3FF));
-    }
+    appendUtf16(wide, text);
     return wide;
+}
+
+void appendUtf16(std::u16string& to, std::string_view text)
+{
+    // Each byte gives one unit at most, so one allocation does.
+    const std::size_t used = to.size();
+    to.resize(used + text.size());
+    char16_t* out = to.data() + used;
+    while (!text.empty()) {
+        const std::size_t plain =
+            std::find_if(text.begin(), text.end(), [](char c) { return c & 0x80; }) - text.begin();
+        out = std::copy_n(reinterpret_cast<const unsigned char*>(text.data()), plain, out);
+        text.remove_prefix(plain);
+        if (text.empty()) break;
+        const char32_t c = take(text);
+        if (c < 0x10000)
+            *out++ = static_cast<char16_t>(c);
+        else {
+            *out++ = static_cast<char16_t>(0xD7C0 + (c >> 10));
+            *out++ = static_cast<char16_t>(0xDC00 | (c & 0x3FF));
+        }
+    }
+    to.resize(out - to.data());
 }
 
 bool isValidUtf16(std::u16string_view text)

@@ -1,0 +1,42 @@
+// How the keyed and sorted containers order their keys.
+#pragma once
+
+#include "qvxcore/String.h"
+
+#include <functional>
+#include <string_view>
+
+namespace QVXCore {
+
+template<class T> class tQVXCompareEqual {
+public:
+    virtual bool operator()(const T& a, const T& b) const { return a == b; }
+    virtual ~tQVXCompareEqual() = default;
+};
+
+template<class T> class tQVXCompareLess {
+public:
+    virtual bool operator()(const T& a, const T& b) const { return std::less<T>()(a, b); }
+    virtual ~tQVXCompareLess() = default;
+};
+
+// Wide texts are compared by code unit; a null one counts as empty.
+inline std::u16string_view wideKey(const char16_t* text) { return text ? text : std::u16string_view(); }
+
+class tQVXWCharCompareEqual : public tQVXCompareEqual<const char16_t*> {
+public:
+    bool operator()(const char16_t* const& a, const char16_t* const& b) const override
+    {
+        return wideKey(a) == wideKey(b);
+    }
+};
+
+class tQVXWCharCompareLess : public tQVXCompareLess<const char16_t*> {
+public:
+    bool operator()(const char16_t* const& a, const char16_t* const& b) const override
+    {
+        return wideKey(a) < wideKey(b);
+    }
+};
+
+}

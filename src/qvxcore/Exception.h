@@ -1,0 +1,59 @@
+// How the toolkit reports failure. Throw with QVX_THROW (Throw.h), catch by reference.
+#pragma once
+
+#include "qvxcore/CoreMemory.h"
+
+#include <cstdint>
+#include <string_view>
+
+namespace QVXCore {
+
+class QVXException : public QVXCoreMemory {
+public:
+    // The message is copied, as far as there is room; function and file must be static text.
+    QVXException(std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line);
+    virtual ~QVXException() = default;
+
+    virtual const char16_t* className() const = 0;
+    const char16_t* message() const { return message_; }
+    const char* function() const { return function_; } // the qualified name of the operation that failed
+    const char16_t* file() const { return file_; }
+    std::uint32_t line() const { return line_; }
+
+protected:
+    QVXException(const QVXException&) = default;
+    QVXException& operator=(const QVXException&) = default;
+
+private:
+    char16_t message_[512];
+    const char* function_;
+    const char16_t* file_;
+    std::uint32_t line_;
+};
+
+#define QVX_EXCEPTION(Class, Base)                                        \
+    class Class : public Base {                                           \
+    public:                                                               \
+        using Base::Base;                                                 \
+        const char16_t* className() const override { return u"" #Class; } \
+    }
+
+QVX_EXCEPTION(QVXNotImplementedException, QVXException);  // this object does not offer the operation
+QVX_EXCEPTION(QVXInvalidArgumentException, QVXException); // a bad argument
+QVX_EXCEPTION(QVXIOException, QVXException);              // a failed read, write, open or store operation
+QVX_EXCEPTION(QVXMemoryException, QVXException);          // a failed allocation
+QVX_EXCEPTION(QVXOverflowException, QVXException);        // an output buffer that is too small
+QVX_EXCEPTION(QVXUnexpectedException, QVXException);      // a condition that should not occur
+QVX_EXCEPTION(QVXInvalidTypeException, QVXException);     // an object of the wrong kind
+QVX_EXCEPTION(QVXDoesNotExistException, QVXException);    // a missing item
+QVX_EXCEPTION(QVXIllegalStateException, QVXException);    // a call in the wrong state
+QVX_EXCEPTION(QVXInvalidPasswordException, QVXException); // a wrong package password
+QVX_EXCEPTION(QVXTypeMismatchException, QVXException);    // a value of another type than expected
+QVX_EXCEPTION(QVXNullPointerException, QVXException);     // a missing object
+QVX_EXCEPTION(QVXStringException, QVXException);          // text that cannot be converted
+QVX_EXCEPTION(QVXZlibDataException, QVXIOException);      // corrupt compressed data
+QVX_EXCEPTION(QVXXMLDuplicateAttributeException, QVXIOException);
+
+#undef QVX_EXCEPTION
+
+}

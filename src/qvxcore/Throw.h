@@ -1,0 +1,53 @@
+// Throws a toolkit exception that knows where it comes from: the qualified name of the operation, file and line.
+#pragma once
+
+#include "qvxcore/Exception.h"
+
+#include <array>
+#include <cstddef>
+#include <new>
+#include <string_view>
+
+namespace QVXCore {
+
+// The qualified name out of __PRETTY_FUNCTION__: without return type, parameters and template arguments.
+template<std::size_t N> constexpr std::array<char, N> qualifiedName(const char (&pretty)[N])
+{
+    std::array<char, N> name{};
+    std::size_t length = 0;
+    int depth = 0; // of template arguments
+    for (std::size_t i = 0; i + 1 < N; ++i) {
+        std::string_view rest(pretty + i, N - 1 - i);
+        if (depth == 0 && rest.starts_with("operator")) {
+            for (char c : rest.substr(0, rest.find('(', rest.starts_with("operator()") ? 10 : 8)))
+                name[length++] = c;
+            break;
+        }
+        char c = rest[0];
+        if (c == '<')
+            ++depth;
+        else if (c == '>')
+            --depth;
+        else if (depth == 0 && c == '(')
+            break;
+        else if (depth == 0 && (c == ' ' || c == '*' || c == '&'))
+            length = 0; // that was the return type
+        else if (depth == 0)
+            name[length++] = c;
+    }
+    for (std::size_t i = length; i < N; ++i)
+        name[i] = 0;
+    return name;
+}
+
+}
+
+#define QVX_THROW(Type, message)                                                       \
+    do {                                                                               \
+        static constexpr auto qvxName = ::QVXCore::qualifiedName(__PRETTY_FUNCTION__); \
+        throw Type(message, qvxName.data(), u"" __FILE__, __LINE__);                   \
+    } while (false)
+
+// Ends a try block: a failed allocation becomes the toolkit's own exception.
+#define QVX_OUT_OF_MEMORY(message) \
+    catch (const std::bad_alloc&) { QVX_THROW(::QVXCore::QVXMemoryException, message); }

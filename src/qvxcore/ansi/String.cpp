@@ -1,0 +1,334 @@
+#include "qvxcore/String.h"
+
+#include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+
+namespace QVXCore {
+namespace {
+
+std::string_view viewOf(const char* text) { return text ? text : std::string_view(); }
+std::u16string_view viewOf(const char16_t* text) { return text ? text : std::u16string_view(); }
+
+}
+
+QVXString::QVXString(const char* utf8) : QVXString(utf8, viewOf(utf8).size()) {}
+
+QVXString::QVXString(const char* utf8, std::size_t bytes)
+{
+    try {
+        appendUtf16(text_, {utf8, bytes});
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate new heap buffer")
+}
+
+QVXString::QVXString(const char16_t* text) : QVXString(viewOf(text)) {}
+
+QVXString::QVXString(std::u16string_view text)
+{
+    try {
+        text_ = text;
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate new heap buffer")
+}
+
+QVXString& QVXString::operator=(const char* utf8) { return *this = QVXString(utf8); }
+
+QVXString& QVXString::operator=(const char16_t* text)
+{
+    try {
+        text_ = viewOf(text); // may lie within text_
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate new heap buffer")
+    return *this;
+}
+
+void QVXString::destroy() { std::u16string().swap(text_); }
+
+std::size_t QVXString::getUTF8(char* out, std::size_t size) const
+{
+    if (empty()) return 0;
+    if (!out || size == 0) QVX_THROW(QVXInvalidArgumentException, u"No output buffer provided");
+    return EncodeUTF8(text_.data(), bytes(), out, size);
+}
+
+std::size_t QVXString::getUTF8(char** out) const
+{
+    if (!out) QVX_THROW(QVXInvalidArgumentException, u"No output buffer provided");
+    const std::size_t size = 3 * length() + 1;
+    try {
+        *out = new char[size]();
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate buffer")
+    return getUTF8(*out, size);
+}
+
+bool QVXString::operator==(const char16_t* text) const { return text_ == viewOf(text); }
+
+void QVXString::append(const QVXString& other)
+{
+    try {
+        text_ += other.text_;
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate new heap buffer")
+}
+
+void QVXString::append(const char16_t* text)
+{
+    try {
+        if (text) text_ += text;
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate new heap buffer")
+}
+
+void QVXString::append(const char* utf8)
+{
+    try {
+        appendUtf16(text_, viewOf(utf8));
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate decoding buffer")
+}
+
+QVXString QVXString::substring(std::size_t start, std::size_t count) const
+{
+    if (start >= length()) QVX_THROW(QVXInvalidArgumentException, u"Invalid starting position");
+    return QVXString(view().substr(start, count));
+}
+
+int QVXString::find(char16_t ch, int offset, bool reverse) const { return Find(*this, ch, offset, reverse); }
+
+std::size_t QVXString::EncodeUTF8(const char16_t* in, std::size_t inBytes, char* out, std::size_t outBytes)
+{
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < inBytes / 2 && in[i]; ++i) {
+        const char16_t u = in[i];
+        const std::size_t length = u < 0x80 ? 1 : u < 0x800 ? 2 : 3;
+        if (out && count + length + 1 > outBytes) QVX_THROW(QVXOverflowException, u"Buffer too small");
+        if (out) {
+            char* to = out + count;
+            if (length == 1) *to = static_cast<char>(u);
+            if (length == 3) *to++ = static_cast<char>(0xE0 | u >> 12);
+            if (length == 2) *to++ = static_cast<char>(0xC0 | u >> 6);
+            if (length == 3) *to++ = static_cast<char>(0x80 | (u >> 6 & 0x3F));
+            if (length > 1) *to = static_cast<char>(0x80 | (u & 0x3F));
+        }
+        count += length;
+    }
+    if (out && outBytes > 0) out[count] = 0;
+    return count;
+}
+
+std::size_t QVXString::DecodeUTF8(const char* in, std::size_t inBytes, char16_t* out, std::size_t outBytes)
+{
+    const std::u16string text = toUtf16({in, inBytes});
+    if (2 * text.size() + 2 > outBytes) QVX_THROW(QVXOverflowException, u"Buffer too small.");
+    out[text.copy(out, text.size())] = 0;
+    return 2 * text.size();
+}
+
+std::size_t QVXString::EncodeBase64(const void* in, std::size_t inBytes, char* out, std::size_t outChars, bool padded)
+{
+    const char* const alphabet = padded ? "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"
+                                        : "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+_";
+    const auto* const bytes = static_cast<const unsigned char*>(in);
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < inBytes; i += 3) {
+        const std::size_t left = std::min<std::size_t>(inBytes - i, 3);
+        const std::size_t length = padded ? 4 : left + 1;
+        if (out) {
+            if (count + length > outChars) QVX_THROW(QVXOverflowException, u"Buffer too small");
+            std::uint32_t group = 0;
+            for (std::size_t k = 0; k < 3; ++k)
+                group = group << 8 | (k < left ? bytes[i + k] : 0);
+            for (std::size_t k = 0; k < length; ++k)
+                out[count + k] = k <= left ? alphabet[group >> (18 - 6 * k) & 0x3F] : '=';
+        }
+        count += length;
+    }
+    return count;
+}
+
+namespace {
+
+constexpr char hexDigits[] = "0123456789ABCDEF";
+
+// Collects characters, or only counts them when there is no room to put them.
+template<class Char> struct XMLSink {
+    Char* out;
+    std::size_t room; // with the terminator
+    std::size_t count = 0;
+    bool tooSmall = false;
+
+    void put(std::u16string_view text)
+    {
+        if (out && count + text.size() + 1 > room) {
+            tooSmall = true;
+            return;
+        }
+        for (const char16_t c : text) {
+            if (out) out[count] = static_cast<Char>(c);
+            ++count;
+        }
+    }
+    void reference(char32_t c, int digits)
+    {
+        char16_t text[12] = u"&#x";
+        for (int i = 0; i < digits; ++i)
+            text[3 + i] = static_cast<char16_t>(hexDigits[c >> 4 * (digits - 1 - i) & 0xF]);
+        text[3 + digits] = u';';
+        put({text, 4u + digits});
+    }
+};
+
+// Empty when the character stands for itself.
+std::u16string_view entity(char16_t c)
+{
+    switch (c) {
+    case u'<':
+        return u"&lt;";
+    case u'>':
+        return u"&gt;";
+    case u'&':
+        return u"&amp;";
+    case u'"':
+        return u"&quot;";
+    case u'\'':
+        return u"&apos;";
+    default:
+        return {};
+    }
+}
+
+// Whether XML can hold the character, at least as a reference.
+bool isXMLCharacter(char16_t c)
+{
+    return c >= 0x20 ? (c & 0xF800) != 0xD800 && c < 0xFFFE : c == u'\t' || c == u'\n' || c == u'\r';
+}
+
+}
+
+std::size_t QVXString::EncodeXML(const char* in, std::size_t inBytes, char* out, std::size_t outBytes)
+{
+    if (!in || inBytes == 0) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
+    XMLSink<char> sink{out, outBytes};
+    for (std::size_t i = 0; i < inBytes && !sink.tooSmall; ++i) {
+        const char16_t c = static_cast<unsigned char>(in[i]);
+        if (c == 0) continue;
+        if (!isXMLCharacter(c))
+            sink.reference(0xFFFD, 4);
+        else if (c < 0x20 || c >= 0x80)
+            sink.reference(c, 2);
+        else if (const std::u16string_view name = entity(c); !name.empty())
+            sink.put(name);
+        else
+            sink.put({&c, 1});
+    }
+    if (sink.tooSmall || (out && outBytes < inBytes))
+        QVX_THROW(QVXOverflowException, u"XML buffer provided is too small");
+    if (out) out[sink.count] = 0;
+    return sink.count;
+}
+
+std::size_t QVXString::EncodeXML(const char16_t* in, std::size_t inBytes, char16_t* out, std::size_t outBytes)
+{
+    if (!in || inBytes == 0) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
+    XMLSink<char16_t> sink{out, outBytes / 2};
+    for (; *in && !sink.tooSmall; ++in) {
+        const char16_t c = *in;
+        if (c >= 0xD800 && c < 0xDC00) {
+            if (in[1] < 0xDC00 || in[1] > 0xDFFF) QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
+            sink.reference(0x10000 + ((c - 0xD800u) << 10) + (*++in - 0xDC00u), 8);
+        } else if (c < 0x20 || c > 0x7F)
+            sink.reference(isXMLCharacter(c) ? c : 0xFFFD, 4);
+        else if (const std::u16string_view name = entity(c); !name.empty())
+            sink.put(name);
+        else
+            sink.put({in, 1});
+    }
+    if (sink.tooSmall || (out && outBytes < inBytes))
+        QVX_THROW(QVXOverflowException, u"XML buffer provided is too small");
+    if (out) out[sink.count] = 0;
+    return 2 * sink.count;
+}
+
+namespace {
+
+template<class Char> double toDouble(const Char* text)
+{
+    const auto isDigit = [](Char c) { return c >= '0' && c <= '9'; };
+    std::string number;         // the same in the form that from_chars reads
+    std::int64_t magnitude = 0; // where the first digit that counts stands, to tell too large from too small
+    bool counts = false, fraction = false;
+    const bool negative = text && *text == '-';
+    if (negative) ++text;
+    for (; text && *text; ++text) {
+        if (isDigit(*text)) {
+            if (*text != '0') counts = true;
+            magnitude += counts ? !fraction : -int(fraction);
+            number += static_cast<char>(*text);
+        } else if (*text == 'e' || *text == 'E')
+            break;
+        else if (fraction) {
+            text = nullptr; // a second separator ends the number
+            break;
+        } else {
+            fraction = true;
+            number += '.';
+        }
+    }
+    if (!counts) return negative ? -0.0 : 0.0;
+    if (text && *text) {
+        const bool small = *++text == '-';
+        if (*text && !isDigit(*text)) ++text;
+        std::int64_t exponent = 0;
+        for (; isDigit(*text); ++text)
+            exponent = std::min<std::int64_t>(10 * exponent + (*text - '0'), std::numeric_limits<int>::max());
+        if (small) exponent = -exponent;
+        magnitude += exponent;
+        number += 'e' + std::to_string(exponent);
+    }
+    if (number[0] == '.') number.insert(0, 1, '0');
+    double value = 0;
+    if (std::from_chars(number.data(), number.data() + number.size(), value).ec == std::errc::result_out_of_range)
+        value = magnitude > 0 ? HUGE_VAL : 0;
+    return negative ? -value : value;
+}
+
+}
+
+double QVXString::StringToDouble(const char* text) { return toDouble(text); }
+double QVXString::StringToDouble(const char16_t* text) { return toDouble(text); }
+
+char16_t* QVXString::RepairDecimalSeparators(char16_t* text)
+{
+    const auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+    for (char16_t* c = text; c && c[0] && c[1] && c[2]; ++c)
+        if (isDigit(c[0]) && !isDigit(c[1]) && c[1] > 0x20 && c[1] != 0x7F && isDigit(c[2])) {
+            c[1] = u'.';
+            c += 2; // the digit behind begins no other number
+        }
+    return text;
+}
+
+int QVXString::Find(const char16_t* text, char16_t ch, int offset, bool reverse)
+{
+    if (offset < 0) QVX_THROW(QVXInvalidArgumentException, u"iOffset must be greater than or equal to zero.");
+    const std::u16string_view all = viewOf(text);
+    const std::size_t start = static_cast<std::size_t>(offset);
+    if (start >= all.size()) return -1;
+    return static_cast<int>(reverse ? all.rfind(ch, all.size() - 1 - start) : all.find(ch, start));
+}
+
+int QVXString::Find(const char16_t* text, const char16_t* sub)
+{
+    if (!text || !sub || !*sub) return -1;
+    return static_cast<int>(viewOf(text).find(sub));
+}
+
+int QVXString::FindLast(const char16_t* text, char16_t ch) { return static_cast<int>(viewOf(text).rfind(ch)); }
+
+}

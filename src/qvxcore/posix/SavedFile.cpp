@@ -1,0 +1,153 @@
+#include "qvxcore/SavedFile.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+#include <random>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <utility>
+
+namespace QVXCore {
+namespace {
+
+constexpr std::size_t bufferSize = 64 * 1024;
+constexpr int mostLinks = 40; // as many as the system itself follows
+
+// Goes where the links lead, also when the last one's target is still to be made. False when they form a circle.
+bool followLinks(std::filesystem::path& path)
+{
+    for (int i = 0; i < mostLinks; ++i) {
+        std::error_code none;
+        const std::filesystem::path next = std::filesystem::read_symlink(path, none);
+        if (none) return true;
+        path = path.parent_path() / next;
+    }
+    return false;
+}
+
+std::string nameBeside(const std::string& path)
+{
+    static constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
+    std::random_device random;
+    std::string name = ".new-";
+    for (int i = 0; i < 8; ++i)
+        name += letters[random() % (sizeof letters - 1)];
+    return std::filesystem::path(path).replace_filename(name);
+}
+
+}
+
+SavedFile::~SavedFile() { discard(); }
+
+bool SavedFile::open(const std::string& path)
+{
+    discard();
+    error_ = 0;
+    std::filesystem::path target = path;
+    if (!followLinks(target)) return fail(ELOOP);
+    target_ = target;
+
+    struct ::stat old;
+    const bool exists = stat(target_.c_str(), &old) == 0;
+    if (!exists && errno != ENOENT) return fail(errno);
+    if (exists && !S_ISREG(old.st_mode))
+        descriptor_ = ::open(target_.c_str(), O_WRONLY | O_CLOEXEC);
+    else if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0)
+        return fail(errno);
+    else if (!openBeside(exists ? &old : nullptr))
+        return false;
+    if (!isOpen()) return fail(errno);
+
+    if (!buffer_) buffer_ = std::make_unique<char[]>(bufferSize);
+    position_ = 0;
+    return true;
+}
+
+// The new file gets the old one's mode, and its owner and group where that is allowed.
+bool SavedFile::openBeside(const struct ::stat* old)
+{
+    do {
+        temporary_ = nameBeside(target_);
+        descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, old ? 0600 : 0666);
+    } while (!isOpen() && errno == EEXIST);
+    if (!isOpen()) {
+        temporary_.clear();
+        return fail(errno);
+    }
+    // The owner comes first, since a change of owner clears special bits of the mode.
+    if (old && fchown(descriptor_, old->st_uid, old->st_gid) != 0)
+        static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old->st_gid) != 0);
+    if (old && fchmod(descriptor_, old->st_mode & 07777) != 0) {
+        fail(errno);
+        discard();
+        return false;
+    }
+    return true;
+}
+
+bool SavedFile::write(const void* data, std::size_t bytes)
+{
+    if (error_ || !isOpen()) return fail(EBADF);
+    if (bytes > bufferSize - used_ && !flush()) return false;
+    if (bytes >= bufferSize) return writeThrough(static_cast<const char*>(data), bytes);
+    std::memcpy(buffer_.get() + used_, data, bytes);
+    used_ += bytes;
+    return true;
+}
+
+bool SavedFile::seek(std::uint64_t position)
+{
+    if (error_ || !isOpen()) return fail(EBADF);
+    if (position == this->position()) return true;
+    if (!flush()) return false;
+    if (lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0) return fail(errno);
+    position_ = position;
+    return true;
+}
+
+bool SavedFile::close()
+{
+    if (!isOpen()) fail(EBADF);
+    if (!error_ && flush()) {
+        if (::close(std::exchange(descriptor_, -1)) != 0) fail(errno);
+        if (!error_ && !temporary_.empty() && std::rename(temporary_.c_str(), target_.c_str()) != 0) fail(errno);
+        if (!error_) temporary_.clear();
+    }
+    discard();
+    return !error_;
+}
+
+void SavedFile::discard()
+{
+    if (isOpen()) ::close(std::exchange(descriptor_, -1));
+    if (!temporary_.empty()) unlink(temporary_.c_str());
+    temporary_.clear();
+    used_ = 0;
+}
+
+// The first error is the one that tells.
+bool SavedFile::fail(int error)
+{
+    if (!error_) error_ = error;
+    return false;
+}
+
+bool SavedFile::flush() { return writeThrough(buffer_.get(), std::exchange(used_, 0)); }
+
+bool SavedFile::writeThrough(const char* data, std::size_t bytes)
+{
+    while (bytes > 0) {
+        const ssize_t written = ::write(descriptor_, data, bytes);
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return fail(written < 0 ? errno : ENOSPC);
+        data += written;
+        bytes -= static_cast<std::size_t>(written);
+        position_ += static_cast<std::uint64_t>(written);
+    }
+    return true;
+}
+
+}

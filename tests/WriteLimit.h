@@ -1,0 +1,22 @@
+// While it lives, no file of this process can grow beyond a size: a full disk, for real.
+#pragma once
+
+#include <csignal>
+#include <sys/resource.h>
+
+class WriteLimit {
+public:
+    explicit WriteLimit(rlim_t bytes)
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &old_);
+        const rlimit now{bytes, old_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &now);
+    }
+    ~WriteLimit() { setrlimit(RLIMIT_FSIZE, &old_); }
+    WriteLimit(const WriteLimit&) = delete;
+    WriteLimit& operator=(const WriteLimit&) = delete;
+
+private:
+    rlimit old_;
+};

@@ -1,0 +1,82 @@
+#include "qvxcore/SavedFile.h"
+#include "TempFolder.h"
+#include "WriteLimit.h"
+
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+
+using QVXCore::SavedFile;
+
+TEST(SavedFile, takesThePlaceOfTheOldOneOnlyWhenClosed)
+{
+    const TempFolder folder;
+    const std::string path = folder / "plan";
+    writeFile(path, "old");
+    chmod(path.c_str(), 0640);
+    {
+        SavedFile file;
+        ASSERT_TRUE(file.open(path));
+        ASSERT_TRUE(file.write("new and longer", 14));
+        EXPECT_EQ(readFile(path), "old");
+    }
+    EXPECT_EQ(readFile(path), "old");
+    EXPECT_EQ(folder.files(), 1u);
+
+    SavedFile file;
+    ASSERT_TRUE(file.open(path));
+    ASSERT_TRUE(file.write("new", 3) && file.seek(0) && file.write("N", 1) && file.close());
+    EXPECT_EQ(readFile(path), "New");
+    struct stat status;
+    stat(path.c_str(), &status);
+    EXPECT_EQ(status.st_mode & 07777, 0640u);
+    EXPECT_EQ(folder.files(), 1u);
+}
+
+TEST(SavedFile, keepsTheOldOneWhenTheDiskIsFull)
+{
+    const TempFolder folder;
+    const std::string path = folder / "plan";
+    writeFile(path, "old");
+    const std::string much(300'000, 'x');
+    SavedFile file;
+    ASSERT_TRUE(file.open(path));
+    {
+        const WriteLimit limit(100'000);
+        EXPECT_FALSE(file.write(much.data(), much.size()));
+        EXPECT_FALSE(file.close());
+    }
+    EXPECT_EQ(file.error(), EFBIG);
+    EXPECT_EQ(readFile(path), "old");
+    EXPECT_EQ(folder.files(), 1u);
+}
+
+TEST(SavedFile, followsLinks)
+{
+    const TempFolder folder;
+    std::filesystem::create_directory(folder / "sub");
+    std::filesystem::create_symlink("sub/target", folder / "link"); // a target that is still to be made
+    std::filesystem::create_symlink("circle", folder / "circle");
+    SavedFile file;
+    ASSERT_TRUE(file.open(folder / "link") && file.write("text", 4) && file.close());
+    EXPECT_EQ(readFile(folder / "sub/target"), "text");
+    EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
+    EXPECT_FALSE(file.open(folder / "circle"));
+    EXPECT_EQ(file.error(), ELOOP);
+}
+
+TEST(SavedFile, writesToDevicesDirectly)
+{
+    SavedFile file;
+    ASSERT_TRUE(file.open("/dev/full"));
+    ASSERT_TRUE(file.write("text", 4));
+    EXPECT_FALSE(file.close());
+    EXPECT_EQ(file.error(), ENOSPC);
+    EXPECT_TRUE(std::filesystem::is_character_file("/dev/full"));
+
+    const TempFolder folder;
+    EXPECT_FALSE(file.open(folder.path()));
+    EXPECT_EQ(file.error(), EISDIR);
+    EXPECT_FALSE(file.open(folder / "missing/file"));
+    EXPECT_EQ(file.error(), ENOENT);
+}
