@@ -1,0 +1,1 @@
+#include "bench/Bench.h"
