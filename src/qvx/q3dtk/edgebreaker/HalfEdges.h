@@ -1,0 +1,19 @@
+// A triangle mesh as half-edges, three for each triangle: a half-edge runs from its vertex to the vertex of the next
+// one, and its twin is the neighbour's half-edge along the same edge.
+#pragma once
+
+#include <cstdint>
+
+namespace edgebreaker {
+
+constexpr int32_t none = -1;
+
+struct HalfEdge {
+    int32_t start = none; // in a coded mesh, `none` three times makes a triangle that only closes a hole
+    int32_t twin = none;
+};
+
+constexpr int32_t next(int32_t h) { return h % 3 == 2 ? h - 2 : h + 1; }
+constexpr int32_t prev(int32_t h) { return h % 3 == 0 ? h + 2 : h - 1; }
+
+}

@@ -1,0 +1,121 @@
+#include "qvx/q3dtk/edgebreaker/Layout.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace edgebreaker {
+namespace {
+
+enum SideTableFlags {
+    has_loop_lengths = 0x1,
+    has_merge_offsets = 0x2,
+    has_dummies = 0x8,
+    has_repeats = 0x10,
+    has_bounding = 0x20,
+    has_point_bits = 0x40,
+    has_normal_bits = 0x80,
+};
+
+// 32-bit numbers one after another. When they run out, zeros and empty lists follow.
+class Words {
+public:
+    explicit Words(std::span<const uint8_t> bytes) : words_(bytes.size() / 4)
+    {
+        if (!words_.empty()) std::memcpy(words_.data(), bytes.data(), words_.size() * 4);
+    }
+
+    int32_t one()
+    {
+        const std::span<const int32_t> word = some(1);
+        return word.empty() ? 0 : word[0];
+    }
+    std::span<const int32_t> some(int32_t count)
+    {
+        complete = complete && count >= 0 && static_cast<size_t>(count) <= words_.size() - at_;
+        if (!complete) return {};
+        at_ += static_cast<size_t>(count);
+        return std::span(words_).subspan(at_ - static_cast<size_t>(count), static_cast<size_t>(count));
+    }
+
+    bool complete = true;
+
+private:
+    std::vector<int32_t> words_;
+    size_t at_ = 0;
+};
+
+int32_t sum(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
+
+bool read_bits(Words& words, std::array<int32_t, 3>& bits)
+{
+    for (int32_t& b : bits)
+        b = words.one();
+    return std::all_of(bits.begin(), bits.end(), [](int32_t b) { return b >= 1 && b <= 31; });
+}
+
+bool read_side_table(std::span<const uint8_t> bytes, SideTable& table)
+{
+    Words words(bytes);
+    const int32_t flags = words.one();
+    const auto count = [&](int32_t flag) { return flags & flag ? words.one() : 0; };
+    const int32_t loop_lengths = count(has_loop_lengths), merge_offsets = count(has_merge_offsets),
+                  dummies = count(has_dummies), repeats = count(has_repeats);
+
+    const auto copy = [&](int32_t size) {
+        const std::span<const int32_t> list = words.some(size);
+        return std::vector(list.begin(), list.end());
+    };
+    table.loop_lengths = copy(loop_lengths);
+    table.merge_stack_offsets = copy(merge_offsets);
+    table.merge_gate_offsets = copy(merge_offsets);
+    table.dummies = copy(dummies);
+    for (size_t i = 1; i < table.dummies.size(); ++i)
+        table.dummies[i] = sum(table.dummies[i], table.dummies[i - 1]);
+    const std::span<const int32_t> pairs = words.some(repeats);
+    int32_t place = 0;
+    for (size_t i = 0; i + 1 < pairs.size(); i += 2)
+        table.repeats.push_back({place = sum(place, pairs[i]), pairs[i + 1]});
+
+    if (flags & has_bounding) {
+        table.bounding.emplace();
+        for (float& f : *table.bounding)
+            f = std::bit_cast<float>(words.one());
+    }
+    if (flags & has_point_bits && !read_bits(words, table.point_bits)) return false;
+    if (flags & has_normal_bits && !read_bits(words, table.normal_bits)) return false;
+    return words.complete;
+}
+
+}
+
+std::optional<Block> read_block(std::span<const uint8_t> bytes)
+{
+    size_t at = 0;
+    bool complete = true;
+    const auto part = [&](int32_t size) -> std::span<const uint8_t> {
+        at = (at + 3) / 4 * 4;
+        complete = complete && size >= 0 && at <= bytes.size() && static_cast<size_t>(size) <= bytes.size() - at;
+        if (!complete) return {};
+        at += static_cast<size_t>(size);
+        return bytes.subspan(at - static_cast<size_t>(size), static_cast<size_t>(size));
+    };
+
+    Block block{};
+    if (bytes.empty() || bytes[0] > 2) return {};
+    const std::span<const uint8_t> header = part(bytes[0] == 0 ? 20 : 24);
+    if (!complete) return {};
+    std::memcpy(&block.header, header.data(), header.size());
+
+    const std::span<const uint8_t> ops = part(block.header.op_count);
+    block.ops = {reinterpret_cast<const Op*>(ops.data()), ops.size()};
+    if (ops.size() > INT32_MAX / 4) return {};                              // the face list has four numbers for each
+    if (ops.empty()) return complete ? std::optional(block) : std::nullopt; // an empty shell has nothing more
+    const std::span<const uint8_t> side_table = part(block.header.side_table_size);
+    block.points = part(block.header.points_size);
+    if (block.header.scheme < 2) block.normals = part(block.header.normals_size);
+    if (!complete || !read_side_table(side_table, block.side_table)) return {};
+    return block;
+}
+
+}

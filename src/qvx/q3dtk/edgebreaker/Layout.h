@@ -1,0 +1,63 @@
+// The block that a coded shell travels in: header, one operation for each triangle, side table, vertex data. Every part
+// begins at a multiple of 4.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+namespace edgebreaker {
+
+// What the triangle at the gate, the active edge of a loop around the missing triangles, does to that loop.
+enum class Op : int8_t {
+    C,  // its third vertex is new
+    L,  // its third vertex is the one before the gate
+    E,  // it fills the loop
+    R,  // its third vertex is the one after the gate
+    S,  // its third vertex lies elsewhere on the loop, which splits in two
+    M,  // its third vertex begins a new loop, which joins this one; only in old blocks
+    M2, // its third vertex lies on a loop that was split off, which joins this one; only in old blocks
+};
+
+struct Header {
+    int8_t scheme; // 0 and 1 are of old streams; 0 has no normals and no `normals_size`
+    int8_t reserved;
+    int8_t points_scheme;
+    int8_t normals_scheme;
+    int32_t op_count;
+    int32_t side_table_size;
+    int32_t points_size;
+    int32_t vertex_count;
+    int32_t normals_size; // in scheme 2, normals are part of the points
+};
+static_assert(sizeof(Header) == 24);
+
+struct SideTable {
+    // For each M the length of the loop that joins, for each M2 the length of the loop that another joins.
+    std::vector<int32_t> loop_lengths;
+    // For each M2 how deep the other loop lies on the stack, and how far from its gate the third vertex is.
+    std::vector<int32_t> merge_stack_offsets, merge_gate_offsets;
+    // Vertices that only close holes, by their place in the order of decoding.
+    std::vector<int32_t> dummies;
+    // Places where a vertex appears once more.
+    struct Repeat {
+        int32_t place, vertex;
+    };
+    std::vector<Repeat> repeats;
+    std::optional<std::array<float, 6>> bounding; // the least x, y, z, then the greatest
+    std::array<int32_t, 3> point_bits = {11, 11, 11}, normal_bits = {11, 11, 11};
+};
+
+struct Block {
+    Header header;
+    std::span<const Op> ops;
+    SideTable side_table;
+    std::span<const uint8_t> points, normals;
+};
+
+// Nothing when a part does not lie within the block, or a number in it can't be right.
+std::optional<Block> read_block(std::span<const uint8_t> bytes);
+
+}

@@ -1,0 +1,169 @@
+#include "qvx/q3dtk/edgebreaker/Vertices.h"
+
+#include "qvx/q3dtk/edgebreaker/Bits.h"
+
+#include <utility>
+
+namespace edgebreaker {
+namespace {
+
+// Small numbers take few bits: a field of ones only says that the number comes in the next width.
+constexpr int residual_widths[] = {2, 6, 10, 14, 18, 22, 26, 31, 32};
+constexpr int raw_widths[] = {16, 31, 32};
+constexpr int old_widths[] = {2, 6, 10, 14, 18, 22, 26, 31};
+
+uint32_t get_escaped(BitReader& reader, std::span<const int> widths)
+{
+    for (size_t i = 0;; ++i) {
+        const uint32_t ones = ~0u >> (32 - widths[i]), field = reader.get(widths[i]);
+        if (field != ones || i + 1 == widths.size()) return field - (ones >> 1);
+    }
+}
+
+// The order in which a mesh's vertices travel: the corners of a first triangle as they are, then from there, across one
+// edge after the other, the vertices opposite. The second list names the half-edges that are crossed, on the far side.
+struct Order {
+    std::vector<int32_t> raw, predicted;
+};
+
+Order find_order(std::span<const HalfEdge> mesh, size_t vertex_count)
+{
+    Order order;
+    std::vector<char> seen(vertex_count);
+    const auto first_visit = [&](int32_t vertex) { return !std::exchange(seen[vertex], 1); };
+    std::vector<int32_t> to_cross;
+    const auto cross_later = [&](int32_t h) {
+        if (mesh[h].twin != none) to_cross.push_back(h);
+    };
+    for (int32_t h = 0; h < static_cast<int32_t>(mesh.size()); ++h) {
+        if (mesh[h].start == none || seen[mesh[h].start]) continue;
+        for (const int32_t corner : {h, next(h), prev(h)}) {
+            if (first_visit(mesh[corner].start)) order.raw.push_back(mesh[corner].start);
+            cross_later(corner);
+        }
+        while (!to_cross.empty()) {
+            const int32_t far = mesh[to_cross.back()].twin, opposite = mesh[prev(far)].start;
+            to_cross.pop_back();
+            if (opposite == none || !first_visit(opposite)) continue;
+            order.predicted.push_back(far);
+            cross_later(next(far));
+            cross_later(prev(far));
+        }
+    }
+    return order;
+}
+
+// The vertex opposite lies where it makes a parallelogram of the two triangles.
+Codes predict_across(std::span<const HalfEdge> mesh, int32_t far, const std::vector<Codes>& codes)
+{
+    const Codes &a = codes[mesh[far].start], &b = codes[mesh[next(far)].start],
+                &c = codes[mesh[prev(mesh[far].twin)].start];
+    return {a[0] + b[0] - c[0], a[1] + b[1] - c[1], a[2] + b[2] - c[2]};
+}
+
+Codes predict_from_triple(const std::array<int32_t, 3>& triple, const std::vector<Codes>& codes)
+{
+    const auto [i, j, k] = triple;
+    if (i != none && j != none && k != none)
+        return {codes[i][0] + codes[j][0] - codes[k][0], codes[i][1] + codes[j][1] - codes[k][1],
+            codes[i][2] + codes[j][2] - codes[k][2]};
+    for (const int32_t known : triple)
+        if (known != none) return codes[known];
+    return {};
+}
+
+void read_codes(BitReader& reader, const Order& order, std::span<const HalfEdge> mesh, std::vector<Codes>& codes)
+{
+    for (const int32_t vertex : order.raw)
+        for (uint32_t& code : codes[vertex])
+            code = get_escaped(reader, raw_widths);
+    for (const int32_t far : order.predicted) {
+        Codes& vertex = codes[mesh[prev(far)].start];
+        vertex = predict_across(mesh, far, codes);
+        for (uint32_t& code : vertex)
+            code -= get_escaped(reader, residual_widths);
+    }
+}
+
+// Appends a strip of triangles that begins with half-edge h. False when it would have to cross an edge that was cut.
+bool append_strip(std::span<const HalfEdge> mesh, int32_t h, int32_t vertex_count, std::vector<int32_t>& strips)
+{
+    strips.insert(strips.end(), {vertex_count, mesh[h].start, mesh[next(h)].start});
+    for (int32_t i = 2; mesh[h].start != none; ++i) {
+        strips.push_back(mesh[prev(h)].start);
+        if (i == vertex_count - 1) return true;
+        h = mesh[i % 2 == 0 ? next(h) : prev(h)].twin;
+        if (h == none) return false;
+    }
+    return false;
+}
+
+// Empty when the strips are not all of the mesh.
+std::vector<int32_t> read_strips(BitReader& reader, std::span<const HalfEdge> mesh)
+{
+    uint32_t triangles_left = 0;
+    for (size_t h = 0; h < mesh.size(); h += 3)
+        triangles_left += mesh[h].start != none;
+
+    const uint32_t count = get_escaped(reader, raw_widths);
+    if (count > triangles_left) return {};
+    std::vector<uint32_t> places(count);
+    uint32_t place = 0;
+    for (uint32_t& p : places)
+        p = place += get_escaped(reader, raw_widths);
+    std::vector<int32_t> strips;
+    for (const uint32_t p : places) {
+        const uint32_t triangles = get_escaped(reader, residual_widths) + 1;
+        if (p >= mesh.size() || triangles == 0 || triangles > triangles_left) return {};
+        triangles_left -= triangles;
+        if (!append_strip(mesh, static_cast<int32_t>(p), static_cast<int32_t>(triangles) + 2, strips)) return {};
+    }
+    return triangles_left == 0 && !reader.past_end() ? strips : std::vector<int32_t>();
+}
+
+}
+
+bool read_vertices(const Block& block, std::span<const HalfEdge> mesh, Vertices& vertices)
+{
+    BitReader reader(block.points);
+    const bool has_strips = get_escaped(reader, residual_widths) != 0;
+    const uint32_t raw = get_escaped(reader, raw_widths), predicted = get_escaped(reader, raw_widths);
+    if (block.header.points_scheme > 0 || block.header.normals_scheme > 0) {
+        const size_t vertex_count = static_cast<size_t>(block.header.vertex_count);
+        const Order order = find_order(mesh, vertex_count);
+        if (raw != order.raw.size() || predicted != order.predicted.size() || raw + predicted != vertex_count)
+            return false;
+        for (const auto& [scheme, codes] : {std::pair(block.header.points_scheme, &vertices.points),
+                 std::pair(block.header.normals_scheme, &vertices.normals)}) {
+            if (scheme <= 0) continue;
+            codes->resize(vertex_count);
+            read_codes(reader, order, mesh, *codes);
+        }
+        if (reader.past_end()) return false;
+    }
+    if (has_strips) vertices.strips = read_strips(reader, mesh);
+    return true;
+}
+
+bool read_old_codes(std::span<const uint8_t> section, bool escapes, std::span<const std::array<int32_t, 3>> predictors,
+    std::vector<Codes>& codes)
+{
+    BitReader reader(section);
+    for (size_t i = 0; i < codes.size(); ++i) {
+        codes[i] = predict_from_triple(predictors[i], codes);
+        for (size_t axis = 0; axis < 3; ++axis) {
+            if (escapes) {
+                codes[i][axis] += get_escaped(reader, old_widths);
+                continue;
+            }
+            int16_t residual;
+            const size_t at = (3 * i + axis) * sizeof residual;
+            if (at + sizeof residual > section.size()) return false;
+            std::memcpy(&residual, &section[at], sizeof residual);
+            codes[i][axis] += static_cast<uint32_t>(int32_t{residual});
+        }
+    }
+    return !reader.past_end();
+}
+
+}
