@@ -1,0 +1,26 @@
+#include "qvxcore/StringTable.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+#include <string>
+#include <vector>
+
+using namespace QVXCore;
+
+TEST(StringTable, allThreadsShareOneCopyOfEachText)
+{
+    const auto insertAll = [] {
+        std::vector<const QVXString*> copies{QVXStringTable::insert(QVXString())};
+        for (int i = 0; i < 20'000; ++i)
+            copies.push_back(QVXStringTable::insert(std::to_string(i).c_str()));
+        return copies;
+    };
+    auto other = std::async(std::launch::async, insertAll);
+    const std::vector<const QVXString*> copies = insertAll();
+    EXPECT_EQ(copies, other.get());
+    EXPECT_EQ(copies, insertAll());
+    EXPECT_TRUE(copies[0]->empty());
+    for (int i = 0; i < 20'000; ++i)
+        ASSERT_EQ(*copies[i + 1], QVXString(std::to_string(i).c_str()));
+}
