@@ -1,6 +1,6 @@
 #include "qvxcore/String.h"
 
-#include "qvxcore/Exception.h"
+#include "MessageOf.h"
 
 #include <gtest/gtest.h>
 
@@ -9,16 +9,6 @@
 using namespace QVXCore;
 
 namespace {
-
-template<class Exception> std::u16string messageOf(auto&& call)
-{
-    try {
-        call();
-    } catch (const Exception& e) {
-        return e.message();
-    }
-    return u"nothing thrown";
-}
 
 std::string encodeXML(std::u16string_view text)
 {

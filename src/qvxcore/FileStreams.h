@@ -1,0 +1,39 @@
+// Read and write an open file descriptor.
+#pragma once
+
+#include "qvxcore/CoreMemory.h"
+#include "qvxcore/FileDescriptor.h"
+#include "qvxcore/InputStream.h"
+#include "qvxcore/OutputStream.h"
+
+#include <memory>
+
+namespace QVXCore {
+
+class QVXFileInputStream : public QVXInputStream, public virtual QVXCoreMemory {
+public:
+    void attach(QVXFileDescriptor* descriptor); // becomes the stream's own
+
+    std::uint64_t available() override;
+    std::uint64_t read(void* buffer, std::uint64_t bytes) override;
+    std::int64_t seek(int origin, std::int64_t offset) override; // returns what the descriptor returns
+
+private:
+    std::unique_ptr<QVXFileDescriptor> descriptor_;
+    std::int64_t size_ = 0;
+    std::int64_t position_ = 0;
+};
+
+class QVXFileOutputStream : public QVXOutputStream, public virtual QVXCoreMemory {
+public:
+    void attach(QVXFileDescriptor* descriptor, bool owns);
+
+    void flush() override;
+    std::uint64_t write(const void* data, std::uint64_t bytes) override;
+
+private:
+    QVXFileDescriptor* descriptor_ = nullptr;
+    std::unique_ptr<QVXFileDescriptor> owned_;
+};
+
+}

@@ -1,0 +1,38 @@
+// Passes on what a source gives, and copies it to another stream on the way.
+#pragma once
+
+#include "qvxcore/CoreMemory.h"
+#include "qvxcore/InputStream.h"
+#include "qvxcore/OutputStream.h"
+
+#include <memory>
+
+namespace QVXCore {
+
+class QVXReadMonitor {
+public:
+    virtual ~QVXReadMonitor() = default;
+    virtual void notify(const void* buffer, std::uint64_t requested, std::uint64_t read) = 0;
+};
+
+class QVXMonitoredInputStream : public QVXInputStream, public virtual QVXCoreMemory {
+public:
+    QVXMonitoredInputStream(QVXInputStream* source, bool owns);
+
+    void attachOutputStream(QVXOutputStream* copy, bool owns);
+
+    std::uint64_t available() override { return source_->available(); }
+    std::uint64_t read(void* buffer, std::uint64_t bytes) override; // the copy is complete whenever it returns
+    std::int64_t seek(int origin, std::int64_t offset) override { return source_->seek(origin, offset); }
+
+private:
+    QVXInputStream* source_;
+    std::unique_ptr<QVXInputStream> ownedSource_;
+    QVXOutputStream* copy_ = nullptr;
+    std::unique_ptr<QVXOutputStream> ownedCopy_;
+
+protected:
+    std::unique_ptr<QVXReadMonitor> monitor_; // for derived streams to set
+};
+
+}
