@@ -1,0 +1,52 @@
+#include "host/api/Curves.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int mostChords = 10'000; // of a whole circle: no eye needs more, and a huge one must not fill the memory
+
+}
+
+ZqGeCircArc3d::ZqGeCircArc3d(const ZqGePoint3d& center, const ZqGeVector3d& normal, double radius)
+    : center(center),
+      normal(normal),
+      refVec(normal.perpVector()),
+      radius(radius)
+{
+}
+
+ZqGeCircArc3d::ZqGeCircArc3d(const ZqGePoint3d& start, const ZqGePoint3d& on, const ZqGePoint3d& end)
+{
+    const ZqGeVector3d a = on - start, b = end - start;
+    const ZqGeVector3d across = a.crossProduct(b);
+    const double area = across.dotProduct(across);
+    center = start;
+    if (area == 0) return; // they lie on one line, or on each other
+
+    center =
+        start + (across.crossProduct(a) * b.dotProduct(b) + b.crossProduct(across) * a.dotProduct(a)) * (0.5 / area);
+    normal = ZqGeVector3d(across).normalize();
+    radius = center.distanceTo(start);
+    refVec = (start - center) * (1 / radius);
+    const ZqGeVector3d last = end - center;
+    endAng = std::atan2(normal.crossProduct(refVec).dotProduct(last), refVec.dotProduct(last));
+    if (endAng < 0) endAng += 2 * std::numbers::pi;
+}
+
+ZqArray<ZqGePoint3d> ZqGeCircArc3d::getSamplePoints(double from, double to, double distance) const
+{
+    const double whole = 2 * std::numbers::pi;
+    const double sweep = std::clamp(to - from, -whole, whole);
+    const double flat = radius > distance ? 1 - distance / radius : 0;
+    const double wanted = std::abs(sweep) / std::max(2 * std::acos(std::min(flat, 1.0)), whole / mostChords);
+    const int chords = std::max(1, int(std::ceil(wanted)));
+
+    const ZqGeVector3d x = refVec * radius, y = normal.crossProduct(refVec) * radius;
+    ZqArray<ZqGePoint3d> points(chords + 1);
+    for (int i = 0; i <= chords; ++i) {
+        const double angle = from + sweep * i / chords;
+        points[i] = center + x * std::cos(angle) + y * std::sin(angle);
+    }
+    return points;
+}
