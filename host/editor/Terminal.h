@@ -1,0 +1,43 @@
+// The user: what is shown to them and what they answer.
+#pragma once
+
+#include "host/api/Types.h"
+
+#include <deque>
+#include <optional>
+#include <string>
+
+namespace host {
+
+class Terminal {
+public:
+    // Lines that are answered before anything is read from standard input.
+    std::deque<ZqString> typed;
+    bool readsInput = false;
+
+    std::string* record = nullptr; // takes what would be shown, errors too
+
+    void print(ZqText text);
+    void complain(ZqText text); // a line on standard error
+
+    // The next line; none at the end of input, or when Ctrl-C was pressed. A hidden answer is not shown.
+    std::optional<ZqString> ask(ZqText prompt, bool hidden = false);
+
+    // Somebody sits there, rather than a script or a pipe.
+    bool isInteractive() const;
+
+private:
+    std::optional<std::string> readLine();
+
+    std::string input_; // read, but not yet asked for
+    bool inputEnded_ = false;
+};
+
+Terminal& terminal();
+
+// Ctrl-C ends a question and is remembered until it is forgotten; a second one meanwhile ends the program.
+void catchInterrupts();
+bool interrupted();
+void forgetInterrupt();
+
+}

@@ -1,0 +1,179 @@
+#include "host/runtime/Linker.h"
+#include "host/api/Editor.h"
+#include "host/api/Paths.h"
+#include "host/runtime/ReactorList.h"
+#include "host/runtime/RxClass.h"
+#include "host/runtime/SystemRegistry.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
+
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <utility>
+
+namespace host {
+namespace {
+
+struct Service : ZqRxObject {
+    ZqModule module = nullptr;
+    std::map<ZqString, void*, std::less<>> offered;
+};
+
+struct Kernel : ZqRxImpKernel {
+    std::unique_ptr<ZqRxReactorList> newReactorList() override { return std::make_unique<ReactorList>(); }
+};
+
+struct Services : Dictionary {
+    Services() { add(u"KernelServices", std::make_unique<Kernel>()); }
+
+    Service& service(ZqText name)
+    {
+        auto* known = dynamic_cast<Service*>(at(name));
+        return known ? *known : *add(name, std::make_unique<Service>());
+    }
+
+    void forget(ZqModule module)
+    {
+        std::erase_if(objects_, [module](const auto& entry) {
+            const auto* service = dynamic_cast<const Service*>(entry.second.get());
+            return service && service->module == module;
+        });
+    }
+};
+
+std::filesystem::path fileOf(ZqText name)
+{
+    std::filesystem::path file = zqNativePath(name);
+    Dl_info own{};
+    if (!file.has_parent_path() && dladdr(reinterpret_cast<void*>(&end), &own))
+        file = std::filesystem::path(own.dli_fname).replace_filename(file);
+    return file;
+}
+
+ZqString nameOf(ZqText file)
+{
+    CKqUiPathname path;
+    path.Parse(file);
+    return path.GetBasename();
+}
+
+}
+
+void* Linker::symbol(ZqText service, ZqText function) const
+{
+    const auto* found = dynamic_cast<const Service*>(the<Services>().at(service));
+    if (!found) return nullptr;
+    const auto offered = found->offered.find(function);
+    if (offered != found->offered.end()) return offered->second;
+    return found->module ? dlsym(found->module, QVXCore::toUtf8(function).c_str()) : nullptr;
+}
+
+int Linker::loadModule(ZqText file)
+{
+    if (find(file)) return 1;
+    auto module = std::make_unique<Module>();
+    module->name = nameOf(file);
+    module->handle = dlopen(fileOf(file).c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!module->handle) {
+        whyNot_ = dlerror();
+        return 0;
+    }
+    Module& loaded = *modules_.emplace_back(std::move(module));
+    if (start(loaded)) return 1;
+
+    dlclose(loaded.handle);
+    std::erase_if(modules_, [&loaded](const auto& other) { return other.get() == &loaded; });
+    return 0;
+}
+
+bool Linker::start(Module& module)
+{
+    const std::string name = QVXCore::toUtf8(module.name);
+    const auto version = reinterpret_cast<decltype(&zqrxGetApiVersion)>(dlsym(module.handle, "zqrxGetApiVersion"));
+    const auto entry = reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"));
+    if (!version || !entry) {
+        whyNot_ = name + " is no module for this host";
+        return false;
+    }
+    if (version() != ZQHOST_API) {
+        whyNot_ = name + " was built for another version of the host";
+        return false;
+    }
+    const ZqModule outer = std::exchange(attached_, nullptr); // a module may load others while it starts
+    entry(1, &module);
+    attached_ = outer;
+    return true;
+}
+
+void Linker::attach(void* packet)
+{
+    if (packet) attached_ = static_cast<Module*>(packet)->handle;
+}
+
+void Linker::unload(const Module& module)
+{
+    reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"))(2, nullptr);
+    the<Services>().forget(module.handle);
+    dlclose(module.handle);
+}
+
+void Linker::unloadAll()
+{
+    while (!modules_.empty()) {
+        unload(*modules_.back());
+        modules_.pop_back();
+    }
+}
+
+ZqModule Linker::find(ZqText file) const
+{
+    const ZqString name = nameOf(file);
+    for (const auto& module : modules_)
+        if (module->name == name) return module->handle;
+    return nullptr;
+}
+
+void Linker::registerService(ZqText service) { the<Services>().service(service).module = attached_; }
+
+void Linker::allowSeveralDrawings(void* packet)
+{
+    if (packet) static_cast<Module*>(packet)->severalDrawings = true;
+}
+
+ZqString Linker::keepsOneDrawing() const
+{
+    for (const auto& module : modules_)
+        if (!module->severalDrawings) return module->name;
+    return {};
+}
+
+ZqRxDictionary& serviceDictionary() { return the<Services>(); }
+ZqRxDynamicLinker& dynamicLinker() { return the<Linker>(); }
+
+}
+
+using host::the;
+
+ZQRX_CLASS(ZqRxDynamicLinker, ZqRxObject);
+ZQRX_CLASS(ZqRxImpKernel, ZqRxObject);
+
+void zqrxRegisterAppMDIAware(void* packet) { the<host::Linker>().allowSeveralDrawings(packet); }
+
+bool zqrxServiceIsRegistered(ZqText service) { return host::serviceDictionary().at(service); }
+void zqrxRegisterService(ZqText service) { the<host::Linker>().registerService(service); }
+void zqrxOfferFunction(ZqText service, ZqText function, void* address)
+{
+    the<host::Services>().service(service).offered[ZqString(function)] = address;
+}
+
+bool zqrxAppIsLoaded(ZqText file) { return the<host::Linker>().find(file); }
+ZqModule zqModuleHandle(ZqText file) { return the<host::Linker>().find(file); }
+
+bool zqrxLoadModule(ZqText path, bool print, bool)
+{
+    auto& linker = the<host::Linker>();
+    if (linker.loadModule(path)) return true;
+    if (print) zqutPrintf(u"Module not loaded: " + QVXCore::toUtf16(linker.whyNot()) + u"\n");
+    return false;
+}

@@ -1,0 +1,41 @@
+#include "host/api/Paths.h"
+#include "host/runtime/Folders.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+
+bool CKqUiPathname::Parse(ZqText path)
+{
+    path_ = path;
+    return !GetBasename().empty();
+}
+
+ZqString CKqUiPathname::GetFullPath() const { return path_; }
+ZqString CKqUiPathname::GetBasename() const { return path_.substr(path_.rfind(u'/') + 1); }
+
+ZqString CKqUiPathname::GetFilename() const
+{
+    const ZqString name = GetBasename();
+    return name.substr(0, name.rfind(u'.'));
+}
+
+ZqString CKqUiPathname::GetExtension() const
+{
+    const ZqString name = GetBasename();
+    const size_t dot = name.rfind(u'.');
+    return dot == ZqString::npos ? ZqString() : name.substr(dot + 1);
+}
+
+std::filesystem::path zqNativePath(ZqText path) { return QVXCore::toUtf8(path); }
+
+ZqString zqTempFileName(ZqText prefix, ZqText extension)
+{
+    static int counter = 0;
+    ZqString name(prefix);
+    std::replace(name.begin(), name.end(), u'/', u'_');
+    name += QVXCore::toUtf16(std::to_string(++counter));
+    if (!extension.empty() && extension.front() != u'.') name += u'.';
+    return QVXCore::toUtf16((host::tempFolder() / "").native()) + name + ZqString(extension);
+}
+
+CProxyInet* CProxyInet::GetProxyInet() { return nullptr; }

@@ -1,0 +1,23 @@
+#include "host/runtime/SystemRegistry.h"
+
+namespace {
+
+// Finds what other folders make. None of it can be removed.
+struct SystemRegistry : ZqRxDictionary {
+    ZqRxObject* at(ZqText name) const override
+    {
+        if (name == u"ClassDictionary") return &host::classDictionary();
+        if (name == u"ServiceDictionary") return &host::serviceDictionary();
+        if (name == u"DynamicLinker") return &host::dynamicLinker();
+        return nullptr;
+    }
+    std::unique_ptr<ZqRxObject> remove(ZqText) override { return nullptr; }
+};
+
+}
+
+ZqRxDictionary* zqrxSysRegistry()
+{
+    static SystemRegistry registry;
+    return &registry;
+}

@@ -1,0 +1,35 @@
+// A host inside a test program: with a folder of its own, answers that are fed to it, and all that it shows.
+#pragma once
+
+#include "TempFolder.h"
+#include "host/api/host.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/FailPoint.h"
+#include "host/runtime/The.h"
+
+#include <gtest/gtest.h>
+
+#include <initializer_list>
+
+class HostFixture : public testing::Test {
+protected:
+    HostFixture()
+    {
+        setenv("ZQHOST_HOME", (folder / "home").c_str(), 1);
+        host::terminal().record = &printed;
+    }
+    ~HostFixture() override { host::end(); }
+
+    void answer(std::initializer_list<ZqText> lines)
+    {
+        for (const ZqText line : lines)
+            host::terminal().typed.emplace_back(line);
+    }
+
+    // Lets one of the calls that follow fail: the n-th of all that can, or of those with that name.
+    void failAt(int n, const char* call = "") { host::the<host::Failures>() = {call, n, 0}; }
+    int callsThatCanFail() const { return host::the<host::Failures>().calls; }
+
+    const TempFolder folder;
+    std::string printed;
+};

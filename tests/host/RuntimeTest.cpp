@@ -1,0 +1,110 @@
+#include "host/testing/HostFixture.h"
+
+#include <sys/stat.h>
+
+namespace {
+
+struct Shape : ZqRxObject {
+    ZQRX(Shape);
+};
+struct Circle : Shape {
+    ZQRX(Circle);
+};
+
+}
+
+ZqRxClass* Shape::desc() { return newZqRxClass(u"Shape", u"ZqRxObject"); }
+ZqRxClass* Circle::desc() { return newZqRxClass(u"Circle", u"Shape"); }
+
+class Runtime : public HostFixture {};
+
+TEST_F(Runtime, classesFindTheirParentsLateAndLoseThemAgain)
+{
+    const Circle circle;
+    const ZqRxObject* object = &circle;
+    EXPECT_EQ(zqrxCast<Shape>(object), nullptr); // there is no class Shape yet
+    EXPECT_EQ(zqrxCast<Circle>(object), &circle);
+
+    zqrxBuildClassHierarchy();
+    EXPECT_EQ(zqrxCast<Shape>(object), &circle);
+    EXPECT_EQ(zqrxCast<ZqEditorReactor>(object), nullptr);
+
+    deleteZqRxClass(Shape::desc());
+    EXPECT_EQ(Circle::desc()->parent, nullptr);
+    auto* classes = zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ClassDictionary"));
+    ASSERT_TRUE(classes);
+    EXPECT_EQ(classes->at(u"Shape"), nullptr);
+    EXPECT_EQ(classes->at(u"Circle"), Circle::desc());
+    deleteZqRxClass(Circle::desc());
+}
+
+TEST_F(Runtime, reactorsMayJoinAndLeaveDuringAWalk)
+{
+    auto* services = zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ServiceDictionary"));
+    auto* kernel = services ? zqrxCast<ZqRxImpKernel>(services->at(u"KernelServices")) : nullptr;
+    ASSERT_TRUE(kernel);
+    const auto list = kernel->newReactorList();
+    ZqRxObject first, second, third;
+    for (ZqRxObject* reactor : {&first, &second, &first})
+        list->add(reactor);
+    EXPECT_EQ(list->count(), 2);
+
+    const auto walk = list->newIterator();
+    EXPECT_EQ(walk->object(), &first);
+    list->remove(&second);
+    list->add(&third);
+    walk->next();
+    EXPECT_TRUE(walk->done());
+    EXPECT_EQ(list->count(), 2);
+}
+
+TEST_F(Runtime, settingsOutliveTheHost)
+{
+    const ZqText root = u"Software\\zqhost", odd = u"a=b% [c]\n\"ü\"";
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"Software\\zqhost\\Profiles", u""), ZqRegValue(u"Standard"));
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"Software\\zqhost\\A\\B", odd, ZqString(odd)));
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"software\\ZQHOST\\a", u"Number", 4294967295u));
+    host::end();
+    host::terminal().record = &printed;
+
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"Software\\zqhost\\A\\b", odd), ZqRegValue(ZqString(odd)));
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"Software\\zqhost\\A", u"NUMBER"), ZqRegValue(4294967295u));
+    EXPECT_EQ(zqRegSubkeys(ZqCurrentUser, root), (ZqArray<ZqString>{u"Profiles", u"A"}));
+    EXPECT_FALSE(zqRegDeleteKey(ZqCurrentUser, u"Software\\zqhost\\A"));
+    EXPECT_TRUE(zqRegDeleteKey(ZqCurrentUser, u"Software\\zqhost\\A\\B"));
+    EXPECT_TRUE(zqRegDeleteKey(ZqCurrentUser, u"Software\\zqhost\\A"));
+
+    struct stat status;
+    ASSERT_EQ(stat((folder / "home/registry").c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 07777, 0600u);
+    ASSERT_EQ(stat((folder / "home").c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 07777, 0700u);
+}
+
+TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
+{
+    std::filesystem::create_directory(folder / "home");
+    writeFile(folder / "home/registry", "[A]\nx=1\nx\n=99999999999\n[A\\B]\n[A]\ny=\"2\"\n");
+    EXPECT_EQ(zqRegValues(ZqCurrentUser, u"A"), (ZqArray<ZqString>{u"x", u"y"}));
+    const std::string file = folder / "home/registry";
+    EXPECT_EQ(printed, file + ":3: no setting, left out\n" + file + ":4: no setting, left out\n");
+}
+
+TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
+{
+    writeFile(folder / "home", "a file in the place of the folder");
+    EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
+    EXPECT_EQ(printed, "Settings are not kept: " + (folder / "home/registry") + ": Not a directory\n");
+}
+
+TEST_F(Runtime, temporaryFilesAreGoneAtTheEnd)
+{
+    const ZqString name = zqTempFileName(u"a/b", u".krt");
+    const std::filesystem::path path = zqNativePath(name);
+    writeFile(path, "text");
+    EXPECT_NE(zqTempFileName(u"a/b", u"krt"), name);
+    EXPECT_EQ(path.extension(), ".krt");
+    EXPECT_TRUE(exists(path));
+    host::end();
+    EXPECT_FALSE(exists(path.parent_path()));
+}
