@@ -2,6 +2,7 @@
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
+#include "qvxcore/InputStream.h"
 #include "qvxcore/String.h"
 
 #include <cstdint>

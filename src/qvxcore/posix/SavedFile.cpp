@@ -1,5 +1,7 @@
 #include "qvxcore/SavedFile.h"
 
+#include "qvxcore/posix/Io.h"
+
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -139,14 +141,8 @@ bool SavedFile::flush() { return writeThrough(buffer_.get(), std::exchange(used_
 
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {
-    while (bytes > 0) {
-        const ssize_t written = ::write(descriptor_, data, bytes);
-        if (written < 0 && errno == EINTR) continue;
-        if (written <= 0) return fail(written < 0 ? errno : ENOSPC);
-        data += written;
-        bytes -= static_cast<std::size_t>(written);
-        position_ += static_cast<std::uint64_t>(written);
-    }
+    if (!writeAll(descriptor_, data, bytes)) return fail(errno);
+    position_ += bytes;
     return true;
 }
 

@@ -1,0 +1,28 @@
+// A private file in the temporary folder, first written, then read. It goes with this object; a stream that reads it by
+// then stays readable to its end.
+#pragma once
+
+#include "qvxcore/FileStreams.h"
+
+#include <memory>
+
+namespace QVXCore {
+
+class QVXTempFile : public virtual QVXCoreMemory {
+public:
+    // The name begins with the template, as far as that can stand in a file name. The caller deletes the result.
+    static QVXTempFile* Create(const QVXString& nameTemplate);
+    virtual ~QVXTempFile();
+
+    const QVXFile& file() const { return file_; }
+    QVXFileOutputStream* getOutputStream(); // stays this object's own, until the first getInputStream
+    QVXFileInputStream* getInputStream();   // a new one each time, which the caller deletes
+
+private:
+    QVXTempFile() = default;
+
+    QVXFile file_{QVXString()};
+    std::unique_ptr<QVXFileOutputStream> output_;
+};
+
+}

@@ -1,0 +1,42 @@
+#include "qvxcore/posix/Io.h"
+
+#include <cerrno>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace QVXCore {
+
+ssize_t readAll(int descriptor, void* buffer, std::size_t bytes)
+{
+    std::size_t done = 0;
+    while (done < bytes) {
+        const ssize_t count = ::read(descriptor, static_cast<char*>(buffer) + done, bytes - done);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return -1;
+        if (count == 0) break;
+        done += static_cast<std::size_t>(count);
+    }
+    return static_cast<ssize_t>(done);
+}
+
+bool writeAll(int descriptor, const void* data, std::size_t bytes)
+{
+    const char* next = static_cast<const char*>(data);
+    while (bytes > 0) {
+        const ssize_t count = ::write(descriptor, next, bytes);
+        if (count < 0 && errno == EINTR) continue;
+        if (count == 0) errno = ENOSPC;
+        if (count <= 0) return false;
+        next += count;
+        bytes -= static_cast<std::size_t>(count);
+    }
+    return true;
+}
+
+bool isFolder(int descriptor)
+{
+    struct stat status;
+    return fstat(descriptor, &status) == 0 && S_ISDIR(status.st_mode);
+}
+
+}

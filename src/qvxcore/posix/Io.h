@@ -1,0 +1,16 @@
+// What the system's calls leave to their callers.
+#pragma once
+
+#include <cstddef>
+#include <sys/types.h>
+
+namespace QVXCore {
+
+// Goes on until all is read or the file ends. Returns the bytes read, or -1.
+ssize_t readAll(int descriptor, void* buffer, std::size_t bytes);
+// Goes on until all is written. When it fails, errno says why.
+bool writeAll(int descriptor, const void* data, std::size_t bytes);
+// The system opens folders for reading like files.
+bool isFolder(int descriptor);
+
+}

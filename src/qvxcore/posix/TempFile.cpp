@@ -1,0 +1,91 @@
+#include "qvxcore/TempFile.h"
+
+#include "qvxcore/StandardFileDescriptor.h"
+#include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
+
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <unistd.h>
+
+namespace QVXCore {
+namespace {
+
+constexpr std::size_t longestTemplate = 60; // three bytes for each unit still leave room in a file name
+
+std::string temporaryFolder()
+{
+    std::error_code none;
+    for (const char* name : {"TMP", "TMPDIR"})
+        if (const char* const folder = std::getenv(name); folder && std::filesystem::is_directory(folder, none))
+            return folder;
+    return "/tmp";
+}
+
+// Templates also come from the names inside packages, which must not choose the folder.
+std::string plainName(std::u16string_view name)
+{
+    std::u16string plain;
+    for (const char16_t c : name.substr(0, longestTemplate))
+        if (c >= 0x20 && c != 0x7F && c != u'/' && c != u'\\') plain += c;
+    return toUtf8(plain);
+}
+
+}
+
+QVXTempFile* QVXTempFile::Create(const QVXString& nameTemplate)
+{
+    std::unique_ptr<QVXTempFile> file;
+    std::unique_ptr<QVXStandardFileDescriptor> descriptor;
+    try {
+        file.reset(new QVXTempFile);
+        file->output_ = std::make_unique<QVXFileOutputStream>();
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate new temporary file object")
+
+    std::string path = temporaryFolder() + '/' + plainName(nameTemplate.view()) + "XXXXXX";
+    const int created = mkostemp(path.data(), O_CLOEXEC);
+    if (created < 0) QVX_THROW(QVXIOException, u"Failed to open file");
+    ::close(created);
+    file->file_ = QVXFile(path.c_str());
+    try {
+        descriptor = std::make_unique<QVXStandardFileDescriptor>(file->file_, readAccess | writeAccess, openExisting);
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate standard file descriptor")
+    descriptor->open();
+    file->output_->attach(descriptor.release(), true);
+    return file.release();
+}
+
+QVXTempFile::~QVXTempFile()
+{
+    if (!file_.name().empty()) unlink(toUtf8(file_.name().view()).c_str());
+}
+
+QVXFileOutputStream* QVXTempFile::getOutputStream()
+{
+    if (!output_) QVX_THROW(QVXIOException, u"No valid output stream is available");
+    return output_.get();
+}
+
+QVXFileInputStream* QVXTempFile::getInputStream()
+{
+    output_.reset();
+    std::unique_ptr<QVXFileInputStream> stream;
+    std::unique_ptr<QVXStandardFileDescriptor> descriptor;
+    try {
+        stream = std::make_unique<QVXFileInputStream>();
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate input stream")
+    try {
+        descriptor = std::make_unique<QVXStandardFileDescriptor>(file_, readAccess, openExisting);
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate new standard file descriptor")
+    descriptor->open();
+    stream->attach(descriptor.get());
+    descriptor.release();
+    return stream.release();
+}
+
+}
