@@ -1,0 +1,18 @@
+// Runs other programs, which check our work from outside.
+#pragma once
+
+#include <cstdio>
+#include <string>
+#include <sys/wait.h>
+
+// What the command prints, errors too, and its exit code unless that is 0.
+inline std::string shell(const std::string& command)
+{
+    std::FILE* const pipe = popen(("{ " + command + "\n} 2>&1").c_str(), "r");
+    std::string text;
+    for (int c; (c = std::fgetc(pipe)) != EOF;)
+        text += static_cast<char>(c);
+    const int status = pclose(pipe);
+    const int code = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    return code == 0 ? text : text + "exit code " + std::to_string(code);
+}
