@@ -1,6 +1,12 @@
-// The interfaces through which every collection is walked: while valid: get, next.
-// An iterator that a container hands out belongs to the caller.
+// How every collection is walked: while valid: get, next. An iterator that a container hands out belongs to the caller.
 #pragma once
+
+#include "qvxcore/Throw.h"
+
+#include <cstddef>
+#include <type_traits>
+#include <utility>
+#include <vector>
 
 namespace QVXCore {
 
@@ -13,15 +19,6 @@ public:
     virtual T& get() = 0;
 };
 
-template<class T> class QVXConstIterator {
-public:
-    virtual ~QVXConstIterator() = default;
-    virtual void reset() = 0;
-    virtual bool valid() const = 0;
-    virtual bool next() = 0;
-    virtual const T& get() = 0;
-};
-
 template<class K, class V> class QVXKVIterator {
 public:
     virtual ~QVXKVIterator() = default;
@@ -32,14 +29,55 @@ public:
     virtual V& value() = 0;
 };
 
-template<class K, class V> class QVXKVConstIterator {
+template<class T> using QVXConstIterator = QVXIterator<const T>;
+template<class K, class V> using QVXKVConstIterator = QVXKVIterator<const K, const V>;
+
+// Walks a copy of a list: it notices no change to the list, and may outlive it.
+template<class T> class QVXVectorIterator : public QVXIterator<T> {
 public:
-    virtual ~QVXKVConstIterator() = default;
-    virtual void reset() = 0;
-    virtual bool valid() const = 0;
-    virtual bool next() = 0;
-    virtual const K& key() = 0;
-    virtual const V& value() = 0;
+    explicit QVXVectorIterator(std::vector<std::remove_const_t<T>> elements) : elements_(std::move(elements)) {}
+
+    void reset() override { position_ = 0; }
+    bool valid() const override { return position_ < elements_.size(); }
+    bool next() override
+    {
+        if (valid()) ++position_;
+        return valid();
+    }
+    T& get() override
+    {
+        if (!valid()) QVX_THROW(QVXDoesNotExistException, u"No more elements");
+        return elements_[position_];
+    }
+
+protected:
+    std::vector<std::remove_const_t<T>> elements_;
+    std::size_t position_ = 0;
 };
+
+template<class T> using QVXVectorConstIterator = QVXVectorIterator<const T>;
+
+// Walks what its maker adds to it. While it stands on nothing, an addition puts it on its first element.
+template<class T> class QVXCachingIterator : public QVXVectorIterator<T> {
+public:
+    QVXCachingIterator() : QVXVectorIterator<T>({}) {}
+
+    T& get() override
+    {
+        if (!this->valid()) QVX_THROW(QVXDoesNotExistException, u"No element");
+        return this->elements_[this->position_];
+    }
+    virtual void add(const T& element)
+    {
+        const std::size_t position = this->valid() ? this->position_ : 0;
+        try {
+            this->elements_.push_back(element);
+        }
+        QVX_OUT_OF_MEMORY(u"Failed to allocate buffer")
+        this->position_ = position;
+    }
+};
+
+template<class T> using QVXBasicIteratorImpl = QVXCachingIterator<T>;
 
 }

@@ -1,0 +1,37 @@
+// Deletes what it points to when it goes out of scope.
+#pragma once
+
+#include "qvxcore/CoreMemory.h"
+
+#include <memory>
+
+namespace QVXCore {
+
+template<class T> class QVXPointer : public QVXCoreMemory {
+public:
+    // Say whether the pointer comes from an array allocation, as all that are stored here later must too.
+    explicit QVXPointer(T* pointer = nullptr, bool array = false) : held_(pointer, Delete{array}) {}
+    QVXPointer& operator=(T* pointer)
+    {
+        held_.reset(pointer);
+        return *this;
+    }
+
+    operator T*() const { return held_.get(); }
+    T* operator->() const { return held_.get(); }
+
+private:
+    struct Delete {
+        bool array;
+        void operator()(T* pointer) const
+        {
+            if (array)
+                delete[] pointer;
+            else
+                delete pointer;
+        }
+    };
+    std::unique_ptr<T, Delete> held_;
+};
+
+}
