@@ -1,0 +1,168 @@
+#include "host/plot/DrawPage.h"
+#include "host/plot/PageSink.h"
+#include "host/plot/PdfLayers.h"
+
+#include "host/api/Paths.h"
+#include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
+
+#include <cairo-pdf.h>
+#include <cairo-ps.h>
+
+namespace host {
+namespace {
+
+constexpr double point = 25.4 / 72;
+
+class CairoSink : public PageSink {
+public:
+    using Create = cairo_surface_t* (*)(cairo_write_func_t, void*, double, double);
+
+    // The size given here is that of no page: each brings its own.
+    bool open(const std::string& path, Create create)
+    {
+        if (!file_.open(path)) return false;
+        surface_.reset(create(write, &file_, 1, 1));
+        return true;
+    }
+
+    bool finish() override
+    {
+        cairo_surface_finish(surface_.get());
+        return works() && file_.close();
+    }
+
+protected:
+    cairo_surface_t* surface() const { return surface_.get(); }
+    bool works() const { return cairo_surface_status(surface_.get()) == CAIRO_STATUS_SUCCESS; }
+
+    CairoPtr<cairo_t> newPage(const DisplayList& page) const
+    {
+        CairoPtr<cairo_t> cairo(cairo_create(surface_.get()));
+        cairo_translate(cairo.get(), 0, page.height / point);
+        cairo_scale(cairo.get(), 1 / point, -1 / point);
+        return cairo;
+    }
+
+    // An error of the page would else be forgotten with it.
+    bool show(const CairoPtr<cairo_t>& cairo) const
+    {
+        cairo_show_page(cairo.get());
+        return cairo_status(cairo.get()) == CAIRO_STATUS_SUCCESS && works();
+    }
+
+private:
+    static cairo_status_t write(void* file, const unsigned char* data, unsigned count)
+    {
+        return static_cast<QVXCore::SavedFile*>(file)->write(data, count) ? CAIRO_STATUS_SUCCESS
+                                                                          : CAIRO_STATUS_WRITE_ERROR;
+    }
+
+    QVXCore::SavedFile file_;
+    CairoPtr<cairo_surface_t> surface_; // writes into the file until it is gone
+};
+
+class PostScriptSink : public CairoSink {
+public:
+    bool addPage(const DisplayList& page) override
+    {
+        cairo_ps_surface_set_size(surface(), page.width / point, page.height / point);
+        const CairoPtr<cairo_t> cairo = newPage(page);
+        drawItems(cairo.get(), page, 0, page.items.size(), false);
+        return show(cairo);
+    }
+};
+
+class PdfSink : public CairoSink {
+public:
+    ~PdfSink() override
+    {
+        std::error_code none;
+        if (!temporary_.empty()) std::filesystem::remove(temporary_, none);
+    }
+
+    // With layers there are two files: cairo's, and that with the layers.
+    bool open(const std::string& path, bool layers)
+    {
+        if (layers) {
+            if (!target_.open(path)) return false;
+            temporary_ = zqNativePath(zqTempFileName(u"plot", u"pdf"));
+        }
+        return CairoSink::open(layers ? temporary_ : path, cairo_pdf_surface_create_for_stream);
+    }
+
+    bool addPage(const DisplayList& page) override
+    {
+        cairo_pdf_surface_set_size(surface(), page.width / point, page.height / point);
+        const CairoPtr<cairo_t> cairo = newPage(page);
+        if (temporary_.empty())
+            drawItems(cairo.get(), page, 0, page.items.size(), true);
+        else
+            drawLayers(cairo.get(), page);
+        if (!show(cairo)) return false;
+
+        const std::string number = "page=" + std::to_string(++pages_);
+        if (!page.name.empty())
+            cairo_pdf_surface_add_outline(surface(), CAIRO_PDF_OUTLINE_ROOT, QVXCore::toUtf8(page.name).c_str(),
+                number.c_str(), cairo_pdf_outline_flags_t(0));
+        return works();
+    }
+
+    bool finish() override
+    {
+        if (!CairoSink::finish()) return false;
+        return temporary_.empty() || (layers_.tie(temporary_, target_) && target_.close());
+    }
+
+private:
+    // What follows each other on one layer becomes a group, and a group a form object of the PDF.
+    void drawLayers(cairo_t* cairo, const DisplayList& page)
+    {
+        layers_.addPage();
+        for (size_t first = 0, last; first < page.items.size(); first = last) {
+            const int layer = page.items[first].pen.layer;
+            for (last = first + 1; last < page.items.size() && page.items[last].pen.layer == layer;)
+                ++last;
+            cairo_push_group(cairo);
+            drawItems(cairo, page, first, last, true);
+            const CairoPtr<cairo_pattern_t> group(cairo_pop_group(cairo));
+            if (!hasInk(group.get())) continue;
+            layers_.addForm(page.layers[layer]);
+            cairo_set_source(cairo, group.get());
+            cairo_paint(cairo);
+        }
+    }
+
+    // An empty group would take all that follows it from the page.
+    static bool hasInk(cairo_pattern_t* group)
+    {
+        cairo_surface_t* surface = nullptr;
+        double left, top, width = 0, height = 0;
+        if (cairo_pattern_get_surface(group, &surface) == CAIRO_STATUS_SUCCESS)
+            cairo_recording_surface_ink_extents(surface, &left, &top, &width, &height);
+        return width > 0 && height > 0;
+    }
+
+    int pages_ = 0;
+    PdfLayers layers_;
+    std::string temporary_;
+    QVXCore::SavedFile target_;
+};
+
+template<class Sink, class... Options> std::unique_ptr<PageSink> opened(const std::string& path, Options... options)
+{
+    auto sink = std::make_unique<Sink>();
+    if (!sink->open(path, options...)) return nullptr;
+    return sink;
+}
+
+}
+
+std::unique_ptr<PageSink> newPdfSink(const std::string& path, bool layers) { return opened<PdfSink>(path, layers); }
+
+std::unique_ptr<PageSink> newPostScriptSink(const std::string& path)
+{
+    return opened<PostScriptSink>(path, cairo_ps_surface_create_for_stream);
+}
+
+}

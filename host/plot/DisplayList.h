@@ -1,0 +1,68 @@
+// One page as it will lie on the paper: millimetres from its lower left corner, in the order of drawing.
+#pragma once
+
+#include "host/api/Geometry.h"
+
+namespace host {
+
+// Takes (x, y) to (xx x + xy y + x0, yx x + yy y + y0).
+struct PlaneMatrix {
+    double xx = 1, yx = 0, xy = 0, yy = 1, x0 = 0, y0 = 0;
+};
+
+struct DisplayList {
+    struct Pen {
+        uint32_t color = 0; // red in the lowest byte
+        float opacity = 1;
+        float width = 0.25F;
+        bool angular = false; // ends and corners are cut, not round
+        int dashes = -1;      // indices into the lists below; -1: none
+        int clip = -1;
+        int layer = 0;
+
+        bool operator==(const Pen&) const = default;
+    };
+
+    enum Kind : uint8_t { stroke, closedStroke, fill, text, image };
+
+    struct Item {
+        Pen pen;
+        int node = 0; // of the metadata
+        Kind kind;
+        uint32_t first; // point, text or image
+        uint32_t count = 1;
+    };
+
+    struct Rectangle {
+        double left, bottom, right, top;
+    };
+
+    struct Text {
+        ZqString text;
+        ZqString font;
+        PlaneMatrix matrix; // from the left end of the baseline, in capital letter heights
+    };
+
+    struct Image {
+        ZqString path;
+        PlaneMatrix matrix; // from a square of size 1
+    };
+
+    double width = 0;
+    double height = 0;
+    ZqString name;         // of the sheet; may be empty
+    bool multiply = false; // what is drawn over something else darkens it
+    int rasterLimit = 0;   // images are scaled down to so many dots per inch; 0: they are not
+    int monochromeLimit = 0;
+
+    ZqArray<Item> items;
+    ZqArray<ZqGePoint2d> points;
+    ZqArray<Text> texts;
+    ZqArray<Image> images;
+
+    ZqArray<ZqArray<double>> dashes; // lengths of dashes and gaps by turns
+    ZqArray<Rectangle> clips;
+    ZqArray<ZqString> layers;
+};
+
+}

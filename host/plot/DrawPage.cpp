@@ -1,0 +1,143 @@
+#include "host/plot/DrawPage.h"
+#include "host/plot/Image.h"
+#include "host/plot/TextLine.h"
+
+namespace host {
+namespace {
+
+constexpr size_t longestPath = 1000; // points; longer ones take viewers more time than several short ones
+
+class Drawing {
+public:
+    Drawing(cairo_t* cairo, const DisplayList& page, bool transparency)
+        : cairo_(cairo),
+          page_(page),
+          transparency_(transparency)
+    {
+        cairo_save(cairo_);
+    }
+    ~Drawing() { cairo_restore(cairo_); }
+    Drawing(const Drawing&) = delete;
+    Drawing& operator=(const Drawing&) = delete;
+
+    void draw(size_t first, size_t last)
+    {
+        for (size_t i = first; i < last;) {
+            const DisplayList::Item& item = page_.items[i++];
+            use(item.pen);
+            switch (item.kind) {
+            case DisplayList::stroke:
+            case DisplayList::closedStroke:
+                trace(item);
+                for (size_t points = item.count; i < last && joins(item, page_.items[i]) && points < longestPath; ++i) {
+                    trace(page_.items[i]);
+                    points += page_.items[i].count;
+                }
+                cairo_stroke(cairo_);
+                break;
+            case DisplayList::fill:
+                trace(item);
+                cairo_fill(cairo_);
+                break;
+            case DisplayList::text:
+                draw(page_.texts[item.first]);
+                break;
+            case DisplayList::image:
+                draw(page_.images[item.first], item.pen);
+                break;
+            }
+        }
+    }
+
+private:
+    // Strokes in one path look the same as one after another, unless what lies below shines through.
+    bool joins(const DisplayList::Item& item, const DisplayList::Item& next) const
+    {
+        return next.kind <= DisplayList::closedStroke && next.pen == item.pen && !shinesThrough(item.pen);
+    }
+
+    bool shinesThrough(const DisplayList::Pen& pen) const
+    {
+        return transparency_ && (pen.opacity < 1 || page_.multiply);
+    }
+
+    void use(const DisplayList::Pen& pen)
+    {
+        if (used_ && *used_ == pen) return;
+        if (used_ ? used_->clip != pen.clip : pen.clip >= 0) clip(pen.clip);
+        used_ = &pen;
+
+        double color[3];
+        for (int i = 0; i < 3; ++i) {
+            color[i] = (pen.color >> 8 * i & 0xFF) / 255.0;
+            if (!transparency_) color[i] = 1 - (1 - color[i]) * pen.opacity;
+        }
+        cairo_set_source_rgba(cairo_, color[0], color[1], color[2], transparency_ ? pen.opacity : 1);
+        if (transparency_ && page_.multiply) cairo_set_operator(cairo_, CAIRO_OPERATOR_MULTIPLY);
+
+        cairo_set_line_width(cairo_, pen.width);
+        cairo_set_line_cap(cairo_, pen.angular ? CAIRO_LINE_CAP_BUTT : CAIRO_LINE_CAP_ROUND);
+        cairo_set_line_join(cairo_, pen.angular ? CAIRO_LINE_JOIN_MITER : CAIRO_LINE_JOIN_ROUND);
+        static const ZqArray<double> continuous;
+        const ZqArray<double>& dashes = pen.dashes < 0 ? continuous : page_.dashes[pen.dashes];
+        cairo_set_dash(cairo_, dashes.data(), int(dashes.size()), 0);
+    }
+
+    void clip(int index)
+    {
+        cairo_restore(cairo_);
+        cairo_save(cairo_);
+        if (index < 0) return;
+        const DisplayList::Rectangle& area = page_.clips[index];
+        cairo_rectangle(cairo_, area.left, area.bottom, area.right - area.left, area.top - area.bottom);
+        cairo_clip(cairo_);
+    }
+
+    void trace(const DisplayList::Item& item)
+    {
+        const ZqGePoint2d* const points = &page_.points[item.first];
+        cairo_move_to(cairo_, points[0].x, points[0].y);
+        for (uint32_t i = 1; i < item.count; ++i)
+            cairo_line_to(cairo_, points[i].x, points[i].y);
+        if (item.kind == DisplayList::closedStroke || item.count == 1) cairo_close_path(cairo_);
+    }
+
+    void transform(const PlaneMatrix& m)
+    {
+        const cairo_matrix_t matrix{m.xx, m.yx, m.xy, m.yy, m.x0, m.y0};
+        cairo_transform(cairo_, &matrix);
+    }
+
+    void draw(const DisplayList::Text& text)
+    {
+        cairo_save(cairo_);
+        transform(text.matrix);
+        host::drawText(cairo_, text.text, text.font);
+        cairo_restore(cairo_);
+    }
+
+    void draw(const DisplayList::Image& image, const DisplayList::Pen& pen)
+    {
+        cairo_save(cairo_);
+        cairo_set_operator(cairo_, CAIRO_OPERATOR_OVER);
+        transform(image.matrix);
+        const PlaneMatrix& m = image.matrix;
+        drawImage(
+            cairo_, page_, image.path, std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy), transparency_ ? pen.opacity : 1);
+        cairo_restore(cairo_);
+    }
+
+    cairo_t* cairo_;
+    const DisplayList& page_;
+    bool transparency_;
+    const DisplayList::Pen* used_ = nullptr;
+};
+
+}
+
+void drawItems(cairo_t* cairo, const DisplayList& page, size_t first, size_t last, bool transparency)
+{
+    Drawing(cairo, page, transparency).draw(first, last);
+}
+
+}

@@ -1,0 +1,156 @@
+#include "host/plot/Image.h"
+
+#include "host/api/Paths.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+#include <jpeglib.h>
+
+#include <csetjmp>
+
+namespace host {
+namespace {
+
+constexpr size_t longestFile = 256 << 20;
+constexpr uint64_t mostDots = 100'000'000;
+
+struct Picture {
+    CairoPtr<cairo_surface_t> surface;
+    bool monochrome = false;
+};
+
+bool isSane(uint64_t width, uint64_t height) { return width > 0 && height > 0 && width * height <= mostDots; }
+
+Picture readPng(const std::string& file)
+{
+    const auto number = [&file](size_t at) {
+        uint32_t value = 0;
+        for (size_t i = at; i < at + 4; ++i)
+            value = value << 8 | uint8_t(file[i]);
+        return value;
+    };
+    constexpr size_t headerSize = 33;
+    if (file.size() < headerSize || !isSane(number(16), number(20))) return {};
+
+    std::string_view rest = file;
+    const auto read = [](void* from, unsigned char* to, unsigned count) {
+        auto& source = *static_cast<std::string_view*>(from);
+        if (count > source.size()) return CAIRO_STATUS_READ_ERROR;
+        std::memcpy(to, source.data(), count);
+        source.remove_prefix(count);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    return {CairoPtr<cairo_surface_t>(cairo_image_surface_create_from_png_stream(read, &rest)), file[24] == 1};
+}
+
+struct JpegErrors : jpeg_error_mgr {
+    std::jmp_buf back;
+};
+
+// The library reports errors by a jump, so nothing with a destructor may live in here.
+bool decodeJpeg(const std::string& file, cairo_surface_t*& surface)
+{
+    jpeg_decompress_struct jpeg;
+    JpegErrors errors;
+    jpeg.err = jpeg_std_error(&errors);
+    errors.output_message = [](j_common_ptr) {};
+    errors.error_exit = [](j_common_ptr failed) { std::longjmp(static_cast<JpegErrors*>(failed->err)->back, 1); };
+    if (setjmp(errors.back)) {
+        jpeg_destroy_decompress(&jpeg);
+        return false;
+    }
+    jpeg_create_decompress(&jpeg);
+    jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
+    jpeg_read_header(&jpeg, TRUE);
+    if (!isSane(jpeg.image_width, jpeg.image_height)) std::longjmp(errors.back, 1);
+    jpeg.out_color_space = JCS_RGB;
+    jpeg_start_decompress(&jpeg);
+
+    surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, int(jpeg.output_width), int(jpeg.output_height));
+    if (cairo_surface_status(surface)) std::longjmp(errors.back, 1);
+    unsigned char* row = cairo_image_surface_get_data(surface);
+    for (; jpeg.output_scanline < jpeg.output_height; row += cairo_image_surface_get_stride(surface)) {
+        jpeg_read_scanlines(&jpeg, &row, 1);
+        // Three bytes a dot become one number, from the end on, since both share the row.
+        for (size_t x = jpeg.output_width; x-- > 0;) {
+            const unsigned char* const dot = row + 3 * x;
+            const uint32_t value = uint32_t(dot[0]) << 16 | uint32_t(dot[1]) << 8 | dot[2];
+            std::memcpy(row + 4 * x, &value, sizeof value);
+        }
+    }
+    cairo_surface_mark_dirty(surface);
+    jpeg_finish_decompress(&jpeg);
+    jpeg_destroy_decompress(&jpeg);
+    return true;
+}
+
+Picture readJpeg(std::string file)
+{
+    cairo_surface_t* surface = nullptr;
+    const bool whole = decodeJpeg(file, surface);
+    Picture picture{CairoPtr<cairo_surface_t>(surface)};
+    if (!whole) return {};
+
+    // A PDF takes the file as it is.
+    auto* const kept = new std::string(std::move(file));
+    const auto release = [](void* bytes) { delete static_cast<std::string*>(bytes); };
+    if (cairo_surface_set_mime_data(
+            surface, CAIRO_MIME_TYPE_JPEG, reinterpret_cast<unsigned char*>(kept->data()), kept->size(), release, kept))
+        release(kept);
+    return picture;
+}
+
+Picture read(const std::filesystem::path& path)
+{
+    std::error_code none;
+    if (!std::filesystem::is_regular_file(path, none) || std::filesystem::file_size(path, none) > longestFile)
+        return {};
+    std::ifstream in(path, std::ios::binary);
+    std::string file{std::istreambuf_iterator<char>(in), {}};
+    if (file.starts_with("\x89PNG\r\n\x1A\n")) return readPng(file);
+    if (file.starts_with("\xFF\xD8")) return readJpeg(std::move(file));
+    return {};
+}
+
+// No finer than so many dots in either direction.
+void shrink(CairoPtr<cairo_surface_t>& surface, double width, double height)
+{
+    const double oldWidth = cairo_image_surface_get_width(surface.get());
+    const double oldHeight = cairo_image_surface_get_height(surface.get());
+    const double newWidth = std::clamp(std::ceil(width), 1.0, oldWidth);
+    const double newHeight = std::clamp(std::ceil(height), 1.0, oldHeight);
+    if (newWidth == oldWidth && newHeight == oldHeight) return;
+
+    CairoPtr<cairo_surface_t> smaller(
+        cairo_image_surface_create(cairo_image_surface_get_format(surface.get()), int(newWidth), int(newHeight)));
+    const CairoPtr<cairo_t> cairo(cairo_create(smaller.get()));
+    cairo_scale(cairo.get(), newWidth / oldWidth, newHeight / oldHeight);
+    cairo_set_source_surface(cairo.get(), surface.get(), 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(cairo.get()), CAIRO_EXTEND_PAD);
+    cairo_paint(cairo.get());
+    surface = std::move(smaller);
+}
+
+}
+
+void drawImage(cairo_t* cairo, const DisplayList& page, ZqText path, double width, double height, double opacity)
+{
+    Picture picture = read(zqNativePath(path));
+    cairo_surface_t* const whole = picture.surface.get();
+    if (!whole || cairo_surface_status(whole)) return;
+    const int limit = picture.monochrome ? page.monochromeLimit : page.rasterLimit;
+    if (limit > 0) shrink(picture.surface, width / 25.4 * limit, height / 25.4 * limit);
+
+    cairo_surface_t* const image = picture.surface.get();
+    cairo_translate(cairo, 0, 1);
+    cairo_scale(cairo, 1.0 / cairo_image_surface_get_width(image), -1.0 / cairo_image_surface_get_height(image));
+    cairo_set_source_surface(cairo, image, 0, 0);
+    cairo_paint_with_alpha(cairo, opacity);
+}
+
+}

@@ -1,0 +1,25 @@
+// Makes a file of finished pages.
+#pragma once
+
+#include "host/plot/DisplayList.h"
+
+#include <memory>
+#include <string>
+
+namespace host {
+
+// The file appears, or replaces the old one, when finish succeeds; else nothing has changed. Each operation answers
+// false when it failed, and so does each one after it.
+class PageSink {
+public:
+    virtual ~PageSink() = default;
+
+    virtual bool addPage(const DisplayList& page) = 0;
+    virtual bool finish() = 0;
+};
+
+// Null when there can be no such file. With layers, a reader of the PDF can hide and show them.
+std::unique_ptr<PageSink> newPdfSink(const std::string& path, bool layers);
+std::unique_ptr<PageSink> newPostScriptSink(const std::string& path);
+
+}

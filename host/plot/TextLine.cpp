@@ -1,0 +1,113 @@
+#include "host/plot/TextLine.h"
+
+#include "host/api/Graphics.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
+
+#include <map>
+#include <pango/pangocairo.h>
+
+namespace host {
+namespace {
+
+constexpr int fontSize = 16;          // small enough for long texts, whose width is a 32-bit number of 1/1024
+constexpr size_t longestText = 30000; // of the widest letters
+constexpr size_t mostFonts = 500;
+
+struct Unref {
+    void operator()(gpointer object) const { g_object_unref(object); }
+};
+
+struct Font {
+    std::unique_ptr<PangoFontDescription, decltype(&pango_font_description_free)> description;
+    double capital; // the height of its capitals
+};
+
+// Letters are laid out as they are in the font: nothing is moved to whole dots of some screen.
+class Typesetter {
+public:
+    Typesetter() : context_(pango_font_map_create_context(pango_cairo_font_map_get_default()))
+    {
+        cairo_font_options_t* options = cairo_font_options_create();
+        cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+        cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+        pango_cairo_context_set_font_options(context_.get(), options);
+        cairo_font_options_destroy(options);
+        pango_context_set_round_glyph_positions(context_.get(), FALSE);
+
+        layout_.reset(pango_layout_new(context_.get()));
+        pango_layout_set_single_paragraph_mode(layout_.get(), TRUE);
+    }
+
+    PangoLayoutLine* lay(ZqText text, ZqText font)
+    {
+        if (!font_ || fontName_ != font) choose(font);
+        return line(QVXCore::toUtf8(text.substr(0, longestText)));
+    }
+
+    double capital() const { return font_->capital; }
+
+private:
+    PangoLayoutLine* line(const std::string& text)
+    {
+        pango_layout_set_text(layout_.get(), text.data(), int(text.size()));
+        return pango_layout_get_line_readonly(layout_.get(), 0);
+    }
+
+    void choose(ZqText name)
+    {
+        if (fonts_.size() >= mostFonts) fonts_.clear();
+        fontName_ = name;
+        const auto [found, isNew] =
+            fonts_.try_emplace(fontName_, Font{{nullptr, pango_font_description_free}, fontSize * 0.7});
+        font_ = &found->second;
+        if (isNew) {
+            font_->description.reset(pango_font_description_from_string(QVXCore::toUtf8(name).c_str()));
+            pango_font_description_set_absolute_size(font_->description.get(), fontSize * PANGO_SCALE);
+        }
+        pango_layout_set_font_description(layout_.get(), font_->description.get());
+        if (!isNew) return;
+        PangoRectangle ink;
+        pango_layout_line_get_extents(line("H"), &ink, nullptr);
+        if (ink.y < 0) font_->capital = pango_units_to_double(-ink.y);
+    }
+
+    std::unique_ptr<PangoContext, Unref> context_;
+    std::unique_ptr<PangoLayout, Unref> layout_;
+    std::map<ZqString, Font> fonts_;
+    ZqString fontName_;
+    Font* font_ = nullptr;
+};
+
+}
+
+DisplayList::Rectangle measureText(ZqText text, ZqText font)
+{
+    PangoRectangle ink, logical;
+    pango_layout_line_get_extents(the<Typesetter>().lay(text, font), &ink, &logical);
+    const double unit = PANGO_SCALE * the<Typesetter>().capital();
+    return {0, -(ink.y + ink.height) / unit, logical.width / unit, -ink.y / unit};
+}
+
+void drawText(cairo_t* cairo, ZqText text, ZqText font)
+{
+    PangoLayoutLine* const line = the<Typesetter>().lay(text, font);
+    const double size = 1 / the<Typesetter>().capital();
+    cairo_save(cairo);
+    cairo_scale(cairo, size, -size);
+    cairo_move_to(cairo, 0, 0);
+    pango_cairo_show_layout_line(cairo, line);
+    cairo_restore(cairo);
+}
+
+}
+
+ZqStatus ZqGiTextStyle::extents(ZqText text, ZqGePoint2d& min, ZqGePoint2d& max) const
+{
+    const host::DisplayList::Rectangle box = host::measureText(text, fileName);
+    const double width = textSize * widthFactor;
+    const double slant = textSize * std::tan(obliquingAngle);
+    min = {box.left * width + std::min(box.bottom * slant, 0.0), box.bottom * textSize};
+    max = {box.right * width + std::max(box.top * slant, 0.0), box.top * textSize};
+    return zqOk;
+}

@@ -1,0 +1,189 @@
+#include "host/plot/PageSink.h"
+#include "PdfPage.h"
+#include "WriteLimit.h"
+#include "host/plot/Cairo.h"
+#include "qvxcore/Utf.h"
+
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFWriter.hh>
+
+using host::DisplayList;
+using Pen = DisplayList::Pen;
+
+namespace {
+
+DisplayList a4()
+{
+    DisplayList page;
+    page.width = 297;
+    page.height = 210;
+    page.layers = {u"0"};
+    return page;
+}
+
+void add(DisplayList& page, DisplayList::Kind kind, const Pen& pen, std::initializer_list<ZqGePoint2d> points)
+{
+    page.items.push_back({pen, 0, kind, uint32_t(page.points.size()), uint32_t(points.size())});
+    page.points.insert(page.points.end(), points);
+}
+
+void addText(DisplayList& page, ZqText text, double x, double y, const Pen& pen = {})
+{
+    page.items.push_back({pen, 0, DisplayList::text, uint32_t(page.texts.size())});
+    page.texts.push_back({ZqString(text), u"DejaVu Sans", {5, 0, 0, 5, x, y}});
+}
+
+void addImage(DisplayList& page, const std::string& path, double x)
+{
+    page.items.push_back({{}, 0, DisplayList::image, uint32_t(page.images.size())});
+    page.images.push_back({QVXCore::toUtf16(path), {20, 0, 0, 10, x, 20}});
+}
+
+std::string pdfOf(const DisplayList& page, const std::string& path, bool layers = false)
+{
+    const auto sink = host::newPdfSink(path, layers);
+    EXPECT_TRUE(sink && sink->addPage(page) && sink->finish());
+    return path;
+}
+
+void expectInk(const PdfPage& page, PdfPage::Box area, PdfPage::Box expected)
+{
+    const PdfPage::Box ink = page.ink(area);
+    EXPECT_NEAR(ink.left, expected.left, 0.11);
+    EXPECT_NEAR(ink.bottom, expected.bottom, 0.11);
+    EXPECT_NEAR(ink.right, expected.right, 0.11);
+    EXPECT_NEAR(ink.top, expected.top, 0.11);
+}
+
+}
+
+TEST(PageSink, everythingLiesWhereItShould)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    page.dashes = {{6, 3}};
+    page.clips = {{100, 100, 120, 120}};
+    add(page, DisplayList::stroke, {.color = 0x0000FF, .width = 2}, {{20, 20}, {70, 20}});
+    add(page, DisplayList::stroke, {.width = 0.5, .dashes = 0}, {{20, 40}, {70, 40}});
+    add(page, DisplayList::closedStroke, {.width = 2, .angular = true}, {{20, 60}, {40, 60}, {40, 80}, {20, 80}});
+    add(page, DisplayList::fill, {.color = 0xFF0000, .clip = 0}, {{0, 0}, {297, 0}, {297, 210}, {0, 210}});
+    add(page, DisplayList::fill, {.opacity = 0.5}, {{200, 20}, {250, 20}, {250, 50}, {200, 50}});
+    add(page, DisplayList::stroke, {.width = 3}, {{200, 100}, {200, 100}});
+    const PdfPage seen(pdfOf(page, folder / "page.pdf"));
+
+    expectInk(seen, {0, 0, 100, 30}, {19, 19, 71, 21});
+    EXPECT_EQ(seen.color(50, 20), 0xFF0000u);
+    expectInk(seen, {24, 35, 28, 45}, {24, 39.75, 26.25, 40.25}); // the first dash, then a gap
+    expectInk(seen, {0, 50, 99, 90}, {19, 59, 41, 81});
+    EXPECT_EQ(seen.color(19.2, 59.2), 0u); // a sharp corner
+    expectInk(seen, {80, 90, 150, 150}, {100, 100, 120, 120});
+    EXPECT_EQ(seen.color(110, 110), 0x0000FFu);
+    EXPECT_NEAR(int(seen.color(220, 30) & 0xFF), 128, 1);
+    expectInk(seen, {190, 90, 210, 110}, {198.5, 98.5, 201.5, 101.5}); // a dot
+}
+
+TEST(PageSink, textCanBeSearched)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    addText(page, u"Küche, 14 m², Κουζίνα, Кухня, ffi", 20, 30);
+    addText(page, u"E", 20, 60);
+    const std::string file = pdfOf(page, folder / "page.pdf");
+    EXPECT_NE(pdfText(file).find("Küche, 14 m², Κουζίνα, Кухня, ffi"), std::string::npos);
+    const PdfPage::Box capital = PdfPage(file).ink({10, 55, 50, 80});
+    EXPECT_NEAR(capital.bottom, 60, 0.11);
+    EXPECT_NEAR(capital.top, 65, 0.11);
+}
+
+TEST(PageSink, layersCanBeHidden)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    page.layers = {u"Notes", u"Wände", u"0"};
+    add(page, DisplayList::stroke, {.width = 2, .layer = 1}, {{20, 20}, {70, 20}});
+    addText(page, u" ", 20, 40); // shows nothing, and must not take anything with it
+    add(page, DisplayList::stroke, {.width = 2, .layer = 2}, {{20, 60}, {70, 60}});
+    add(page, DisplayList::stroke, {.width = 2, .layer = 1}, {{20, 80}, {70, 80}});
+    const std::string file = pdfOf(page, folder / "page.pdf", true);
+    expectInk(PdfPage(file), {0, 0, 297, 210}, {19, 19, 71, 81});
+
+    QPDF pdf;
+    pdf.processFile(file.c_str());
+    QPDFObjectHandle properties = pdf.getRoot().getKey("/OCProperties");
+    QPDFObjectHandle walls = properties.getKey("/OCGs").getArrayItem(0);
+    EXPECT_EQ(walls.getKey("/Name").getUTF8Value(), "Wände");
+    properties.getKey("/D").replaceKey("/OFF", QPDFObjectHandle::newArray({walls}));
+    const std::string hidden = folder / "hidden.pdf";
+    QPDFWriter(pdf, hidden.c_str()).write();
+    expectInk(PdfPage(hidden), {0, 0, 297, 210}, {19, 59, 71, 61});
+}
+
+TEST(PageSink, imagesAreScaledDownToTheLimit)
+{
+    const TempFolder folder;
+    const std::string path = folder / "logo.png";
+    {
+        const host::CairoPtr<cairo_surface_t> logo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 200));
+        const host::CairoPtr<cairo_t> cairo(cairo_create(logo.get()));
+        cairo_set_source_rgb(cairo.get(), 1, 0, 0);
+        cairo_rectangle(cairo.get(), 0, 0, 200, 100);
+        cairo_fill(cairo.get());
+        cairo_surface_write_to_png(logo.get(), path.c_str());
+    }
+    writeFile(folder / "broken.png", readFile(path).substr(0, 60));
+    DisplayList page = a4();
+    addImage(page, folder / "missing.png", 20);
+    addImage(page, folder / "broken.png", 20);
+    addImage(page, path, 50);
+    page.rasterLimit = 127;
+    const std::string file = pdfOf(page, folder / "page.pdf");
+    const PdfPage seen(file);
+    expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30});
+    EXPECT_EQ(seen.color(52, 28), 0xFF0000u);
+    EXPECT_EQ(seen.color(52, 22), 0u);
+    EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 100    50 "), std::string::npos);
+}
+
+TEST(PageSink, pagesKeepTheirSizesAndNames)
+{
+    const TempFolder folder;
+    for (const bool layers : {false, true}) {
+        const std::string file = folder / "pages.pdf";
+        const auto sink = host::newPdfSink(file, layers);
+        for (int i = 0; i < 3; ++i) {
+            DisplayList page = a4();
+            page.width += i * 100;
+            page.name = u"Sheet " + ZqString(1, char16_t(u'A' + i));
+            addText(page, page.name, 20, 20);
+            ASSERT_TRUE(sink->addPage(page));
+        }
+        EXPECT_FALSE(std::filesystem::exists(file));
+        ASSERT_TRUE(sink->finish());
+        const auto sizes = pageSizes(file);
+        ASSERT_EQ(sizes.size(), 3u);
+        EXPECT_NEAR(sizes[2].first, 497, 0.01);
+        EXPECT_NEAR(sizes[2].second, 210, 0.01);
+        EXPECT_EQ(pdfText(file), "Sheet A\n\fSheet B\n\fSheet C\n\f");
+        std::filesystem::remove(file);
+    }
+}
+
+TEST(PageSink, anOldFileStaysWhenTheDiskIsFull)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    for (int i = 0; i < 50'000; ++i)
+        add(page, DisplayList::stroke, {}, {{i % 297 * 1.0, i % 210 * 1.0}, {i % 293 * 1.0, i % 199 * 1.0}});
+    const std::string file = folder / "page.pdf";
+    for (const bool layers : {false, true}) {
+        writeFile(file, "old");
+        const auto sink = host::newPdfSink(file, layers);
+        ASSERT_TRUE(sink);
+        const WriteLimit limit(50'000);
+        EXPECT_FALSE(sink->addPage(page) && sink->finish());
+        EXPECT_EQ(readFile(file), "old");
+    }
+    EXPECT_EQ(folder.files(), 1u);
+    EXPECT_EQ(host::newPdfSink(folder / "missing/page.pdf", false), nullptr);
+}

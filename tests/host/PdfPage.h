@@ -1,0 +1,90 @@
+// Looks at finished files the way their readers do.
+#pragma once
+
+#include "TempFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdio>
+#include <sstream>
+#include <utility>
+#include <vector>
+
+// What a program prints. The test fails with a program that is missing or fails.
+inline std::string outputOf(const std::string& command)
+{
+    std::string output;
+    FILE* const pipe = popen(command.c_str(), "r");
+    char bytes[4096];
+    for (size_t count; (count = fread(bytes, 1, sizeof bytes, pipe)) > 0;)
+        output.append(bytes, count);
+    EXPECT_EQ(pclose(pipe), 0) << command;
+    return output;
+}
+
+inline std::string pdfText(const std::string& file) { return outputOf("pdftotext -layout '" + file + "' -"); }
+
+// Width and height of each page in millimetres.
+inline std::vector<std::pair<double, double>> pageSizes(const std::string& file)
+{
+    std::istringstream lines(outputOf("pdfinfo -f 1 -l 9999 '" + file + "'"));
+    std::vector<std::pair<double, double>> sizes;
+    double width, height;
+    for (std::string line; std::getline(lines, line);)
+        if (std::sscanf(line.c_str(), "Page %*d size: %lf x %lf", &width, &height) == 2)
+            sizes.emplace_back(width / 72 * 25.4, height / 72 * 25.4);
+    return sizes;
+}
+
+// One page as a picture. Places are in millimetres from the lower left corner.
+class PdfPage {
+public:
+    explicit PdfPage(const std::string& file, int page = 1)
+    {
+        const std::string number = std::to_string(page);
+        const std::string picture = outputOf("pdftoppm -r 508 -f " + number + " -l " + number + " '" + file + "'");
+        int start = 0;
+        std::sscanf(picture.c_str(), "P6 %d %d 255%n", &width_, &height_, &start);
+        dots_ = picture.substr(std::min(picture.size(), size_t(start) + 1));
+        EXPECT_EQ(dots_.size(), size_t(width_) * height_ * 3);
+    }
+
+    // Red, green and blue, each two hexadecimal digits.
+    uint32_t color(double x, double y) const
+    {
+        return dot(int(x * perMillimetre), height_ - 1 - int(y * perMillimetre));
+    }
+
+    struct Box {
+        double left, bottom, right, top;
+    };
+
+    // The box around all that is not white within an area.
+    Box ink(Box area) const
+    {
+        int left = width_, right = 0, top = height_, bottom = 0;
+        for (int y = height_ - int(area.top * perMillimetre); y < height_ - int(area.bottom * perMillimetre); ++y)
+            for (int x = int(area.left * perMillimetre); x < int(area.right * perMillimetre); ++x)
+                if (dot(x, y) != 0xFFFFFF) {
+                    left = std::min(left, x), right = std::max(right, x + 1);
+                    top = std::min(top, y), bottom = std::max(bottom, y + 1);
+                }
+        return {left / perMillimetre, (height_ - bottom) / perMillimetre, right / perMillimetre,
+            (height_ - top) / perMillimetre};
+    }
+
+private:
+    static constexpr double perMillimetre = 20;
+
+    uint32_t dot(int x, int y) const
+    {
+        const auto* const at = reinterpret_cast<const uint8_t*>(&dots_[(size_t(y) * width_ + x) * 3]);
+        return at[0] << 16 | at[1] << 8 | at[2];
+    }
+
+    int width_ = 0;
+    int height_ = 0;
+    std::string dots_;
+};
