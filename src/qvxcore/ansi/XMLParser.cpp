@@ -1,0 +1,110 @@
+#include "qvxcore/XMLParser.h"
+
+#include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
+
+#include <exception>
+#include <expat.h>
+#include <string>
+
+namespace QVXCore {
+namespace {
+
+constexpr int blockSize = 16384;
+
+// Passes events on. The parser is written in C, so an exception has to wait until it has returned.
+struct Events {
+    QVXXMLCallback& callback;
+    XML_Parser parser;
+    std::exception_ptr failure;
+
+    void tell(auto&& notify)
+    {
+        if (failure) return; // a stopped parser may still have something to say
+        try {
+            notify();
+        } catch (...) {
+            failure = std::current_exception();
+            XML_StopParser(parser, XML_FALSE);
+        }
+    }
+
+    static void start(void* data, const char* name, const char** attributes)
+    {
+        auto& events = *static_cast<Events*>(data);
+        events.tell([&] { events.callback.notifyStartElement(name, attributes); });
+    }
+    static void end(void* data, const char* name)
+    {
+        auto& events = *static_cast<Events*>(data);
+        events.tell([&] { events.callback.notifyEndElement(name); });
+    }
+    static void text(void* data, const char* text, int length)
+    {
+        auto& events = *static_cast<Events*>(data);
+        events.tell([&] { events.callback.notifyCharacterData(text, length); });
+    }
+};
+
+// Fills the buffer unless the stream ends before.
+int read(QVXInputStream& stream, char* buffer, int bytes)
+{
+    int count = 0;
+    while (count < bytes) {
+        const std::uint64_t more = stream.read(buffer + count, bytes - count);
+        if (more == 0) break;
+        count += static_cast<int>(more);
+    }
+    return count;
+}
+
+// In UTF-16 with the low byte first, a document ends with a zero byte that belongs to it.
+bool isLowByteFirst(const char* start) { return start[1] == 0 || (start[0] == '\xFF' && start[1] == '\xFE'); }
+
+}
+
+void QVXXMLParser::Free::operator()(XML_ParserStruct* parser) const { XML_ParserFree(parser); }
+
+void QVXXMLParser::initializeParser()
+{
+    if (!callback_) QVX_THROW(QVXNullPointerException, u"Callback Pointer is Null ");
+    parser_.reset(XML_ParserCreate(nullptr));
+    if (!parser_) QVX_THROW(QVXMemoryException, u"Failed to allocate parser");
+    XML_SetElementHandler(parser_.get(), Events::start, Events::end);
+    XML_SetCharacterDataHandler(parser_.get(), Events::text);
+}
+
+void QVXXMLParser::parseDocument(QVXInputStream& stream)
+{
+    if (!parser_) QVX_THROW(QVXIllegalStateException, u"Parser not initialized");
+    XML_ParsingStatus status;
+    XML_GetParsingStatus(parser_.get(), &status);
+    if (status.parsing == XML_FINISHED) return;
+
+    auto parser = std::move(parser_); // comes back when the document was read to its end
+    Events events{*callback_, parser.get(), nullptr};
+    XML_SetUserData(parser.get(), &events);
+    char block[blockSize];
+    bool lowByteFirst = false;
+    for (int kept = 0, final = false; !final; kept = 1) {
+        int size = kept + read(stream, block + kept, blockSize - kept);
+        if (!kept) lowByteFirst = size > 1 && isLowByteFirst(block);
+        final = size < blockSize;
+        // The last byte waits for the next block, since a zero at the very end only terminates the document.
+        if (!final || (size > 0 && block[size - 1] == 0 && !lowByteFirst)) --size;
+        const bool parsed = XML_Parse(parser.get(), block, size, final) == XML_STATUS_OK;
+        if (events.failure) std::rethrow_exception(events.failure);
+        if (!parsed) {
+            const XML_Error error = XML_GetErrorCode(parser.get());
+            const char* const what = XML_ErrorString(error);
+            const std::u16string message = toUtf16(
+                (what ? what : "") + (" [line: " + std::to_string(XML_GetCurrentLineNumber(parser.get())) + "]"));
+            if (error == XML_ERROR_DUPLICATE_ATTRIBUTE) QVX_THROW(QVXXMLDuplicateAttributeException, message);
+            QVX_THROW(QVXIOException, message);
+        }
+        block[0] = block[blockSize - 1];
+    }
+    parser_ = std::move(parser);
+}
+
+}
