@@ -2,6 +2,7 @@
 
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
+#include "qvxcore/ansi/XMLEscape.h"
 
 #include <algorithm>
 #include <charconv>
@@ -154,8 +155,6 @@ std::size_t QVXString::EncodeBase64(const void* in, std::size_t inBytes, char* o
 
 namespace {
 
-constexpr char hexDigits[] = "0123456789ABCDEF";
-
 // Collects characters, or only counts them when there is no room to put them.
 template<class Char> struct XMLSink {
     Char* out;
@@ -163,51 +162,17 @@ template<class Char> struct XMLSink {
     std::size_t count = 0;
     bool tooSmall = false;
 
-    void put(std::u16string_view text)
+    void put(char32_t c, int digits)
     {
-        if (out && count + text.size() + 1 > room) {
+        char text[12];
+        const std::size_t length = escapeXML(c, digits, text);
+        if (out && count + length + 1 > room)
             tooSmall = true;
-            return;
-        }
-        for (const char16_t c : text) {
-            if (out) out[count] = static_cast<Char>(c);
-            ++count;
-        }
-    }
-    void reference(char32_t c, int digits)
-    {
-        char16_t text[12] = u"&#x";
-        for (int i = 0; i < digits; ++i)
-            text[3 + i] = static_cast<char16_t>(hexDigits[c >> 4 * (digits - 1 - i) & 0xF]);
-        text[3 + digits] = u';';
-        put({text, 4u + digits});
+        else if (out)
+            std::copy_n(text, length, out + count);
+        count += length;
     }
 };
-
-// Empty when the character stands for itself.
-std::u16string_view entity(char16_t c)
-{
-    switch (c) {
-    case u'<':
-        return u"&lt;";
-    case u'>':
-        return u"&gt;";
-    case u'&':
-        return u"&amp;";
-    case u'"':
-        return u"&quot;";
-    case u'\'':
-        return u"&apos;";
-    default:
-        return {};
-    }
-}
-
-// Whether XML can hold the character, at least as a reference.
-bool isXMLCharacter(char16_t c)
-{
-    return c >= 0x20 ? (c & 0xF800) != 0xD800 && c < 0xFFFE : c == u'\t' || c == u'\n' || c == u'\r';
-}
 
 }
 
@@ -215,18 +180,8 @@ std::size_t QVXString::EncodeXML(const char* in, std::size_t inBytes, char* out,
 {
     if (!in || inBytes == 0) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
     XMLSink<char> sink{out, outBytes};
-    for (std::size_t i = 0; i < inBytes && !sink.tooSmall; ++i) {
-        const char16_t c = static_cast<unsigned char>(in[i]);
-        if (c == 0) continue;
-        if (!isXMLCharacter(c))
-            sink.reference(0xFFFD, 4);
-        else if (c < 0x20 || c >= 0x80)
-            sink.reference(c, 2);
-        else if (const std::u16string_view name = entity(c); !name.empty())
-            sink.put(name);
-        else
-            sink.put({&c, 1});
-    }
+    for (std::size_t i = 0; i < inBytes && !sink.tooSmall; ++i)
+        if (in[i]) sink.put(static_cast<unsigned char>(in[i]), 2);
     if (sink.tooSmall || (out && outBytes < inBytes))
         QVX_THROW(QVXOverflowException, u"XML buffer provided is too small");
     if (out) out[sink.count] = 0;
@@ -241,13 +196,9 @@ std::size_t QVXString::EncodeXML(const char16_t* in, std::size_t inBytes, char16
         const char16_t c = *in;
         if (c >= 0xD800 && c < 0xDC00) {
             if (in[1] < 0xDC00 || in[1] > 0xDFFF) QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
-            sink.reference(0x10000 + ((c - 0xD800u) << 10) + (*++in - 0xDC00u), 8);
-        } else if (c < 0x20 || c > 0x7F)
-            sink.reference(isXMLCharacter(c) ? c : 0xFFFD, 4);
-        else if (const std::u16string_view name = entity(c); !name.empty())
-            sink.put(name);
-        else
-            sink.put({in, 1});
+            sink.put(0x10000 + ((c - 0xD800u) << 10) + (*++in - 0xDC00u), 8);
+        } else
+            sink.put(c, 4);
     }
     if (sink.tooSmall || (out && outBytes < inBytes))
         QVX_THROW(QVXOverflowException, u"XML buffer provided is too small");

@@ -1,0 +1,42 @@
+// Stages that encode text on its way to another stream. Each write brings whole characters, and returns what the other
+// stream returns.
+#pragma once
+
+#include "qvxcore/CoreMemory.h"
+#include "qvxcore/OutputStream.h"
+
+#include <memory>
+
+namespace QVXCore {
+
+// Writes the characters that XML needs for itself, and all that are not ASCII, as entities and references.
+class QVXXMLEncodingOutputStream : public QVXOutputStream, public virtual QVXCoreMemory {
+public:
+    // Wide text is UTF-16 and stays so; otherwise each byte is a character.
+    explicit QVXXMLEncodingOutputStream(bool wide, QVXOutputStream* stream = nullptr, bool owns = false);
+
+    void attach(QVXOutputStream* stream); // which stays the caller's
+    void flush() override;
+    std::uint64_t write(const void* text, std::uint64_t bytes) override;
+
+private:
+    bool wide_;
+    QVXOutputStream* stream_;
+    std::unique_ptr<QVXOutputStream> ownedStream_;
+};
+
+// Turns UTF-16 into UTF-8.
+class QVXUTF8EncodingOutputStream : public QVXOutputStream, public virtual QVXCoreMemory {
+public:
+    explicit QVXUTF8EncodingOutputStream(QVXOutputStream* stream = nullptr, bool owns = false);
+
+    void attach(QVXOutputStream* stream);
+    void flush() override;
+    std::uint64_t write(const void* text, std::uint64_t bytes) override;
+
+private:
+    QVXOutputStream* stream_;
+    std::unique_ptr<QVXOutputStream> ownedStream_;
+};
+
+}

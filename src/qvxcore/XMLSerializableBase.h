@@ -1,0 +1,40 @@
+// What everything shares that writes itself as XML.
+#pragma once
+
+#include "qvxcore/String.h"
+
+namespace QVXCore {
+
+class QVXXMLSerializer;
+
+// Declares a namespace. Neither text may be empty.
+class QVXXMLNamespaceBase {
+public:
+    QVXXMLNamespaceBase(const QVXString& prefix, const QVXString& uri);
+    virtual ~QVXXMLNamespaceBase() = default;
+
+    virtual const QVXString& prefix() const { return prefix_; }
+    virtual const QVXString& uri() const { return uri_; }
+
+private:
+    QVXString prefix_, uri_;
+};
+
+// The flags say which document is being written, and belong to the derived classes.
+class QVXXMLSerializableBase {
+public:
+    // The default namespace is a prefix with its colon.
+    explicit QVXXMLSerializableBase(const QVXString& defaultNamespace = {}) : defaultNamespace_(defaultNamespace) {}
+    virtual ~QVXXMLSerializableBase() = default;
+
+    virtual void serializeXML(QVXXMLSerializer& serializer, unsigned int flags) = 0;
+    virtual QVXString namespaceXML(unsigned int flags) const = 0; // the prefix that the object's elements get
+    virtual void setDefaultNamespace(const QVXString& prefix) { defaultNamespace_ = prefix; }
+    // Returns the stored namespace. Throws unless the class keeps further ones.
+    virtual const QVXXMLNamespaceBase& addNamespace(const QVXString& prefix, const QVXString& uri);
+
+protected:
+    QVXString defaultNamespace_;
+};
+
+}

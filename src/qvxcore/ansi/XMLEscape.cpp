@@ -1,0 +1,52 @@
+#include "qvxcore/ansi/XMLEscape.h"
+
+#include <string_view>
+
+namespace QVXCore {
+namespace {
+
+std::string_view entity(char32_t c)
+{
+    switch (c) {
+    case U'<':
+        return "&lt;";
+    case U'>':
+        return "&gt;";
+    case U'&':
+        return "&amp;";
+    case U'"':
+        return "&quot;";
+    case U'\'':
+        return "&apos;";
+    default:
+        return {};
+    }
+}
+
+// Whether XML can hold the character, at least as a reference.
+bool isXMLCharacter(char32_t c)
+{
+    return c >= 0x20 ? (c & 0xFFFFF800) != 0xD800 && c != 0xFFFE && c != 0xFFFF : c == '\t' || c == '\n' || c == '\r';
+}
+
+}
+
+std::size_t escapeXML(char32_t c, int digits, char* out)
+{
+    if (isPlainXML(c)) {
+        *out = static_cast<char>(c);
+        return 1;
+    }
+    if (const std::string_view name = entity(c); !name.empty()) return name.copy(out, name.size());
+    if (!isXMLCharacter(c)) {
+        c = 0xFFFD;
+        digits = 4;
+    }
+    out[0] = '&', out[1] = '#', out[2] = 'x';
+    for (int i = 0; i < digits; ++i)
+        out[3 + i] = "0123456789ABCDEF"[c >> 4 * (digits - 1 - i) & 0xF];
+    out[3 + digits] = ';';
+    return 4 + digits;
+}
+
+}

@@ -1,0 +1,219 @@
+#include "qvxcore/XMLSerializer.h"
+
+#include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
+#include "qvxcore/ansi/XMLEscape.h"
+
+#include <algorithm>
+#include <charconv>
+#include <limits>
+#include <utility>
+
+namespace QVXCore {
+namespace {
+
+char* print(int number, char (&out)[32]) { return std::to_chars(out, std::end(out), number).ptr; }
+
+// With the digits that it takes to read the same number again.
+template<std::floating_point Number> char* print(Number number, char (&out)[32])
+{
+    constexpr int digits = std::numeric_limits<Number>::max_digits10;
+    return std::to_chars(out, std::end(out), number, std::chars_format::general, digits).ptr;
+}
+
+}
+
+// Encodes into a block, which goes to the attached stream when it is full.
+class QVXXMLSerializer::XMLOutputStream {
+public:
+    explicit XMLOutputStream(QVXOutputStream* stream) : stream_(stream) {}
+
+    void markup(std::string_view text)
+    {
+        reserve(text.size());
+        used_ += text.copy(block_ + used_, text.size());
+    }
+    void text(std::u16string_view text) { encode(text, false); }
+    void name(std::u16string_view prefix, std::u16string_view name);
+    void copy(QVXInputStream& stream);
+    void flush();
+
+private:
+    void encode(std::u16string_view text, bool isName);
+    void reserve(std::size_t bytes)
+    {
+        if (used_ + bytes > sizeof block_) write();
+    }
+    void write();
+
+    QVXOutputStream* stream_;
+    std::size_t used_ = 0;
+    char block_[16384];
+};
+
+void QVXXMLSerializer::XMLOutputStream::write()
+{
+    const std::size_t bytes = std::exchange(used_, 0);
+    if (stream_->write(block_, bytes) != bytes) QVX_THROW(QVXIOException, u"Failed to write to the output stream");
+}
+
+void QVXXMLSerializer::XMLOutputStream::flush()
+{
+    write();
+    stream_->flush();
+}
+
+void QVXXMLSerializer::XMLOutputStream::copy(QVXInputStream& stream)
+{
+    for (;;) {
+        reserve(1);
+        const std::uint64_t count = stream.read(block_ + used_, sizeof block_ - used_);
+        if (count == 0) return;
+        used_ += count;
+    }
+}
+
+void QVXXMLSerializer::XMLOutputStream::name(std::u16string_view prefix, std::u16string_view name)
+{
+    if (prefix.empty() && name.empty()) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
+    encode(prefix, true);
+    encode(name, true);
+}
+
+// A name cannot hold references, so its letters are written as they are.
+void QVXXMLSerializer::XMLOutputStream::encode(std::u16string_view text, bool isName)
+{
+    constexpr std::size_t most = 12; // bytes that a character takes
+    for (std::size_t i = 0; i < text.size();) {
+        const std::size_t end = std::min(text.size(), i + sizeof block_ / most);
+        reserve(most * (end - i));
+        char* out = block_ + used_;
+        for (; i < end; ++i) {
+            char32_t c = text[i];
+            if (isPlainXML(c)) {
+                *out++ = static_cast<char>(c);
+                continue;
+            }
+            const std::size_t start = i;
+            const bool isPair = (c & 0xFC00) == 0xD800;
+            if (isPair) {
+                if (++i == text.size() || (text[i] & 0xFC00) != 0xDC00)
+                    QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
+                c = 0x10000 + ((c & 0x3FF) << 10) + (text[i] & 0x3FF);
+            }
+            if (isName && c >= 0x80) {
+                const std::string letter = toUtf8(text.substr(start, i + 1 - start));
+                out += letter.copy(out, letter.size());
+            } else
+                out += escapeXML(c, isPair ? 8 : 4, out);
+        }
+        used_ = out - block_;
+    }
+}
+
+QVXXMLSerializer::QVXXMLSerializer(QVXUUID& provider) : provider_(provider) {}
+
+QVXXMLSerializer::~QVXXMLSerializer()
+{
+    try {
+        detach();
+    } catch (...) {
+    }
+}
+
+void QVXXMLSerializer::attach(QVXOutputStream* stream)
+{
+    detach();
+    try {
+        stream_ = std::make_unique<XMLOutputStream>(stream);
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate buffered stream")
+}
+
+void QVXXMLSerializer::detach()
+{
+    // The stream is forgotten even when this fails, since it may not live any longer.
+    if (const auto stream = std::move(stream_)) stream->flush();
+}
+
+void QVXXMLSerializer::emitXMLHeader()
+{
+    if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    stream_->markup("<?xml version=\"1.0\" encoding=\"utf-8\" ?>");
+}
+
+void QVXXMLSerializer::startElement(const QVXString& name, const QVXString& prefix)
+{
+    if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    stream_->markup(startTagOpen_ ? "><" : "<");
+    stream_->name(prefix.view(), name.view());
+    starts_.push_back(names_.size());
+    names_.append(prefix.view()).append(name.view());
+    startTagOpen_ = true;
+}
+
+void QVXXMLSerializer::addAttribute(const QVXString& name, const QVXString& value, const QVXString& prefix)
+{
+    if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    if (value.empty()) return;
+    stream_->markup(" ");
+    stream_->name(prefix.view(), name.view());
+    stream_->markup("=\"");
+    stream_->text(value.view());
+    stream_->markup("\"");
+}
+
+template<XMLNumber Number> void QVXXMLSerializer::addAttribute(
+    const QVXString& name, const Number* values, std::uint64_t count, const QVXString& prefix)
+{
+    if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    if (!values) QVX_THROW(QVXInvalidArgumentException, u"No values provided for attribute");
+    if (count == 0) return;
+    stream_->markup(" ");
+    stream_->name(prefix.view(), name.view());
+    stream_->markup("=\"");
+    for (std::uint64_t i = 0; i < count; ++i) {
+        char text[32];
+        if (i > 0) stream_->markup(" ");
+        stream_->markup({text, print(values[i], text)});
+    }
+    stream_->markup("\"");
+}
+
+template void QVXXMLSerializer::addAttribute(const QVXString&, const int*, std::uint64_t, const QVXString&);
+template void QVXXMLSerializer::addAttribute(const QVXString&, const float*, std::uint64_t, const QVXString&);
+template void QVXXMLSerializer::addAttribute(const QVXString&, const double*, std::uint64_t, const QVXString&);
+
+void QVXXMLSerializer::addCData(const QVXString& text)
+{
+    if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    if (!startTagOpen_) QVX_THROW(QVXUnexpectedException, u"No open element");
+    startTagOpen_ = false;
+    stream_->markup(">");
+    stream_->text(text.view());
+}
+
+void QVXXMLSerializer::insertXMLStream(QVXInputStream* stream)
+{
+    if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    if (!stream) QVX_THROW(QVXUnexpectedException, u"No input stream specified");
+    if (std::exchange(startTagOpen_, false)) stream_->markup(">");
+    stream_->copy(*stream);
+}
+
+void QVXXMLSerializer::endElement()
+{
+    if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    if (starts_.empty()) QVX_THROW(QVXUnexpectedException, u"No open element");
+    if (std::exchange(startTagOpen_, false))
+        stream_->markup("/>");
+    else {
+        stream_->markup("</");
+        stream_->name({}, std::u16string_view(names_).substr(starts_.back()));
+        stream_->markup(">");
+    }
+    names_.resize(starts_.back());
+    starts_.pop_back();
+}
+
+}
