@@ -1,5 +1,6 @@
 #include "qvxcore/XMLSerializer.h"
 
+#include "MessageOf.h"
 #include "TempFolder.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/BufferOutputStream.h"
@@ -28,16 +29,6 @@ struct XMLSerializer : testing::Test {
         return {bytes.rawBuffer(), bytes.bytes()};
     }
 };
-
-std::u16string messageOf(auto&& call)
-{
-    try {
-        call();
-    } catch (const QVXException& e) {
-        return e.message();
-    }
-    return u"nothing thrown";
-}
 
 }
 
@@ -137,17 +128,20 @@ TEST_F(XMLSerializer, refusesWhatMakesNoDocument)
 {
     const int* const none = nullptr;
     const char16_t alone[] = {0xD83D, 0};
-    EXPECT_EQ(messageOf([&] { xml.endElement(); }), u"No open element");
-    EXPECT_EQ(messageOf([&] { xml.startElement(u""); }), u"Invalid argument");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.endElement(); }), u"No open element");
+    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { xml.startElement(u""); }), u"Invalid argument");
     xml.startElement(u"a");
-    EXPECT_EQ(messageOf([&] { xml.addAttribute(u"n", none, 1); }), u"No values provided for attribute");
-    EXPECT_EQ(messageOf([&] { xml.addAttribute(u"n", alone); }), u"Not a valid Unicode string");
-    EXPECT_EQ(messageOf([&] { xml.insertXMLStream(nullptr); }), u"No input stream specified");
+    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { xml.addAttribute(u"n", none, 1); }),
+        u"No values provided for attribute");
+    EXPECT_EQ(
+        messageOf<QVXInvalidArgumentException>([&] { xml.addAttribute(u"n", alone); }), u"Not a valid Unicode string");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.insertXMLStream(nullptr); }), u"No input stream specified");
     xml.addCData(u"text");
-    EXPECT_EQ(messageOf([&] { xml.addCData(u"text"); }), u"No open element");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.addCData(u"text"); }), u"No open element");
     xml.detach();
-    EXPECT_EQ(messageOf([&] { xml.endElement(); }), u"No output stream attached");
-    EXPECT_EQ(messageOf([] { QVXXMLNamespaceBase(u"p", u""); }), u"The full namespace definition must be provided.");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.endElement(); }), u"No output stream attached");
+    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([] { QVXXMLNamespaceBase(u"p", u""); }),
+        u"The full namespace definition must be provided.");
 }
 
 TEST_F(XMLSerializer, onlyDetachCanTellThatTheLastBytesWereLost)
@@ -176,5 +170,5 @@ TEST(EncodingOutputStreams, formAChain)
     EXPECT_EQ(narrow.write("a\n", 1), 1u); // not a byte more than it was told
     EXPECT_EQ(std::string(bytes.rawBuffer(), bytes.bytes()), "a&lt;&#x00E9;a<éa");
     narrow.attach(nullptr);
-    EXPECT_EQ(messageOf([&] { narrow.write("a", 1); }), u"No stream to write to");
+    EXPECT_EQ(messageOf<QVXNullPointerException>([&] { narrow.write("a", 1); }), u"No stream to write to");
 }

@@ -124,6 +124,7 @@ QVXXMLSerializer::~QVXXMLSerializer()
 void QVXXMLSerializer::attach(QVXOutputStream* stream)
 {
     detach();
+    if (!stream) return;
     try {
         stream_ = std::make_unique<XMLOutputStream>(stream);
     }
