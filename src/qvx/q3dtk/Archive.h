@@ -1,0 +1,461 @@
+// One field script, four forms. A handler describes its fields once, in its member template `fields(ar)`; the archive it is
+// given writes or reads them, in binary or as text. Each kind of field is spelled out here for all four forms, and nowhere
+// else. Only the .cpp file of a family includes this.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+#include "HandlerFamily.h"
+
+#include <cmath>
+#include <exception>
+#include <initializer_list>
+#include <new>
+
+// The steps of a script. A step that has to wait ends the call, and the next call goes straight back to it: conditions
+// are tested once, loops go on where they stood, and plain statements between two steps run once. So
+// - no local variable lives from one step to the next (the compiler refuses one that is initialised between two steps;
+//   those before BSF_FIELDS are made anew by every call),
+// - every step stands on a line of its own, and not inside `if constexpr` or a lambda.
+#define BSF_FIELDS_AT(where)                       \
+    switch (int& bsf_place = (where); bsf_place) { \
+    default:                                       \
+        return ar.fail(nullptr);                   \
+    case 0:
+#define BSF_FIELDS BSF_FIELDS_AT(ar.place())
+#define BSF_STEP(...)                                                                           \
+    do {                                                                                        \
+        bsf_place = __LINE__;                                                                   \
+        [[fallthrough]];                                                                        \
+    case __LINE__:                                                                              \
+        if (const TK_Status bsf_status = (__VA_ARGS__); bsf_status != TK_Ok) return bsf_status; \
+    } while (false)
+#define BSF_END_AT(place) \
+    bsf_place = (place);  \
+    }                     \
+    return TK_Ok
+#define BSF_END BSF_END_AT(0)
+
+// How many values a field has: a number or, in braces, a product. A negative factor or an overflow makes it -1, which no
+// field takes.
+class Count {
+public:
+    Count(std::int64_t n) : n_(n) {}
+    Count(std::initializer_list<std::int64_t> factors)
+    {
+        for (const std::int64_t factor : factors)
+            if (n_ < 0 || factor < 0 || __builtin_mul_overflow(n_, factor, &n_)) n_ = -1;
+    }
+    operator std::int64_t() const { return n_; }
+
+private:
+    std::int64_t n_ = 1;
+};
+
+// How the length of a text stands before it.
+enum class Length {
+    u8,
+    u16,
+    i32,
+    u8_u16_i32, // a byte, where 254 announces 16 more bits and 255 announces 32; in the text form "Real_Length"
+    u16_i32,    // 16 bits, where 65535 announces 32 more; in the text form "Real_Length"
+    u8_i32,     // a byte, where 255 announces 32 more bits; in the text form the same tag once more
+};
+
+template<bool Writing, bool Text> class Archive {
+public:
+    static constexpr bool writing = Writing, reading = !Writing, text = Text;
+
+    Archive(BStreamFileToolkit& tk, BBaseOpcodeHandler& h) : tk_(tk), h_(h) {}
+
+    BStreamFileToolkit& toolkit() { return tk_; }
+    int& place() { return h_.place_; }
+    std::int64_t& progress() { return h_.progress_; }
+    TK_Status fail(const char* message) { return tk_.Error(message); }
+
+    // The version that decides which fields there are: the target's when writing, the stream's when reading.
+    int version() const { return writing ? tk_.target_version : tk_.stream_version; }
+    void needs(int v)
+    {
+        if constexpr (writing) h_.needs(v);
+    }
+    // A field that came with version v.
+    bool since(int v)
+    {
+        if (version() < v) return false;
+        needs(v);
+        return true;
+    }
+    // What a writer puts out, or where a reader puts it. A writer's copy is made anew by every call, so it is constant.
+    template<class T> auto& field(const T& written, T& member) const
+    {
+        if constexpr (writing) return written;
+        if constexpr (reading) return member;
+    }
+    // A flag word without the bits that are newer than the version.
+    struct Newer {
+        int version;
+        std::uint32_t bits;
+    };
+    std::uint32_t known(std::uint32_t word, std::initializer_list<Newer> newer) const
+    {
+        for (const Newer& n : newer)
+            if (version() < n.version) word &= ~n.bits;
+        return word;
+    }
+
+    // Numbers, decimal in the text form. A writer refuses one that is too large for its field.
+    [[gnu::always_inline]] TK_Status i32(const char* tag, auto& v)
+    {
+        static_assert(sizeof v == 4 && std::is_integral_v<std::remove_reference_t<decltype(v)>>);
+        if constexpr (!text) return raw(&v, 4);
+        if constexpr (text && writing) return h_.text_.template write<std::int32_t>(tk_, tag, &v, 1);
+        if constexpr (text && reading) return h_.text_.template read<std::int32_t, char>(tk_, tag, {bytes(v), 4}, 1);
+    }
+    [[gnu::always_inline]] TK_Status f32(const char* tag, auto& v)
+    {
+        static_assert(std::is_same_v<std::remove_cvref_t<decltype(v)>, float>);
+        if constexpr (!text) return raw(&v, 4);
+        if constexpr (text && writing) return h_.text_.template write<SingleFloat>(tk_, tag, &v, 1);
+        if constexpr (text && reading) return h_.text_.template read<float, char>(tk_, tag, {bytes(v), 4}, 1);
+    }
+    TK_Status i8(const char* tag, auto& v) { return number<std::int8_t>(tag, v); }
+    TK_Status u8(const char* tag, auto& v) { return number<std::uint8_t>(tag, v); }
+    TK_Status u16(const char* tag, auto& v) { return number<std::uint16_t>(tag, v); }
+
+    // The part of a word that begins at bit `shift`. The part at bit 0 sets the word, the others add to it. In the text
+    // form flags are hexadecimal, those of signed_flags8 widened with their sign, and bits are decimal.
+    TK_Status flags8(const char* tag, auto& v, int shift = 0) { return part<std::uint8_t, HexWord>(tag, v, shift); }
+    TK_Status flags16(const char* tag, auto& v, int shift = 0) { return part<std::uint16_t, HexWord>(tag, v, shift); }
+    TK_Status flags32(const char* tag, auto& v) { return part<std::uint32_t, HexWord>(tag, v, 0); }
+    TK_Status signed_flags8(const char* tag, auto& v) { return part<std::int8_t, HexWord>(tag, v, 0); }
+    TK_Status bits8(const char* tag, auto& v, int shift = 0) { return part<std::uint8_t, std::int32_t>(tag, v, shift); }
+    TK_Status bits16(const char* tag, auto& v, int shift = 0)
+    {
+        return part<std::uint16_t, std::int32_t>(tag, v, shift);
+    }
+
+    // How many there are of what follows. This and the fields below refuse, with the handler's message, what cannot be
+    // right.
+    TK_Status count(const char* tag, std::int32_t& n, const char* refusal, std::int32_t most = largest_count)
+    {
+        const TK_Status s = i32(tag, n);
+        return s == TK_Ok && (n < 0 || n > most) ? fail(refusal) : s;
+    }
+    // The index of one of so many elements, as wide as their number asks for.
+    TK_Status index(const char* tag, std::int32_t& v, std::int32_t total, const char* refusal)
+    {
+        const TK_Status s = total < 256 ? u8(tag, v) : total < 65536 ? u16(tag, v) : i32(tag, v);
+        return s == TK_Ok && (v < 0 || v >= total) ? fail(refusal) : s;
+    }
+
+    // Arrays. The field takes the owner of the values, which grows while they arrive, or a plain array, which is never
+    // overrun.
+    TK_Status floats(const char* tag, BValues<float> v, Count n, const char* refusal = nullptr)
+    {
+        return values<float>(tag, v, n, refusal);
+    }
+    TK_Status i32s(const char* tag, BValues<std::int32_t> v, Count n, const char* refusal = nullptr)
+    {
+        return values<std::int32_t>(tag, v, n, refusal);
+    }
+    TK_Status u8s(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
+    {
+        return values<std::uint8_t>(tag, v, n, refusal);
+    }
+    TK_Status hex_bytes(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
+    {
+        return values<HexByte>(tag, v, n, refusal);
+    }
+    // Colour components from 0 to 1, a byte each in the binary form; 256 colours at most.
+    TK_Status colors(const char* tag, float* v, Count n, const char* refusal = nullptr)
+    {
+        constexpr std::int64_t most = 3 * 256;
+        if constexpr (text) return floats(tag, {v, most}, n, refusal);
+        if (n < 0 || n > most) return fail(refusal);
+        std::uint8_t wire[most] = {};
+        if constexpr (writing)
+            for (std::int64_t i = 0; i < n; ++i)
+                wire[i] = std::abs(v[i]) < 1e6f ? std::uint8_t(std::int32_t(v[i] * 255.999f)) : 0;
+        const TK_Status s = raw(wire, std::size_t(n));
+        if constexpr (reading)
+            for (std::int64_t i = 0; s == TK_Ok && i < n; ++i)
+                v[i] = float(wire[i]) * 0.003921569f;
+        return s;
+    }
+
+    // Texts. Characters of 16 and 32 bits are numbers in the text form; n counts characters.
+    TK_Status chars(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
+    {
+        if (!fits(v, n)) return fail(refusal);
+        if constexpr (!text) return array(v, n);
+        Archive& ar = *this;
+        BSF_FIELDS_AT(h_.text_.place())
+        BSF_STEP(writing ? h_.text_.write_opening(tk_, tag) : h_.text_.read_opening(tk_, tag));
+        BSF_STEP(array(v, n));
+        BSF_STEP(writing ? h_.text_.write_closing(tk_, tag) : h_.text_.read_closing(tk_, tag));
+        BSF_END;
+    }
+    TK_Status chars16(BValues<char> v, Count n, const char* refusal = nullptr)
+    {
+        return values<std::int16_t>("String", v, Count{n, 2}, refusal);
+    }
+    TK_Status chars16(BValues<char16_t> v, Count n, const char* refusal = nullptr)
+    {
+        return values<std::uint16_t>("String", v, n, refusal);
+    }
+    TK_Status chars32(BValues<char> v, Count n, const char* refusal = nullptr)
+    {
+        return values<std::int32_t>("String", v, Count{n, 4}, refusal);
+    }
+    TK_Status length(Length how, const char* tag, std::int32_t& n, const char* refusal = nullptr)
+    {
+        const std::int32_t escape = how == Length::u8_u16_i32 ? 254
+            : how == Length::u8_i32                           ? 255
+            : how == Length::u16_i32                          ? 65535
+                                                              : INT32_MAX;
+        const char* const second = how == Length::u8_i32 ? tag : "Real_Length";
+        Archive& ar = *this;
+        BSF_FIELDS_AT(h_.length_place_)
+        h_.code_ = n < escape ? n : how == Length::u8_u16_i32 && n > 65535 ? 255 : escape;
+        BSF_STEP(how == Length::i32                            ? i32(tag, h_.code_)
+                : how == Length::u16 || how == Length::u16_i32 ? u16(tag, h_.code_)
+                                                               : u8(tag, h_.code_));
+        if (h_.code_ < escape) {
+            n = h_.code_;
+        } else if (h_.code_ == 254 && !text) {
+            BSF_STEP(u16(second, n));
+        } else {
+            BSF_STEP(i32(second, n));
+        }
+        if (n < 0 || n > largest_array) return fail(refusal);
+        BSF_END;
+    }
+    // A text with its length before it. `always` false: the text form leaves out an empty one. When the length has fewer
+    // than 32 bits, before_write has to see to it that the text fits.
+    TK_Status string(Length how, const char* length_tag, const char* tag, BArray<char>& v, bool always = true)
+    {
+        Archive& ar = *this;
+        BSF_FIELDS_AT(h_.string_place_)
+        if (writing) h_.length_ = std::int32_t(v.size());
+        BSF_STEP(length(how, length_tag, h_.length_));
+        if (h_.length_ || (always && text)) {
+            BSF_STEP(chars(tag, v, h_.length_));
+        } else {
+            v.clear();
+        }
+        BSF_END;
+    }
+
+    // For values that follow one by one, of elements that are there already: a reader's owner gets n of them, a writer's
+    // must have them.
+    template<class T> bool sized(BArray<T>& v, Count n)
+    {
+        return fits<T>(v, n) && (writing || v.resize(std::size_t(n)));
+    }
+
+    // Whether this is the next field. Only a reader of the text form can tell; the others leave `found` as it is.
+    TK_Status finds(const char* tag, bool& found)
+    {
+        if constexpr (text && reading) return h_.text_.find_tag(tk_, tag, found);
+        return TK_Ok;
+    }
+
+    // A handler within this one.
+    TK_Status nested(BBaseOpcodeHandler& h)
+    {
+        const TK_Status s = writing ? h.Write(tk_) : h.Read(tk_);
+        needs(h.version());
+        if (s == TK_Ok) h.rewind();
+        return s;
+    }
+
+    // A named group of fields; only the text form shows it.
+    TK_Status group(const char* tag)
+    {
+        if constexpr (text && writing) return h_.text_.write_group(tk_, tag, false);
+        if constexpr (text && reading) return h_.text_.read_group(tk_);
+        return TK_Ok;
+    }
+    TK_Status end_group(const char* tag)
+    {
+        if constexpr (text && writing) return h_.text_.write_group(tk_, tag, true);
+        if constexpr (text && reading) return h_.text_.read_group(tk_);
+        return TK_Ok;
+    }
+    // Moves the lines that follow; only the text form has any.
+    void indent(int tabs) { h_.text_.indent(tabs); }
+
+    // Plain bytes, the same in both forms; for writing only.
+    TK_Status put(std::string_view bytes)
+    {
+        return writing ? h_.write_array(tk_, bytes.data(), bytes.size()) : fail(nullptr);
+    }
+
+    // What stands around the fields. A reader gets the handler after the opcode was found.
+    TK_Status start_opcode()
+    {
+        if constexpr (reading) return TK_Ok;
+        return text ? h_.text_.write_element(tk_, h_.opcode_, false) : h_.put_opcode(tk_);
+    }
+    TK_Status end_opcode()
+    {
+        if constexpr (!text) return TK_Ok;
+        if (reading) return h_.text_.end_element(tk_, h_.opcode_);
+        return is_empty_element(h_.opcode_) ? TK_Ok : h_.text_.write_element(tk_, h_.opcode_, true);
+    }
+    TK_Status rest_of_line() { return text && reading ? h_.text_.read_line(tk_) : TK_Ok; }
+
+private:
+    [[gnu::always_inline]] TK_Status raw(auto* v, std::size_t n)
+    {
+        if constexpr (writing) return tk_.put_bytes(v, n);
+        if constexpr (reading) return tk_.get_bytes(v, n);
+    }
+    static char* bytes(auto& v) { return reinterpret_cast<char*>(&v); }
+
+    // Only an owner that is read into may get more values than it has.
+    template<class T> static bool fits(const BValues<T>& v, std::int64_t n)
+    {
+        return n >= 0 && n <= largest_array / std::int64_t(sizeof(T)) && (n <= v.size || (reading && v.owner));
+    }
+    template<class T> TK_Status array(const BValues<T>& v, std::int64_t n)
+    {
+        if constexpr (writing) return h_.write_array(tk_, v.data, std::size_t(n) * sizeof(T));
+        if constexpr (reading) return h_.read_array(tk_, v, std::size_t(n));
+    }
+    // In the text form several elements of T may make one value.
+    template<class Shown, class T>
+    TK_Status values(const char* tag, const BValues<T>& v, std::int64_t n, const char* refusal)
+    {
+        if (!fits(v, n)) return fail(refusal);
+        const auto shown = std::int32_t(n * std::int64_t(sizeof(T)) / std::int64_t(sizeof(Shown)));
+        if constexpr (!text) return array(v, n);
+        if constexpr (text && writing) return h_.text_.template write<Shown>(tk_, tag, v.data, shown);
+        if constexpr (text && reading) return h_.text_.template read<Shown>(tk_, tag, v, shown);
+    }
+    template<class Wire> TK_Status number(const char* tag, auto& v)
+    {
+        if (writing && std::remove_cvref_t<decltype(v)>(Wire(v)) != v)
+            return fail("a number does not fit into its field");
+        return part<Wire, std::int32_t>(tag, v, 0);
+    }
+    template<class Wire, class Shown, class Word> TK_Status part(const char* tag, Word& word, int shift)
+    {
+        Wire wire = Wire(word >> shift);
+        TK_Status s;
+        if constexpr (!text) {
+            s = raw(&wire, sizeof wire);
+        } else if constexpr (writing) {
+            const auto shown = Shown(std::int32_t(wire));
+            s = h_.text_.template write<Shown>(tk_, tag, &shown, 1);
+        } else {
+            s = h_.text_.template read<Shown, char>(tk_, tag, {bytes(h_.number_), 4}, 1);
+            wire = Wire(h_.number_);
+        }
+        if constexpr (reading)
+            if (s == TK_Ok) word = Word((shift ? word : Word(0)) | Word(wire) << shift);
+        return s;
+    }
+
+    BStreamFileToolkit& tk_;
+    BBaseOpcodeHandler& h_;
+};
+
+// A count alone takes little memory: beyond 64 KB an owner gets at most 32 times what has arrived. So it grows seldom,
+// and even where realloc has to copy, that is a thirtieth of the array.
+template<class T> TK_Status BBaseOpcodeHandler::read_array(BStreamFileToolkit& tk, const BValues<T>& to, std::size_t n)
+{
+    const std::size_t size = n * sizeof(T);
+    if (!to.owner) return tk.get_bytes(to.data, size);
+    BArray<T>& array = *to.owner;
+    if (array_done_ == 0) array.clear();
+    do {
+        if (array_done_ == array.capacity() * sizeof(T)) {
+            std::size_t next = n;
+            while (next / 32 > std::max<std::size_t>(array.capacity(), 512))
+                next /= 32;
+            if (!array.reserve(next)) return tk.Error(no_memory);
+        }
+        array_ = reinterpret_cast<char*>(array.data());
+        array_end_ = std::min(size, array.capacity() * sizeof(T));
+        if (const TK_Status s = tk.get_some(array_, array_end_, array_done_); s != TK_Ok) return s;
+    } while (array_done_ < size);
+    array_done_ = array_end_ = 0;
+    array.set_size(n);
+    return TK_Ok;
+}
+
+// With small areas, going on with an array without running the script saves a fifth of the time.
+template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::Write(BStreamFileToolkit& tk)
+{
+    if (this->array_end_)
+        if (const TK_Status s = tk.put_some(this->array_, this->array_end_, this->array_done_); s != TK_Ok) return s;
+    return tk.ascii_mode ? run<true, true>(tk) : run<true, false>(tk);
+}
+
+template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::Read(BStreamFileToolkit& tk)
+{
+    if (this->array_end_)
+        if (const TK_Status s = tk.get_some(this->array_, this->array_end_, this->array_done_); s != TK_Ok) return s;
+    return tk.ascii_mode ? run<false, true>(tk) : run<false, false>(tk);
+}
+
+// The one way into a handler: it bounds how deep they nest, keeps each from being entered twice, and lets nothing that is
+// thrown pass.
+template<class Handler, class Base> template<bool Writing, bool Text>
+TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
+{
+    if (this->at_work_) return tk.Error("a handler within itself");
+    if (tk.nesting >= deepest_nesting) return tk.Error("handlers nested too deep");
+    struct Turn {
+        int& nesting;
+        bool& at_work;
+        Turn(int& n, bool& w) : nesting(n), at_work(w) { ++nesting, at_work = true; }
+        ~Turn() { --nesting, at_work = false; }
+    } const turn(tk.nesting, this->at_work_);
+    try {
+        Archive<Writing, Text> ar(tk, *this);
+        if constexpr (Handler::has_opcode) return opcode_around(tk, ar);
+        if constexpr (!Handler::has_opcode) return self().fields(ar);
+    } catch (const std::bad_alloc&) {
+        return tk.Error(no_memory);
+    } catch (const std::exception& e) {
+        return tk.Error(e.what());
+    }
+}
+
+template<class Handler, class Base> template<class Ar>
+TK_Status OpcodeWithFields<Handler, Base>::opcode_around(BStreamFileToolkit& tk, Ar& ar)
+{
+    if (this->stage_ < 0) return tk.Error(ar.writing ? Handler::write_lost : Handler::read_lost);
+    const AsciiIndentGuard guard(tk);
+    BSF_FIELDS_AT(this->stage_)
+    if (ar.writing)
+        if (const TK_Status s = self().before_write(tk); s != TK_Ok) return s == TK_Not_Applicable ? TK_Ok : s;
+    BSF_STEP(ar.start_opcode());
+    BSF_STEP(self().fields(ar));
+    BSF_STEP(ar.end_opcode());
+    if (ar.writing) BSF_STEP(self().after_write(tk));
+    BSF_END_AT(Handler::writes_again && ar.writing ? 0 : -1);
+}
+
+template<class Class> constexpr std::string_view class_name()
+{
+    constexpr std::string_view function = __PRETTY_FUNCTION__;
+    constexpr std::size_t start = function.find("Class = ") + 8;
+    return function.substr(start, function.find_first_of(";]", start) - start);
+}
+
+template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::clone(
+    BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHandler>& copy) const
+{
+    if constexpr (Handler::can_clone && std::is_constructible_v<Handler, unsigned char>)
+        copy.reset(new (std::nothrow) Handler(this->opcode()));
+    else if constexpr (Handler::can_clone)
+        copy.reset(new (std::nothrow) Handler());
+    else
+        return Base::clone(tk, copy);
+    if (copy) return TK_Ok;
+    constexpr std::string_view name = class_name<Handler>();
+    return tk.report("memory allocation in%.*s::clone failed", int(name.size()), name.data());
+}

@@ -1,0 +1,86 @@
+// How a stream begins and ends: its header, comments, file information, terminations, and the compressed part.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+
+#include <string_view>
+
+// The first comment of a stream tells its version.
+class TK_Comment final : public OpcodeWithFields<TK_Comment> {
+public:
+    explicit TK_Comment(const char* text = "") : OpcodeWithFields(';') { set_text(text); }
+
+    void set_text(std::string_view text); // a line feed within it would end it, so it becomes a blank
+    std::string_view text() const { return comment_; }
+
+    TK_Status Execute(BStreamFileToolkit& tk) override;
+    void Reset() override;
+
+    static constexpr bool can_clone = false;
+    template<class Ar> TK_Status fields(Ar& ar);
+
+private:
+    TK_Status read_line(BStreamFileToolkit& tk);
+
+    std::string comment_;
+};
+
+class TK_File_Info final : public OpcodeWithFields<TK_File_Info> {
+public:
+    TK_File_Info() : OpcodeWithFields('I') {}
+
+    std::uint32_t flags = 0; // the write options
+
+    TK_Status Execute(BStreamFileToolkit& tk) override;
+    using OpcodeWithFields::Interpret;
+    TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override; // takes the toolkit's
+
+    static constexpr bool can_clone = false;
+    template<class Ar> TK_Status fields(Ar& ar);
+};
+
+// The comment with the version and the file information. It is read as these two.
+class TK_Header final : public OpcodeWithFields<TK_Header> {
+public:
+    TK_Header() : OpcodeWithFields(0xFE) {}
+
+    void Reset() override;
+
+    static constexpr bool has_opcode = false, can_clone = false;
+    template<class Ar> TK_Status fields(Ar& ar);
+
+private:
+    std::unique_ptr<BBaseOpcodeHandler> part_; // under way
+};
+
+// 0 ends the stream, 1 is a pause in it.
+class TK_Terminator final : public OpcodeWithFields<TK_Terminator> {
+public:
+    // Within another opcode a 0 ends a list and not the document.
+    explicit TK_Terminator(unsigned char opcode, bool ends_document = true)
+        : OpcodeWithFields(opcode),
+          ends_document_(ends_document)
+    {
+    }
+
+    TK_Status Read(BStreamFileToolkit& tk) override;
+    TK_Status Execute(BStreamFileToolkit& tk) override { return opcode() == 1 ? TK_Ok : tk.Error(nullptr); }
+
+    static constexpr bool can_clone = false, writes_again = true;
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status after_write(BStreamFileToolkit& tk);
+
+private:
+    bool ends_document_;
+};
+
+// What follows 'Z' is one zlib stream, whose last byte is 'z'. The text form has both and compresses nothing.
+class TK_Compression final : public OpcodeWithFields<TK_Compression> {
+public:
+    using OpcodeWithFields::OpcodeWithFields;
+
+    TK_Status Execute(BStreamFileToolkit& tk) override;
+
+    static constexpr bool can_clone = false;
+    template<class Ar> TK_Status fields(Ar& ar);
+};

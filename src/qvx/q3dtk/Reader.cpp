@@ -1,0 +1,16 @@
+#include "Reader.h"
+
+TK_Status read_stream(BStreamFileToolkit& tk, const std::function<TK_Status()>& more,
+    const std::function<TK_Status(BBaseOpcodeHandler&)>& found)
+{
+    for (;;) {
+        tk.current_handler = &tk.default_handler();
+        TK_Status s;
+        while ((s = tk.current_handler->Read(tk)) == TK_Pending)
+            if (s = more(); s != TK_Ok) return s;
+        if (s != TK_Ok && s != TK_Paused) return s;
+        if (s = tk.current_handler->Execute(tk); s != TK_Ok && s != TK_Rescan) return s;
+        if (!found) continue;
+        if (s = found(*tk.current_handler); s != TK_Ok) return s;
+    }
+}

@@ -1,0 +1,96 @@
+#include "Segments.h"
+
+#include "Archive.h"
+
+#include <span>
+
+static const HandlerFamily segments([](HandlerTable& table) {
+    table.add<TK_Open_Segment>();
+    table.add<TK_Close_Segment>();
+    table.add<TK_Reopen_Segment>();
+    table.add<TK_Tag>();
+    table.add<TK_Renumber>('0', 'K', 'k');
+    table.add<TK_Geometry_Attributes>();
+    table.add<TK_Close_Geometry_Attributes>();
+});
+
+template<class Ar> TK_Status TK_Open_Segment::fields(Ar& ar)
+{
+    BSF_FIELDS
+    BSF_STEP(ar.string(Length::u8, "Length", "String", name, false));
+    log(ar.toolkit(), BStreamFileToolkit::log_names, "(%s)", name.c_str());
+    if (ar.reading) ++ar.toolkit().segment_depth;
+    BSF_END;
+}
+
+void TK_Open_Segment::Reset()
+{
+    name.clear();
+    OpcodeWithFields::Reset();
+}
+
+template<class Ar> TK_Status TK_Close_Segment::fields(Ar& ar)
+{
+    int& depth = ar.toolkit().segment_depth;
+    if (ar.reading && depth-- == 0) {
+        depth = 0;
+        ar.fail("a segment is closed that was never opened"); // harmless, so it is only logged
+    }
+    return TK_Ok;
+}
+
+template<class Ar> TK_Status TK_Reopen_Segment::fields(Ar& ar)
+{
+    BSF_FIELDS
+    BSF_STEP(ar.i32("Index", index));
+    log(ar.toolkit(), BStreamFileToolkit::log_keys, "[%d]", index);
+    if (ar.reading) ++ar.toolkit().segment_depth;
+    BSF_END;
+}
+
+TK_Status TK_Tag::Execute(BStreamFileToolkit& tk)
+{
+    if (opcode() != 'q') return tk.Error("internal error in TK_Tag::Execute -- unrecognized opcode");
+    static constexpr std::int64_t nameless[] = {-1};
+    std::span<const std::int64_t> keys = tk.last_keys;
+    if (keys.empty()) keys = nameless;
+    std::string indices;
+    int bound = 0;
+    for (const std::int64_t key : keys) {
+        if (const TK_Status s = tk.add_key_index(tk.next_tag_index, key); s != TK_Ok) return s;
+        if (tk.logs(BStreamFileToolkit::log_keys)) {
+            indices += '[' + std::to_string(tk.next_tag_index) + ']';
+            if (++bound % 10 == 0) indices += "\n\t\t\t\t";
+        }
+        ++tk.next_tag_index;
+    }
+    tk.log_text(indices);
+    return TK_Ok;
+}
+
+TK_Status TK_Tag::Interpret(BStreamFileToolkit& tk, std::int64_t, int)
+{
+    return tk.Error("TK_Tag::Interpret should never be possible");
+}
+
+template<class Ar> TK_Status TK_Renumber::fields(Ar& ar)
+{
+    BSF_FIELDS
+    low_ = std::int32_t(key);
+    BSF_STEP(ar.i32("Value", low_));
+    if (ar.reading) key = low_;
+    BSF_END;
+}
+
+TK_Status TK_Geometry_Attributes::Execute(BStreamFileToolkit& tk)
+{
+    if (tk.geometry_attributes_open) tk.Error("recursive geometry open");
+    tk.geometry_attributes_open = true;
+    return TK_Rescan;
+}
+
+TK_Status TK_Close_Geometry_Attributes::Execute(BStreamFileToolkit& tk)
+{
+    tk.geometry_attributes_open = false;
+    return TK_Ok;
+}

@@ -1,0 +1,73 @@
+// The tree of segments that a stream describes, the tags by which later opcodes name what came before, and renumbering.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+
+class TK_Open_Segment final : public OpcodeWithFields<TK_Open_Segment> {
+public:
+    TK_Open_Segment() : OpcodeWithFields('(') {}
+
+    BArray<char> name; // at most 255 bytes
+
+    [[nodiscard]] bool set_segment(const char* text) { return name.assign(text); }
+    void Reset() override;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, name); }
+};
+
+class TK_Close_Segment final : public OpcodeWithFields<TK_Close_Segment> {
+public:
+    TK_Close_Segment() : OpcodeWithFields(')') {}
+
+    static constexpr bool writes_again = true;
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk, 0); }
+};
+
+class TK_Reopen_Segment final : public OpcodeWithFields<TK_Reopen_Segment> {
+public:
+    TK_Reopen_Segment() : OpcodeWithFields('s') {}
+
+    std::int32_t index = 0; // from the segment's tag
+
+    template<class Ar> TK_Status fields(Ar& ar);
+};
+
+class TK_Tag final : public OpcodeWithFields<TK_Tag> {
+public:
+    TK_Tag() : OpcodeWithFields('q') {}
+
+    TK_Status Execute(BStreamFileToolkit& tk) override; // gives the last keys the next indices
+    using OpcodeWithFields::Interpret;
+    TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override;
+
+    static constexpr bool can_clone = false;
+};
+
+class TK_Renumber final : public OpcodeWithFields<TK_Renumber> {
+public:
+    using OpcodeWithFields::OpcodeWithFields;
+
+    std::int64_t key = 0; // the stream carries its low 32 bits
+
+    template<class Ar> TK_Status fields(Ar& ar);
+
+private:
+    std::int32_t low_ = 0;
+};
+
+// A bracket around the attributes of one geometry.
+class TK_Geometry_Attributes final : public OpcodeWithFields<TK_Geometry_Attributes> {
+public:
+    TK_Geometry_Attributes() : OpcodeWithFields(':') {}
+    TK_Status Execute(BStreamFileToolkit& tk) override;
+    static constexpr bool can_clone = false;
+};
+
+class TK_Close_Geometry_Attributes final : public OpcodeWithFields<TK_Close_Geometry_Attributes> {
+public:
+    TK_Close_Geometry_Attributes() : OpcodeWithFields('9') {}
+    TK_Status Execute(BStreamFileToolkit& tk) override;
+    static constexpr bool can_clone = false;
+};

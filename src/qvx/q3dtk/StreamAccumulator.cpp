@@ -1,0 +1,240 @@
+#include "StreamAccumulator.h"
+
+#include <new>
+
+#include <zlib.h>
+
+namespace {
+
+constexpr int compression_level = 9;
+constexpr std::size_t block_size = 32768; // zlib is called for so many bytes at a time, not for each field
+
+}
+
+BStreamAccumulator::BStreamAccumulator() = default;
+
+BStreamAccumulator::~BStreamAccumulator() { end_coding(); }
+
+void BStreamAccumulator::restart()
+{
+    end_coding();
+    give_output(nullptr, 0);
+    taken_ = 0;
+    waiting_.clear();
+    waiting_at_ = 0;
+    direct_ = true;
+    in_ = Input();
+    compressed_ = Input();
+}
+
+void BStreamAccumulator::end_coding()
+{
+    if (coding_ == deflating) deflateEnd(zlib_.get());
+    if (coding_ == inflating) inflateEnd(zlib_.get());
+    coding_ = none;
+}
+
+std::uint64_t BStreamAccumulator::total() const
+{
+    return taken_ + produced() + (coding_ == deflating ? 0 : waiting_.size() - waiting_at_);
+}
+
+std::size_t BStreamAccumulator::copy_out(const char* data, std::size_t n)
+{
+    n = std::min(n, room_);
+    if (n) std::memcpy(out_, data, n);
+    out_ += n;
+    room_ -= n;
+    return n;
+}
+
+// With neither a flush nor an end asked for, deflate cannot fail: it stops when the area is full.
+std::size_t BStreamAccumulator::deflate_out(const char* data, std::size_t n)
+{
+    zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data));
+    zlib_->avail_in = uInt(std::min<std::size_t>(n, largest_array));
+    zlib_->next_out = reinterpret_cast<Bytef*>(out_);
+    zlib_->avail_out = uInt(room_);
+    deflate(zlib_.get(), Z_NO_FLUSH);
+    out_ += room_ - zlib_->avail_out;
+    room_ = zlib_->avail_out;
+    return std::size_t(reinterpret_cast<const char*>(zlib_->next_in) - data);
+}
+
+void BStreamAccumulator::put_waiting()
+{
+    const char* const data = waiting_.data() + waiting_at_;
+    const std::size_t n = waiting_.size() - waiting_at_;
+    waiting_at_ += coding_ == deflating ? deflate_out(data, n) : copy_out(data, n);
+    if (waiting_at_ < waiting_.size()) return;
+    waiting_.clear();
+    waiting_at_ = 0;
+    direct_ = coding_ != deflating;
+}
+
+TK_Status BStreamAccumulator::flush()
+{
+    if (!waiting_.empty()) put_waiting();
+    return waiting_.empty() ? TK_Ok : TK_Pending;
+}
+
+TK_Status BStreamAccumulator::put_overflowing(const char* data, std::size_t n)
+{
+    if (room_ == 0) return TK_Pending;
+    if (coding_ != deflating || waiting_.size() - waiting_at_ + n > block_size) {
+        std::size_t done = 0;
+        put_some(data, n, done);
+        data += done;
+        n -= done;
+    }
+    if (n == 0) return TK_Ok;
+    direct_ = false;
+    return waiting_.append(data, n) ? TK_Ok : TK_Fail;
+}
+
+TK_Status BStreamAccumulator::put_some(const char* data, std::size_t n, std::size_t& done)
+{
+    if (!waiting_.empty()) put_waiting();
+    if (waiting_.empty())
+        done += coding_ == deflating ? deflate_out(data + done, n - done) : copy_out(data + done, n - done);
+    return done == n ? TK_Ok : TK_Pending;
+}
+
+TK_Status BStreamAccumulator::start_compression()
+{
+    if (coding_ != none) return TK_Fail;
+    if (!direct_) return TK_Pending; // what is not compressed comes first
+    if (!zlib_) zlib_.reset(new (std::nothrow) z_stream);
+    if (!zlib_) return TK_Fail;
+    *zlib_ = {};
+    if (deflateInit2(zlib_.get(), compression_level, Z_DEFLATED, 15, 8, Z_DEFAULT_STRATEGY) != Z_OK) return TK_Fail;
+    coding_ = deflating;
+    direct_ = false;
+    return TK_Ok;
+}
+
+TK_Status BStreamAccumulator::stop_compression()
+{
+    if (coding_ != deflating) return TK_Fail;
+    if (!waiting_.empty()) put_waiting();
+    if (room_ == 0) return TK_Pending;
+    zlib_->avail_in = 0;
+    zlib_->next_out = reinterpret_cast<Bytef*>(out_);
+    zlib_->avail_out = uInt(room_);
+    const int result = deflate(zlib_.get(), Z_FINISH);
+    out_ += room_ - zlib_->avail_out;
+    room_ = zlib_->avail_out;
+    if (result == Z_OK || result == Z_BUF_ERROR) return TK_Pending;
+    end_coding();
+    direct_ = true;
+    return result == Z_STREAM_END ? TK_Ok : TK_Fail;
+}
+
+std::size_t BStreamAccumulator::Input::take(char* to, std::size_t n)
+{
+    const std::size_t old = std::min(n, kept.size() - kept_at);
+    if (old) {
+        std::memcpy(to, kept.data() + kept_at, old);
+        if ((kept_at += old) == kept.size()) kept.clear(), kept_at = 0;
+    }
+    const std::size_t now = std::min(n - old, fresh);
+    if (now) std::memcpy(to + old, data, now);
+    data += now;
+    fresh -= now;
+    return old + now;
+}
+
+bool BStreamAccumulator::Input::keep()
+{
+    if (fresh && !kept.append(data, fresh)) return false;
+    fresh = 0;
+    return true;
+}
+
+TK_Status BStreamAccumulator::give_input(const void* data, std::size_t n)
+{
+    Input& input = coding_ == inflating ? compressed_ : in_;
+    if (!input.keep()) return TK_Fail;
+    input.data = static_cast<const char*>(data);
+    input.fresh = n;
+    return TK_Ok;
+}
+
+TK_Status BStreamAccumulator::get_waiting(char* to, std::size_t n)
+{
+    while (in_.size() < n)
+        if (const TK_Status s = get_more(); s != TK_Ok) return s;
+    in_.take(to, n);
+    return TK_Ok;
+}
+
+TK_Status BStreamAccumulator::get_some(char* to, std::size_t n, std::size_t& done)
+{
+    while ((done += in_.take(to + done, n - done)) < n)
+        if (const TK_Status s = get_more(); s != TK_Ok) return s;
+    return TK_Ok;
+}
+
+TK_Status BStreamAccumulator::peek_byte(char& c)
+{
+    while (in_.size() == 0)
+        if (const TK_Status s = get_more(); s != TK_Ok) return s;
+    c = in_.kept.empty() ? *in_.data : in_.kept[in_.kept_at];
+    return TK_Ok;
+}
+
+TK_Status BStreamAccumulator::get_more()
+{
+    if (!in_.keep()) return TK_Fail;
+    return coding_ == inflating ? inflate_more() : TK_Pending;
+}
+
+TK_Status BStreamAccumulator::start_decompression()
+{
+    if (coding_ != none) return TK_Fail;
+    if (!zlib_) zlib_.reset(new (std::nothrow) z_stream);
+    if (!block_) block_.reset(new (std::nothrow) char[block_size]);
+    if (!zlib_ || !block_) return TK_Fail;
+    *zlib_ = {};
+    if (inflateInit2(zlib_.get(), 15) != Z_OK) return TK_Fail;
+    coding_ = inflating;
+    compressed_ = std::exchange(in_, Input());
+    return TK_Ok;
+}
+
+// Inflates the next block behind what is kept. Once zlib has seen its end, the stream goes on with the bytes after it.
+TK_Status BStreamAccumulator::inflate_more()
+{
+    const bool old = !compressed_.kept.empty();
+    const char* const from = old ? compressed_.kept.data() + compressed_.kept_at : compressed_.data;
+    const std::size_t n = old ? compressed_.kept.size() - compressed_.kept_at : compressed_.fresh;
+    if (n == 0) return TK_Pending;
+
+    zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(from));
+    zlib_->avail_in = uInt(std::min<std::size_t>(n, largest_array));
+    zlib_->next_out = reinterpret_cast<Bytef*>(block_.get());
+    zlib_->avail_out = block_size;
+    const int result = inflate(zlib_.get(), Z_NO_FLUSH);
+    const std::size_t used = std::size_t(reinterpret_cast<const char*>(zlib_->next_in) - from);
+    if (old) {
+        if ((compressed_.kept_at += used) == compressed_.kept.size()) compressed_.kept.clear(), compressed_.kept_at = 0;
+    } else {
+        compressed_.data += used;
+        compressed_.fresh -= used;
+    }
+    in_.data = block_.get();
+    in_.fresh = block_size - zlib_->avail_out;
+
+    if (result == Z_STREAM_END) {
+        end_coding();
+        const BArray<char>& rest = compressed_.kept;
+        if (!in_.keep()) return TK_Fail;
+        if (!rest.empty() && !in_.kept.append(rest.data() + compressed_.kept_at, rest.size() - compressed_.kept_at))
+            return TK_Fail;
+        in_.data = compressed_.data;
+        in_.fresh = compressed_.fresh;
+        compressed_ = Input();
+        return TK_Ok;
+    }
+    return result == Z_OK || result == Z_BUF_ERROR || in_.fresh ? TK_Ok : TK_Fail; // what came before a fault is good
+}

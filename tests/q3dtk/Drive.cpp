@@ -1,0 +1,76 @@
+#include "Drive.h"
+
+#include <memory>
+#include <vector>
+
+#include "qvx/q3dtk/Reader.h"
+
+TestToolkit::TestToolkit(Form form)
+{
+    target_version = stream_version = form.version;
+    ascii_mode = form.text;
+    header_seen = true;
+}
+
+TK_Status TestToolkit::Error(const char* text)
+{
+    const memory::Limit none(memory::unlimited);
+    message = text ? text : "";
+    return BStreamFileToolkit::Error(text);
+}
+
+std::string write(BBaseOpcodeHandler& handler, Form form, std::size_t area_size)
+{
+    TestToolkit tk(form);
+    return write(tk, handler, area_size);
+}
+
+std::string write(TestToolkit& tk, BBaseOpcodeHandler& handler, std::size_t area_size, std::int64_t allocations)
+{
+    std::vector<char> area(area_size);
+    std::string stream;
+    const auto take = [&] {
+        const memory::Limit none(memory::unlimited);
+        stream.append(area.data(), tk.produced());
+        tk.give_output(area.data(), area.size());
+    };
+    tk.give_output(area.data(), area.size());
+    TK_Status s;
+    {
+        const memory::Limit limit(allocations);
+        while ((s = handler.Write(tk)) == TK_Pending) {
+            do
+                take();
+            while (tk.flush() == TK_Pending);
+        }
+        do
+            take();
+        while (tk.flush() == TK_Pending);
+    }
+    take();
+    handler.rewind();
+    return s == TK_Ok && tk.tab_level == 0 && tk.nesting == 0 ? stream : "failed: " + tk.message;
+}
+
+Reading read(TestToolkit& tk, std::string_view stream, std::size_t piece, std::int64_t allocations)
+{
+    Reading reading{};
+    std::unique_ptr<std::string> area; // dies as soon as the toolkit has asked for more, as an owner's may
+    const std::function<TK_Status()> more = [&] {
+        const memory::Limit none(memory::unlimited);
+        area.reset();
+        if (stream.empty()) return TK_Pending;
+        area = std::make_unique<std::string>(stream.substr(0, piece));
+        stream.remove_prefix(area->size());
+        return tk.give_input(area->data(), area->size());
+    };
+    const std::function<TK_Status(BBaseOpcodeHandler&)> found = [&](BBaseOpcodeHandler& handler) {
+        handler.rewind();
+        reading.last = &handler;
+        ++reading.opcodes;
+        return TK_Ok;
+    };
+    const memory::Limit limit(allocations);
+    reading.status = read_stream(tk, more, found);
+    return reading;
+}

@@ -1,0 +1,152 @@
+// Every example, in both forms: whatever the areas, the versions and the damage.
+#include "Drive.h"
+#include "Examples.h"
+#include "Memory.h"
+
+#include <algorithm>
+#include <chrono>
+#include <utility>
+
+#include <gtest/gtest.h>
+
+using namespace std::string_literals;
+
+namespace {
+
+// Each version that gates a field or an opcode, and the one before it.
+std::vector<int> versions()
+{
+    std::vector<int> all;
+    for (const int v : {601, 610, 650, 702, 705, 706, 710, 805, 806, 905, 908, 1001, 1002, 1101, 1106, 1150, 1155, 1160,
+             1165, 1170, 1200, 1201, 1205, 1210, 1215, 1220, 1305, 1310, 1315, 1325, 1335, 1340, 1345, 1401, 1405, 1410,
+             1415, 1450, 1505, 1510, 1515, 1520, 1550, 1555})
+        all.insert(all.end(), {v - 1, v});
+    return all;
+}
+
+class Opcode : public testing::TestWithParam<Example> {};
+
+// As it stands in an example: the lines without indentation.
+std::string plain_lines(std::string text)
+{
+    std::erase_if(text, [](char c) { return c == '\t' || c == '\r'; });
+    return text;
+}
+
+TEST_P(Opcode, standsInTheStreamAsShown)
+{
+    const auto sample = GetParam().make();
+    const std::string bytes = stream_bytes(GetParam().bytes);
+    EXPECT_EQ(write(*sample, {GetParam().version}), bytes);
+    if (GetParam().text) {
+        EXPECT_EQ(plain_lines(write(*sample, {GetParam().version, true})), GetParam().text);
+    }
+
+    TestToolkit tk({GetParam().version});
+    const Reading reading = read(tk, bytes);
+    ASSERT_EQ(reading.opcodes, 1) << tk.message;
+    EXPECT_EQ(write(*reading.last, {GetParam().version}), bytes);
+}
+
+TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
+{
+    for (const bool text : {false, true}) {
+        std::string before; // what the version before it gives
+        for (const int version : versions()) {
+            SCOPED_TRACE("version " + std::to_string(version) + (text ? ", text" : ", binary"));
+            const Form form{version, text};
+            const auto sample = GetParam().make();
+            const std::string whole = write(*sample, form);
+            const int needed = sample->version();
+            ASSERT_FALSE(whole.starts_with("failed")) << whole;
+            if (whole.empty()) continue; // older than the opcode
+
+            // The head of a stream declares what its handlers need, so a reader goes by that.
+            for (const int declared : {version, std::min(version, std::max(1000, needed))}) {
+                TestToolkit tk({declared, text});
+                const Reading reading = read(tk, whole);
+                ASSERT_EQ(reading.opcodes, 1) << tk.message << ", read as " << declared;
+                ASSERT_EQ(write(*reading.last, form), whole) << "read as " << declared;
+            }
+            if (std::exchange(before, whole) == whole) continue;
+
+            for (std::size_t size = 1; size <= 4096; size += size < 33 ? 1 : size)
+                ASSERT_EQ(write(*sample, form, size), whole) << "areas of " << size;
+            for (const std::size_t piece : {1, 2, 3, 5, 7, 16, 4096}) {
+                TestToolkit tk(form);
+                for (const char* handler : {"new", "used"}) {
+                    const Reading reading = read(tk, whole, piece);
+                    ASSERT_EQ(reading.opcodes, 1) << tk.message << ", pieces of " << piece << ", " << handler;
+                    ASSERT_EQ(write(*reading.last, form), whole) << "pieces of " << piece << ", " << handler;
+                }
+            }
+        }
+    }
+}
+
+// Cuts the stream at every byte, and puts extreme numbers in the place of every length, count and index.
+TEST_P(Opcode, survivesDamage)
+{
+    const std::vector<std::string> numbers = {
+        "-1", "0", "255", "16777217", "2147483647", "-2147483648", "4294967295", "99999999999", "0xFFFFFFFF", ""};
+    const std::vector<std::string> bytes = {"\0"s, "\xFE", "\xFF", "\xFF\xFF", "\1\0\0\1"s, "\xFF\xFF\xFF\x3F",
+        "\xFF\xFF\xFF\x7F", "\0\0\0\x80"s, "\xFF\xFF\xFF\xFF"};
+    for (const bool text : {false, true}) {
+        const Form form{GetParam().version, text};
+        const std::string whole = write(*GetParam().make(), form);
+        const auto read_damaged = [&](const std::string& stream) {
+            TestToolkit tk(form);
+            const auto start = std::chrono::steady_clock::now();
+            const std::size_t before = memory::allocated();
+            const Reading reading = read(tk, stream);
+            EXPECT_LT(memory::allocated() - before, 500000 + 4 * whole.size());
+            EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+            return reading;
+        };
+        const std::size_t last = text ? whole.rfind('>') : whole.size() - 1;
+        for (std::size_t at = 0; at <= last; ++at) {
+            const Reading reading = read_damaged(whole.substr(0, at));
+            ASSERT_EQ(reading.status, TK_Pending) << "cut at " << at;
+            ASSERT_EQ(reading.opcodes, 0) << "cut at " << at;
+        }
+        for (std::size_t at = 1; at < whole.size(); ++at) {
+            if (text && whole[at - 1] != '"' && whole[at - 1] != ' ') continue; // no number begins here
+            for (const std::string& extreme : text ? numbers : bytes) {
+                std::string stream = whole;
+                stream.replace(at, text ? whole.find_first_of("\" ", at) - at : extreme.size(), extreme);
+                read_damaged(stream);
+            }
+        }
+    }
+}
+
+// Memory may run out at any allocation. That is an error like others, and with memory the handler works again.
+TEST_P(Opcode, survivesLackOfMemory)
+{
+    if (!memory::can_run_out) GTEST_SKIP() << "the sanitizer's allocator never fails";
+    for (const bool text : {false, true}) {
+        const Form form{GetParam().version, text};
+        const auto sample = GetParam().make();
+        const std::string whole = write(*sample, form, 16);
+        bool enough = false;
+        for (std::int64_t allocations = 0; !enough; ++allocations) {
+            SCOPED_TRACE(std::to_string(allocations) + " allocations");
+            TestToolkit writing(form), reading(form);
+            const std::string written = write(writing, *sample, 16, allocations);
+            const Reading done = read(reading, whole, 16, allocations);
+            enough = written == whole && done.opcodes == 1;
+            ASSERT_TRUE(written == whole || written.starts_with("failed"));
+            ASSERT_TRUE(done.opcodes == 1 || done.status == TK_Fail);
+            ASSERT_EQ(write(*sample, form, 16), whole);
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Examples, Opcode, testing::ValuesIn(Examples::all()), [](const auto& info) {
+    std::string name = info.param.name;
+    std::ranges::replace_if(
+        name, [](char c) { return !std::isalnum(static_cast<unsigned char>(c)); }, '_');
+    return name;
+});
+
+}

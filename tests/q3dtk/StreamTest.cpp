@@ -1,0 +1,335 @@
+// Whole streams, and the toolkit around the opcodes.
+#include "Drive.h"
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+#include <zlib.h>
+
+#include "qvx/q3dtk/Framing.h"
+#include "qvx/q3dtk/OpcodeNames.h"
+#include "qvx/q3dtk/Reader.h"
+#include "qvx/q3dtk/Segments.h"
+#include "qvxcore/Exception.h"
+#include "qvxcore/Throw.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+// A folder of the test's own.
+class Stream : public testing::Test {
+protected:
+    Stream()
+    {
+        std::string name = std::filesystem::temp_directory_path() / "q3dtk.XXXXXX";
+        folder = mkdtemp(name.data());
+    }
+    ~Stream() override { std::filesystem::remove_all(folder); }
+    std::string contents(const char* name) const
+    {
+        std::ostringstream text;
+        text << std::ifstream(folder / name).rdbuf();
+        return text.str();
+    }
+    std::filesystem::path folder;
+};
+
+// A segment for each number, with a tag.
+std::string write_model(Form form, std::size_t area, int segments)
+{
+    TestToolkit tk(form);
+    tk.header_seen = false;
+    tk.write_options = BStreamFileToolkit::tag_every_object;
+    TK_Header header;
+    std::string stream = write(tk, header, area);
+    const auto put = [&](unsigned char opcode) { stream += write(tk, tk.handler(opcode), area); };
+    put('Z');
+    auto& open = static_cast<TK_Open_Segment&>(tk.handler('('));
+    for (int i = 0; i < segments; ++i) {
+        if (!open.set_segment(("segment " + std::to_string(i * i)).c_str())) return {};
+        put('(');
+        tk.last_keys = {1000 + i};
+        put(')');
+    }
+    put('z');
+    put(0);
+    return stream;
+}
+
+TEST_F(Stream, isReadWhateverTheAreas)
+{
+    for (const bool text : {false, true}) {
+        const Form form{newest_version, text};
+        constexpr int segments = 3000;
+        const std::string whole = write_model(form, whole_area, segments);
+        for (const std::size_t size : {1, 7, 4096}) {
+            SCOPED_TRACE(std::to_string(size) + (text ? ", text" : ", binary"));
+            EXPECT_TRUE(write_model(form, size, segments) == whole);
+            TestToolkit tk(form);
+            tk.header_seen = false;
+            const Reading reading = read(tk, whole, size);
+            EXPECT_EQ(reading.status, TK_Finished) << tk.message;
+            EXPECT_EQ(reading.opcodes, 2 + 2 + 3 * segments);
+            EXPECT_EQ(tk.stream_version, newest_version);
+            EXPECT_EQ(tk.write_options, BStreamFileToolkit::tag_every_object);
+            EXPECT_EQ(tk.next_tag_index, segments);
+            EXPECT_EQ(tk.segment_depth, 0);
+        }
+    }
+}
+
+TEST_F(Stream, beginsAndEndsAsItsReadersExpect)
+{
+    const std::string binary = write_model({}, whole_area, 1);
+    const std::string head = ";; BSF V15.55 \nI\x20\0\0\0Z"s;
+    ASSERT_EQ(binary.substr(0, head.size()), head);
+    EXPECT_EQ(binary.back(), '\0');
+
+    // The compressed part is one zlib stream, and 'z' is its last byte.
+    std::string plain(1000, '\0');
+    uLongf size = plain.size();
+    const auto* const packed = reinterpret_cast<const Bytef*>(binary.data() + head.size());
+    ASSERT_EQ(uncompress(reinterpret_cast<Bytef*>(plain.data()), &size, packed, binary.size() - head.size() - 1), Z_OK);
+    EXPECT_EQ(plain.substr(0, size), "(\x09segment 0)qz");
+
+    EXPECT_EQ(write_model({905, true}, whole_area, 1),
+        "<BSX>\r\n\t<TKE_Comment>; BSF V9.05 \t</TKE_Comment>\r\n"
+        "\t<TKE_File_Info>\r\n\t\t<Flags> \"0x00000020\" </Flags>\r\n\t</TKE_File_Info>\r\n"
+        "\t<TKE_Start_Compression/>\r\n"
+        "\t<TKE_Open_Segment>\r\n\t\t<Length> \"9\" </Length>\r\n\t\t<String> \"segment 0\" </String>\r\n"
+        "\t</TKE_Open_Segment>\r\n\t<TKE_Close_Segment/>\r\n\t<TKE_Tag/>\r\n"
+        "\t<TKE_Stop_Compression/>\r\n\t<TKE_Termination/>\r\n</BSX>\r\n");
+}
+
+TEST_F(Stream, tellsItsVersionInTheFirstComment)
+{
+    const struct {
+        std::string stream;
+        TK_Status status;
+        int version;
+        std::string message;
+        std::uint32_t options = 0;
+    } cases[] = {
+        {";; BSF V6.50 \n", TK_Pending, 650, ""},
+        {";; BSF V15.55 \n;; BSF V99.99 \n", TK_Pending, 1555, ""},
+        {";; BSF V15.56 \n", TK_Too_New, 1556, ""},
+        {";; BSF V15.56 \n", TK_Pending, 1556, "", BStreamFileToolkit::accept_newer},
+        {";; BSF V15.55\n", TK_Fail, 0, "error reading version number"},
+        {";; BSF V99999999999 \n", TK_Fail, 0, "error reading version number"},
+        {";; DXF V15.55 \n", TK_Fail, 0, "file does not appear to be BSF format"},
+        {"\x0F", TK_Fail, 0, "unhandled opcode 0x0F        [Rsrv:Complex_Clip]  read"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.stream);
+        TestToolkit tk;
+        tk.header_seen = false;
+        tk.stream_version = 0;
+        tk.read_options = c.options;
+        EXPECT_EQ(read(tk, c.stream).status, c.status);
+        EXPECT_EQ(tk.stream_version, c.version);
+        EXPECT_EQ(tk.message, c.message);
+    }
+}
+
+TEST_F(Stream, isRefusedAsTextWhereItsElementsAreUnknown)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"<TKE_Nothing>", "unknown opcode <TKE_Nothing>"},
+        {"<TKE_Close_Segments/>", "unknown opcode <TKE_Close_Segments/>"},
+        {"<Close_Segment/>", " error, expected <OPCODE\n"},
+        {"<" + std::string(2000, 'x'), "an element is too long"},
+        {"<TKE_Reopen_Segment>\n<index> \"1\" </index>\n", "expected Index not found"},
+        {"<TKE_Reopen_Segment>\n<Index> \"1 2\" </Index>\n</TKE_Reopen_Segment>\n", ""},
+    };
+    for (const auto& [stream, message] : cases) {
+        TestToolkit tk({newest_version, true});
+        read(tk, stream);
+        EXPECT_EQ(tk.message, message);
+    }
+    TestToolkit tk({newest_version, true});
+    EXPECT_EQ(read(tk, "<bsx>\r\n<tke_close_segment/>\r\n;a comment\r\n<BSX>\n</BSX>").opcodes, 2);
+}
+
+TEST_F(Stream, takesAFieldWholeAndHandsItOutByAreas)
+{
+    BStreamFileToolkit tk;
+    char area[4096];
+    const std::string field(10000, 'x');
+    tk.give_output(area, sizeof area);
+    EXPECT_EQ(tk.put_bytes(field.data(), field.size()), TK_Ok);
+    EXPECT_EQ(tk.total(), 10000);
+    EXPECT_EQ(tk.put_bytes("y", 1), TK_Pending);
+    tk.give_output(area, sizeof area);
+    EXPECT_EQ(tk.flush(), TK_Pending);
+    tk.give_output(area, sizeof area);
+    EXPECT_EQ(tk.flush(), TK_Ok);
+    EXPECT_EQ(tk.produced(), 1808);
+
+    EXPECT_EQ(tk.stop_compression(), TK_Fail);
+    EXPECT_EQ(tk.start_compression(), TK_Ok);
+    EXPECT_EQ(tk.start_compression(), TK_Fail);
+    EXPECT_EQ(tk.start_decompression(), TK_Fail);
+}
+
+TEST_F(Stream, failsWhereItsCompressedPartIsDamaged)
+{
+    std::string stream = write_model({}, whole_area, 3000);
+    stream.replace(stream.size() / 2, 8, 8, '\xFF');
+    for (const std::size_t size : {1, 4096}) {
+        TestToolkit tk;
+        EXPECT_EQ(read(tk, stream, size).status, TK_Fail);
+    }
+}
+
+TEST_F(Stream, refusesBeforeTheFirstByteWhatItCannotCarry)
+{
+    for (const bool text : {false, true}) {
+        TestToolkit tk({newest_version, text});
+        TK_Open_Segment open;
+        ASSERT_TRUE(open.set_segment(std::string(256, 'x').c_str()));
+        EXPECT_EQ(write(tk, open), "failed: a text is longer than its length field can say");
+        EXPECT_EQ(tk.total(), 0);
+    }
+}
+
+TEST_F(Stream, handlersAreClonedWithoutTheirData)
+{
+    TestToolkit tk;
+    std::unique_ptr<BBaseOpcodeHandler> copy;
+    static_cast<TK_Renumber&>(tk.handler('k')).key = 5;
+    ASSERT_EQ(tk.handler('k').clone(tk, copy), TK_Ok);
+    EXPECT_EQ(write(*copy, {}), "k\0\0\0\0"s);
+    EXPECT_EQ(tk.handler('q').clone(tk, copy), TK_Fail);
+    EXPECT_EQ(copy, nullptr);
+    if (!memory::can_run_out) return;
+    TK_Status status;
+    {
+        const memory::Limit limit(0);
+        status = tk.handler('(').clone(tk, copy);
+    }
+    EXPECT_EQ(status, TK_Fail);
+    EXPECT_EQ(tk.message, "memory allocation inTK_Open_Segment::clone failed");
+}
+
+TEST_F(Stream, aFinishedHandlerHasToBeReset)
+{
+    TestToolkit tk;
+    char area[100];
+    tk.give_output(area, sizeof area);
+    TK_Reopen_Segment reopen;
+    TK_Close_Segment close;
+    EXPECT_EQ(reopen.Write(tk), TK_Ok);
+    EXPECT_EQ(reopen.Write(tk), TK_Fail);
+    EXPECT_EQ(close.Write(tk), TK_Ok);
+    EXPECT_EQ(close.Write(tk), TK_Ok);
+    EXPECT_EQ(tk.produced(), 7);
+}
+
+TEST_F(Stream, keysAreFoundByTheirFirstIndex)
+{
+    TestToolkit tk;
+    std::int32_t index = -1;
+    EXPECT_EQ(tk.key_to_index(7, index), TK_Absent);
+    EXPECT_EQ(tk.add_key_index(5000, 7), TK_Ok);
+    EXPECT_EQ(tk.add_key_index(5001, 7), TK_Ok);
+    EXPECT_EQ(tk.key_table().size(), 9096);
+    EXPECT_EQ(tk.used_indices(), 5002);
+    EXPECT_EQ(tk.key_to_index(7, index), TK_Ok);
+    EXPECT_EQ(index, 5000);
+    EXPECT_EQ(tk.add_key_index(-1, 7), TK_Fail);
+    EXPECT_EQ(tk.add_key_index(1 << 28, 7), TK_Fail);
+    EXPECT_EQ(tk.add_variant_offset(7, 8, 1, 1), TK_Fail);
+    EXPECT_EQ(tk.add_variant_offset(8, 0, 1, 1), TK_Absent);
+    tk.Restart();
+    EXPECT_EQ(tk.key_to_index(7, index), TK_Absent);
+}
+
+TEST_F(Stream, entitiesAreFoundInItsFiles)
+{
+    const std::string path = folder / "model";
+    TestToolkit tk;
+    ASSERT_EQ(tk.OpenFile(path.c_str(), true), TK_Ok);
+    ASSERT_EQ(tk.WriteBytes("0123D\x04\0\0\0\0", 10), TK_Ok);
+    EXPECT_FALSE(std::filesystem::exists(path)) << "not before it is whole";
+    ASSERT_EQ(tk.CloseFile(), TK_Ok);
+    ASSERT_EQ(tk.OpenFile(path.c_str(), false), TK_Ok);
+
+    EXPECT_EQ(tk.LocateDictionary(), TK_Fail);
+    EXPECT_EQ(tk.message, "file not generated with dictionary");
+    tk.write_options = BStreamFileToolkit::has_dictionary;
+    char byte = 0;
+    std::size_t amount;
+    EXPECT_EQ(tk.LocateDictionary(), TK_Ok) << tk.message;
+    EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Ok);
+    EXPECT_EQ(byte, 'D');
+
+    tk.add_key_index(0, 7);
+    EXPECT_EQ(tk.LocateEntity(7, 0), TK_Absent);
+    tk.add_variant_offset(7, 2, 3, 1);
+    EXPECT_EQ(tk.LocateEntity(7, 2), TK_Ok);
+    EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Ok);
+    EXPECT_EQ(byte, '3');
+    tk.file_table = {{folder / "elsewhere", 0}};
+    EXPECT_EQ(tk.LocateEntity(7, 2), TK_Fail);
+    EXPECT_EQ(tk.message, "locate entity cannot select file");
+
+    std::ofstream(path) << "0123D\x09xxxx";
+    ASSERT_EQ(tk.OpenFile(path.c_str(), false), TK_Ok);
+    EXPECT_EQ(tk.LocateDictionary(), TK_Fail);
+    EXPECT_EQ(tk.message, "file does not end correctly");
+}
+
+TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
+{
+    struct Broken : QVXCore::QVXInputStream {
+        std::uint64_t left = 1;
+        std::uint64_t available() override { return left; }
+        std::uint64_t read(void*, std::uint64_t) override { QVX_THROW(QVXCore::QVXIOException, u"broken"); }
+        std::int64_t seek(int, std::int64_t) override { QVX_THROW(QVXCore::QVXIOException, u"broken"); }
+    } input;
+    TestToolkit tk;
+    tk.SetExternalInput(input);
+    char byte;
+    std::size_t amount;
+    EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Fail);
+    EXPECT_EQ(tk.message, "QVXException occured - i/o error");
+    EXPECT_EQ(tk.PositionFile(0), TK_Fail);
+    EXPECT_EQ(tk.message, "QVXException - i/o error");
+    input.left = 0;
+    EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Fail);
+    EXPECT_EQ(tk.message, "end of stream");
+}
+
+TEST_F(Stream, isLoggedOpcodeByOpcode)
+{
+    TestToolkit tk;
+    ASSERT_EQ(tk.open_log((folder / "log").c_str()), TK_Ok);
+    read(tk, "(\4wall)s\1\0\0\0qI\x20\0\0\0\1\x7E"s);
+    tk.Restart();
+    EXPECT_EQ(contents("log"),
+        "     1: 0x28 (()    Open_Segment        (wall)\n"
+        "     2: 0x29 ())    Close_Segment       \n"
+        "     3: 0x73 (s)    Reopen_Segment      [1]\n"
+        "     4: 0x71 (q)    Tag                 [0]\n"
+        "     5: 0x49 (I)    File_Info           00000020\n"
+        "     6: 0x01        Pause               \n"
+        "     7: 0x7E (~)    Color_RGB           \nTK_Error.  unhandled opcode 0x7E (~)    Color_RGB            read");
+}
+
+TEST_F(Stream, everyOpcodeHasAName)
+{
+    const std::pair<int, const char*> cases[] = {{0x02, "-- 0x02 --"}, {0x11, "-- 0x011 --"}, {0x27, "-- ' --"},
+        {0x31, "-- 1 --"}, {0x3A, "Geometry_Attibutes"}, {0x79, "-- y --"}, {0x9F, "-- 0x9F --"}, {0xA0, "-< 0xA0 >-"},
+        {0xE0, "Q3D_Image"}, {0xEF, "-< 0xEF >-"}, {0xF0, "-- 0xF0 --"}};
+    for (const auto& [opcode, name] : cases) {
+        EXPECT_STREQ(opcode_name(static_cast<unsigned char>(opcode)), name);
+        EXPECT_EQ(find_opcode(name), opcode);
+    }
+}
+
+}
