@@ -1,0 +1,84 @@
+#include "host/drawing/Attributes.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace host {
+
+std::string inQuotes(std::string_view text)
+{
+    constexpr size_t longest = 40;
+    return '"' + std::string(text.substr(0, longest)) + (text.size() > longest ? "...\"" : "\"");
+}
+
+ZqDbObjectId& Names::define(Kind kind, std::string_view name)
+{
+    if (name.empty() || name.find(';') != name.npos) throw std::runtime_error(inQuotes(name) + " is no name");
+    Entry& entry = known_[kind][zqLower(QVXCore::toUtf16(name))];
+    if (entry.isDescribed) throw std::runtime_error(inQuotes(name) + " is there already");
+    entry.isDescribed = true;
+    return entry.id;
+}
+
+void Names::addKnown(Kind kind, ZqText name, ZqDbObjectId id, bool mayBeDescribed)
+{
+    known_[kind][zqLower(ZqString(name))] = {id, !mayBeDescribed};
+}
+
+ZqDbObjectId Names::find(Kind kind, std::string_view name)
+{
+    auto& last = last_[kind];
+    if (last.name != name || last.id.isNull()) {
+        const auto found = known_[kind].find(zqLower(QVXCore::toUtf16(name)));
+        if (found == known_[kind].end()) throw std::runtime_error("there is none before this");
+        last = {std::string(name), found->second.id};
+    }
+    return last.id;
+}
+
+void Attributes::start(const char** list)
+{
+    list_ = list;
+    taken_ = 0;
+    for (count_ = 0; list[2 * count_]; ++count_)
+        if (count_ == 64) throw std::runtime_error("too many attributes");
+}
+
+void Attributes::finish() const
+{
+    for (size_t i = 0; i < count_; ++i)
+        if (!(taken_ >> i & 1)) throw std::runtime_error("it has no attribute " + inQuotes(list_[2 * i]));
+}
+
+const char* Attributes::take(const char* name)
+{
+    for (size_t i = 0; i < count_; ++i)
+        if (!(taken_ >> i & 1) && std::strcmp(list_[2 * i], name) == 0) {
+            taken_ |= uint64_t(1) << i;
+            return list_[2 * i + 1];
+        }
+    return nullptr;
+}
+
+const char* Attributes::takeNeeded(const char* name)
+{
+    const char* const text = take(name);
+    if (!text) throw std::runtime_error("it needs the attribute " + inQuotes(name));
+    return text;
+}
+
+void Attributes::may(const char* name, Kind kind, ZqArray<ZqDbObjectId>& ids)
+{
+    const char* const text = take(name);
+    if (!text) return;
+    convert(name, text, [&] {
+        const std::string_view all = text;
+        for (size_t from = 0, end; from <= all.size(); from = end + 1) {
+            end = std::min(all.find(';', from), all.size());
+            ids.push_back(names_.find(kind, all.substr(from, end - from)));
+        }
+    });
+}
+
+}

@@ -1,0 +1,76 @@
+// What a drawing holds, for those in the host who read, write and draw it.
+#pragma once
+
+#include "host/api/Entities.h"
+#include "host/api/Layouts.h"
+
+namespace host {
+
+// What ZqDbDatabase::dbmod is made of. Another view is saved, but nobody is asked about it.
+constexpr int objectsChanged = 1;
+constexpr int viewChanged = 16;
+
+}
+
+struct ZqDbDatabase::Contents {
+    explicit Contents(ZqDbDatabase& database); // with what every drawing has
+    ~Contents();
+    Contents(const Contents&) = delete;
+    Contents& operator=(const Contents&) = delete;
+
+    // What has names of its own. The first four lie in tables, in the order of the file; the others in dictionaries.
+    enum Kind { linetypes, textStyles, layers, blocks, images, underlays, pageSetups, layouts, overrides, kindCount };
+    ZqArray<ZqDbObjectId> tables[images];
+
+    // How much there is to draw in a block, with all that it shows.
+    struct Cost {
+        uint64_t strokes = 0;
+        int depth = 0; // of blocks inside each other
+    };
+    Cost modelCost;
+
+    ZqDbObject* find(ZqDbObjectId id) const; // null when there is none
+    void erase(ZqDbObjectId id);
+
+    // Takes an object in. One without a handle gets the next free one as soon as somebody asks for a handle.
+    ZqDbObjectId add(std::unique_ptr<ZqDbObject> object, uint64_t handle = 0);
+
+    template<class T> T& make(uint64_t handle)
+    {
+        auto object = std::make_unique<T>();
+        T& made = *object;
+        add(std::move(object), handle);
+        return made;
+    }
+    template<class T> T& makeRecord(Kind table, ZqText name)
+    {
+        T& record = make<T>(handleFor(table, name));
+        record.name = name;
+        tables[table].push_back(record.objectId());
+        return record;
+    }
+    ZqDbLayout& makeLayout(ZqText name, bool model);
+
+    uint64_t handleOf(ZqDbObjectId id);
+    ZqDbObjectId byHandle(uint64_t handle);
+
+    // Gives all objects their handles. Answers null, or one of two objects that came with the same.
+    ZqDbObjectId settleHandles();
+
+    // What has a name gets a handle that follows from it, so that it is the same in every session without being saved.
+    static uint64_t handleFor(uint64_t owner, ZqText name);
+    static constexpr uint64_t firstNamed = uint64_t(1) << 40; // the handles below are for entities
+
+private:
+    struct Place {
+        std::unique_ptr<ZqDbObject> object;
+        uint64_t handle;
+    };
+
+    ZqDbObjectId idOf(size_t place) const { return {number_ << 32 | place}; }
+
+    ZqDbDatabase& database_;
+    const uint64_t number_; // of the drawing; the upper half of its ids
+    ZqArray<Place> places_;
+    ZqArray<uint32_t> byHandle_; // the places, sorted by handle; fewer when some have joined since
+};

@@ -1,0 +1,136 @@
+#include "host/api/Database.h"
+#include "host/drawing/Contents.h"
+#include "host/drawing/Reader.h"
+#include "host/drawing/Writer.h"
+#include "host/runtime/FailPoint.h"
+#include "host/runtime/RxClass.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <charconv>
+
+ZQRX_CLASS(ZqDbObject, ZqGiDrawable);
+ZQRX_CLASS(ZqDbDictionary, ZqDbObject);
+ZQRX_CLASS(ZqDbSymbolTableRecord, ZqDbObject);
+ZQRX_CLASS(ZqDbLayerTableRecord, ZqDbSymbolTableRecord);
+ZQRX_CLASS(ZqDbLinetypeTableRecord, ZqDbSymbolTableRecord);
+ZQRX_CLASS(ZqDbTextStyleTableRecord, ZqDbSymbolTableRecord);
+ZQRX_CLASS(ZqDbBlockTableRecord, ZqDbSymbolTableRecord);
+ZQRX_CLASS(ZqDbFileReference, ZqDbObject);
+
+ZqString ZqDbObjectId::handle() const
+{
+    ZqDbDatabase* const drawing = database();
+    const uint64_t handle = drawing ? drawing->contents().handleOf(*this) : 0;
+    if (!handle) return {};
+    char digits[16];
+    const auto end = std::to_chars(digits, digits + sizeof digits, handle, 16).ptr;
+    ZqString text(digits, end);
+    std::transform(text.begin(), text.end(), text.begin(), [](char16_t c) { return c >= u'a' ? c - 0x20 : c; });
+    return text;
+}
+
+ZqStatus ZqDbObject::close()
+{
+    if (ZqDbDatabase* const drawing = id_.database(); drawing && writing_) drawing->dbmod |= host::objectsChanged;
+    writing_ = false;
+    return zqOk;
+}
+
+ZqStatus ZqDbObject::createExtensionDictionary()
+{
+    ZqDbDatabase* const drawing = id_.database();
+    if (!drawing) return zqNotApplicable;
+    if (!extension_.isNull()) return zqOk;
+    auto& contents = drawing->contents();
+    extension_ = contents.make<ZqDbDictionary>(contents.handleFor(contents.handleOf(id_), u"Extension")).objectId();
+    return zqOk;
+}
+
+void ZqDbCloser::operator()(ZqDbObject* object) const
+{
+    if (object->objectId().isNull())
+        delete object;
+    else
+        object->close();
+}
+
+ZqDbObject* zqdbOpenObject(ZqDbObjectId id, const ZqRxClass* type, ZqDbOpenMode mode, ZqStatus* why)
+{
+    ZqStatus status = zqOk;
+    const ZqDbDatabase* const drawing = id.database();
+    ZqDbObject* const object = drawing ? drawing->contents().find(id) : nullptr;
+    if (!object || (type == ZqDbLayout::desc() && host::failsHere("openLayout")))
+        status = zqFailed;
+    else if (!object->isA()->isDerivedFrom(type))
+        status = zqNotApplicable;
+    else if (mode == zqForWrite)
+        object->writing_ = true;
+    if (why) *why = status;
+    return status == zqOk ? object : nullptr;
+}
+
+ZqDbObjectId ZqDbDictionary::at(ZqText name) const
+{
+    const auto found = std::find_if(
+        entries.begin(), entries.end(), [name](const auto& entry) { return zqStricmp(entry.first, name) == 0; });
+    return found == entries.end() ? ZqDbObjectId{} : found->second;
+}
+
+ZqStatus ZqDbDictionary::add(ZqText name, std::unique_ptr<ZqDbObject> object, ZqDbObjectId& id)
+{
+    ZqDbDatabase* const drawing = objectId().database();
+    if (!drawing || !object || name.empty() || !at(name).isNull()) return zqNotApplicable;
+    auto& contents = drawing->contents();
+    id = contents.add(std::move(object), contents.handleFor(contents.handleOf(objectId()), name));
+    entries.emplace_back(name, id);
+    return zqOk;
+}
+
+ZqStatus ZqDbDictionary::remove(ZqText name)
+{
+    const ZqDbObjectId id = at(name);
+    if (id.isNull()) return zqFailed;
+    std::erase_if(entries, [id](const auto& entry) { return entry.second == id; });
+    if (ZqDbDatabase* const drawing = id.database()) drawing->contents().erase(id);
+    return zqOk;
+}
+
+ZqDbDatabase::ZqDbDatabase(bool withDefaults) : contents_(std::make_unique<Contents>(*this))
+{
+    if (withDefaults) contents_->makeLayout(u"Sheet 1", false).tabOrder = 1;
+}
+
+ZqDbDatabase::~ZqDbDatabase() = default;
+
+ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
+{
+    contents_ = std::make_unique<Contents>(*this);
+    dbmod = 0;
+    attmode = cvport = 1;
+    fieldEval = 4;
+    const ZqStatus status = host::failsHere("readKrtFile") ? zqFailed : host::readDrawing(*this, path);
+    if (status != zqOk) contents_ = std::make_unique<Contents>(*this);
+    return status;
+}
+
+ZqStatus ZqDbDatabase::krxIn(ZqText path) { return readKrtFile(path); }
+
+ZqStatus ZqDbDatabase::saveAs(ZqText path)
+{
+    return host::failsHere("saveAs") ? zqNotWritable : host::writeDrawing(*this, path);
+}
+
+ZqStatus ZqDbDatabase::krxOut(ZqText path) { return saveAs(path); }
+
+ZqDbObjectId ZqDbDatabase::objectByHandle(ZqText handle) const
+{
+    const std::string digits = QVXCore::toUtf8(handle);
+    uint64_t value = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
+    const bool whole = error == std::errc() && end == digits.data() + digits.size();
+    return whole ? contents_->byHandle(value) : ZqDbObjectId{};
+}
+
+int zqdbGetDbmod(const ZqDbDatabase* database) { return database ? database->dbmod & 0xFF : 0; }
+int zqedGetDbModIgnoreMask() { return host::viewChanged; }

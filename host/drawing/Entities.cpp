@@ -1,0 +1,159 @@
+#include "host/drawing/Contents.h"
+#include "host/drawing/Plane.h"
+#include "host/runtime/RxClass.h"
+
+#include <algorithm>
+
+ZQRX_CLASS(ZqDbEntity, ZqDbObject);
+ZQRX_CLASS(ZqDbCurve, ZqDbEntity);
+ZQRX_CLASS(ZqDbLine, ZqDbCurve);
+ZQRX_CLASS(ZqDbCircle, ZqDbCurve);
+ZQRX_CLASS(ZqDbArc, ZqDbCurve);
+ZQRX_CLASS(ZqDbPolyline, ZqDbCurve);
+ZQRX_CLASS(ZqDbText, ZqDbEntity);
+ZQRX_CLASS(ZqDbAttributeDefinition, ZqDbText);
+ZQRX_CLASS(ZqDbAttribute, ZqDbText);
+ZQRX_CLASS(ZqDbHatch, ZqDbEntity);
+ZQRX_CLASS(ZqDbBlockReference, ZqDbEntity);
+ZQRX_CLASS(ZqDbViewport, ZqDbEntity);
+ZQRX_CLASS(ZqDbImage, ZqDbEntity);
+
+using host::Plane;
+
+bool ZqDbLine::worldDraw(ZqGiWorldDraw* draw) const
+{
+    const ZqGePoint3d ends[] = {start, end};
+    draw->geometry().polyline(2, ends);
+    return true;
+}
+
+bool ZqDbCircle::worldDraw(ZqGiWorldDraw* draw) const
+{
+    draw->geometry().circle(center, radius, normal);
+    return true;
+}
+
+bool ZqDbArc::worldDraw(ZqGiWorldDraw* draw) const
+{
+    constexpr double whole = 2 * std::numbers::pi;
+    double sweep = std::fmod(endAngle - startAngle, whole);
+    if (sweep <= 0) sweep += whole;
+    draw->geometry().circularArc(center, radius, normal, Plane(normal).direction(startAngle), sweep);
+    return true;
+}
+
+ZqGePoint3d ZqDbPolyline::getPointAt(int index) const
+{
+    const Vertex& vertex = vertices.at(index);
+    return Plane(normal, elevation).at(vertex.x, vertex.y);
+}
+
+ZqGeCircArc3d ZqDbPolyline::getArcSegAt(int index) const
+{
+    return Plane(normal, elevation).arc(vertices.at(index), vertices[(index + 1) % vertices.size()]);
+}
+
+bool ZqDbPolyline::worldDraw(ZqGiWorldDraw* draw) const
+{
+    draw->geometry().pline(*this);
+    return true;
+}
+
+ZqGiTextStyle ZqDbText::style() const
+{
+    const ZqDbDatabase* const drawing = objectId().database();
+    ZqDbObjectId used = styleId;
+    if (used.isNull() && drawing) used = drawing->contents().tables[ZqDbDatabase::Contents::textStyles].front();
+
+    ZqGiTextStyle result;
+    if (const auto named = zqdbOpen<ZqDbTextStyleTableRecord>(used))
+        result = {named->fileName, named->textSize, named->xScale, named->obliquingAngle};
+    if (height > 0) result.textSize = height;
+    if (widthFactor > 0) result.widthFactor = widthFactor;
+    if (oblique != 0) result.obliquingAngle = oblique;
+    return result;
+}
+
+bool ZqDbText::worldDraw(ZqGiWorldDraw* draw) const
+{
+    const ZqGeVector3d direction = Plane(normal).direction(rotation);
+    const ZqGiTextStyle look = style();
+    ZqGePoint3d start = position;
+    if (ZqGePoint2d min, max; horizontalMode != 0 && look.extents(text, min, max) == zqOk)
+        start = start - direction * (max.x * horizontalMode / 2);
+    draw->geometry().textStyled(start, normal, direction, text, look);
+    return true;
+}
+
+bool ZqDbImage::worldDraw(ZqGiWorldDraw* draw) const
+{
+    draw->geometry().image(*this);
+    return true;
+}
+
+ZqGeMatrix3d ZqDbBlockReference::blockTransform() const
+{
+    const auto block = zqdbOpen<ZqDbBlockTableRecord>(blockTableRecord);
+    const Plane plane(normal);
+    ZqGeMatrix3d toPlane, turn, size, fromBase;
+    toPlane.setCoordSystem(position, plane.x, plane.y, normal);
+    turn.setToRotation(rotation, {0, 0, 1});
+    size.setToScaling(scale);
+    fromBase.setToTranslation(ZqGePoint3d{} - (block ? block->origin : ZqGePoint3d{}));
+    return toPlane * turn * size * fromBase;
+}
+
+namespace {
+
+// The blocks that are being drawn, each inside the one before. One that contains itself is left out there.
+class BlockBeingDrawn {
+public:
+    explicit BlockBeingDrawn(ZqDbObjectId id) : isNew(std::find(all().begin(), all().end(), id) == all().end())
+    {
+        all().push_back(id);
+    }
+    ~BlockBeingDrawn() { all().pop_back(); }
+    BlockBeingDrawn(const BlockBeingDrawn&) = delete;
+    BlockBeingDrawn& operator=(const BlockBeingDrawn&) = delete;
+
+    const bool isNew;
+
+private:
+    static ZqArray<ZqDbObjectId>& all()
+    {
+        static ZqArray<ZqDbObjectId> blocks;
+        return blocks;
+    }
+};
+
+// Of a linked drawing, its model space.
+const ZqArray<ZqDbObjectId>& shownBy(const ZqDbBlockTableRecord& block)
+{
+    if (!block.externalDatabase) return block.entities;
+    return zqdbOpen<ZqDbBlockTableRecord>(block.externalDatabase->modelSpace)->entities;
+}
+
+}
+
+bool ZqDbBlockReference::worldDraw(ZqGiWorldDraw* draw) const
+{
+    ZqGiGeometry& geometry = draw->geometry();
+    const auto block = zqdbOpen<ZqDbBlockTableRecord>(blockTableRecord);
+    if (const BlockBeingDrawn now(blockTableRecord); block && now.isNew) {
+        geometry.pushModelTransform(blockTransform());
+        for (const ZqDbObjectId id : shownBy(*block)) {
+            const auto entity = zqdbOpen<ZqDbEntity>(id);
+            if (entity && !zqrxCast<ZqDbAttributeDefinition>(entity.get()) && geometry.draw(entity.get())) break;
+        }
+        geometry.popModelTransform();
+    }
+
+    const ZqDbDatabase* const drawing = objectId().database();
+    const int shown = drawing ? drawing->attmode : 1;
+    for (const ZqDbObjectId id : attributes) {
+        const auto attribute = zqdbOpen<ZqDbAttribute>(id);
+        if (attribute && (shown == 2 || (shown == 1 && !attribute->isInvisible)) && geometry.draw(attribute.get()))
+            break;
+    }
+    return true;
+}

@@ -1,0 +1,131 @@
+#include "host/api/Entities.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+// Draws nowhere, and keeps how far it went.
+class Ruler : public ZqGiGeometry {
+public:
+    ZqGePoint3d min{far, far, far}, max{-far, -far, -far};
+
+    explicit Ruler(ZqGiWorldDraw& draw) : draw_(draw) {}
+
+    void pushModelTransform(const ZqGeMatrix3d& matrix) override { matrices_.push_back(matrices_.back() * matrix); }
+    void popModelTransform() override { matrices_.pop_back(); }
+
+    bool circle(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal) override
+    {
+        return circularArc(center, radius, normal, normal.perpVector(), whole);
+    }
+
+    bool circularArc(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal, const ZqGeVector3d& start,
+        double sweep) override
+    {
+        const ZqGeVector3d x = start * radius, y = normal.crossProduct(x);
+        const auto reachAt = [&](double angle) { reach(center + x * std::cos(angle) + y * std::sin(angle)); };
+        reachAt(0);
+        reachAt(sweep);
+
+        // It goes farthest along an axis of the world where it runs at right angles to it.
+        const ZqGeVector3d a = ZqGeVector3d(x).transformBy(matrices_.back());
+        const ZqGeVector3d b = ZqGeVector3d(y).transformBy(matrices_.back());
+        for (double angle : {std::atan2(b.x, a.x), std::atan2(b.y, a.y), std::atan2(b.z, a.z)})
+            for (const double turn : {0.0, whole / 2, whole})
+                if (angle + turn > 0 && angle + turn < sweep) reachAt(angle + turn);
+        return false;
+    }
+
+    bool polyline(int count, const ZqGePoint3d* points) override
+    {
+        std::for_each(points, points + count, [this](const ZqGePoint3d& point) { reach(point); });
+        return false;
+    }
+    bool polygon(int count, const ZqGePoint3d* points) override { return polyline(count, points); }
+
+    bool pline(const ZqDbPolyline& line) override
+    {
+        const int corners = int(line.vertices.size());
+        for (int i = 0; i < corners; ++i) {
+            const bool leadsOn = line.closed || i + 1 < corners;
+            const ZqDbPolyline::Vertex& from = line.vertices[i];
+            const double startWidth = leadsOn ? from.startWidth / 2 : 0, endWidth = leadsOn ? from.endWidth / 2 : 0;
+            const ZqGePoint3d start = line.getPointAt(i);
+            reach(start);
+            if (!leadsOn) break;
+            if (from.bulge != 0) {
+                const ZqGeCircArc3d arc = line.getArcSegAt(i);
+                const double outside = arc.radius + std::max(startWidth, endWidth);
+                circularArc(arc.center, outside, arc.normal, arc.refVec, arc.endAng);
+            } else if (startWidth > 0 || endWidth > 0) {
+                const ZqGePoint3d end = line.getPointAt((i + 1) % corners);
+                const ZqGeVector3d aside = line.normal.crossProduct(end - start).normalize();
+                const ZqGePoint3d sides[] = {start + aside * startWidth, start - aside * startWidth,
+                    end + aside * endWidth, end - aside * endWidth};
+                polyline(4, sides);
+            }
+        }
+        return false;
+    }
+
+    bool textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal, const ZqGeVector3d& direction, ZqText text,
+        const ZqGiTextStyle& style) override
+    {
+        ZqGePoint2d low, high;
+        if (text.empty() || style.extents(text, low, high) != zqOk) return false;
+        const ZqGeVector3d up = normal.crossProduct(direction);
+        for (const double x : {low.x, high.x})
+            for (const double y : {low.y, high.y})
+                reach(position + direction * x + up * y);
+        return false;
+    }
+
+    bool image(const ZqDbImage& image) override
+    {
+        const ZqGePoint3d right = image.origin + image.u;
+        const ZqGePoint3d corners[] = {image.origin, right, image.origin + image.v, right + image.v};
+        return polyline(4, corners);
+    }
+
+    bool draw(const ZqGiDrawable* drawable) override
+    {
+        const auto entity = zqrxCast<ZqDbEntity>(drawable);
+        if (!entity || entity->visibility == 0) drawable->worldDraw(&draw_);
+        return false;
+    }
+
+private:
+    static constexpr double far = std::numeric_limits<double>::max();
+    static constexpr double whole = 2 * std::numbers::pi;
+
+    void reach(ZqGePoint3d point)
+    {
+        point.transformBy(matrices_.back());
+        min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
+        max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
+    }
+
+    ZqGiWorldDraw& draw_;
+    ZqArray<ZqGeMatrix3d> matrices_{ZqGeMatrix3d()};
+};
+
+class Measuring : public ZqGiWorldDraw {
+public:
+    ZqGiGeometry& geometry() override { return ruler; }
+    double deviation(const ZqGePoint3d&) const override { return 0.001; }
+
+    Ruler ruler{*this};
+};
+
+}
+
+bool ZqDbEntity::getGeomExtents(ZqGePoint3d& min, ZqGePoint3d& max) const
+{
+    Measuring draw;
+    draw.ruler.draw(this);
+    if (!(draw.ruler.min.x <= draw.ruler.max.x)) return false;
+    min = draw.ruler.min;
+    max = draw.ruler.max;
+    return true;
+}

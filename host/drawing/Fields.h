@@ -1,0 +1,197 @@
+// The attributes of each element of a drawing file, in the order in which they are written: one list for the reader and
+// the writer. An `Io` has need() for what must be there, may() for what is left out while it has the start value given
+// here, and both again for the names of other things.
+#pragma once
+
+#include "host/drawing/Contents.h"
+#include "host/drawing/Values.h"
+
+namespace host {
+
+using Contents = ZqDbDatabase::Contents;
+using Kind = Contents::Kind;
+
+inline constexpr std::string_view visibilityWords[] = {"yes", "no"};
+inline constexpr std::string_view plotWords[] = {"display", "extents", "", "", "window", "layout"};
+inline constexpr std::string_view unitWords[] = {"inches", "mm"};
+inline constexpr std::string_view turnWords[] = {"0", "90", "180", "270"};
+inline constexpr std::string_view alignWords[] = {"left", "center", "right"};
+inline constexpr std::string_view fileWords[] = {
+    "image", "pointcloud", "qvx", "design", "pdf"}; // as zqFileReferenceKeys
+
+struct Variable {
+    std::string_view name;
+    int ZqDbDatabase::*value;
+    std::string_view start;
+};
+inline constexpr Variable variables[] = {
+    {"ATTMODE", &ZqDbDatabase::attmode, "1"},
+    {"CVPORT", &ZqDbDatabase::cvport, "1"},
+    {"FIELDEVAL", &ZqDbDatabase::fieldEval, "4"},
+};
+
+template<class Io> void fields(Io& io, ZqDbLinetypeTableRecord& linetype) { io.may("dashes", linetype.dashes, ""); }
+
+template<class Io> void fields(Io& io, ZqDbTextStyleTableRecord& style)
+{
+    io.may("font", style.fileName, "DejaVu Sans");
+    io.may("size", Size{style.textSize}, "0");
+    io.may("width", Size{style.xScale}, "1");
+    io.may("oblique", Degrees{style.obliquingAngle}, "0");
+}
+
+template<class Io> void fields(Io& io, ZqDbLayerTableRecord& layer)
+{
+    io.may("color", layer.color, "7");
+    io.may("linetype", Contents::linetypes, layer.linetypeObjectId, "Continuous");
+    io.may("weight", Weight{layer.lineWeight}, "default");
+    io.may("transparency", layer.transparency, "0");
+    io.may("off", layer.isOff, "no");
+    io.may("frozen", layer.isFrozen, "no");
+    io.may("plot", layer.isPlottable, "yes");
+}
+
+template<class Io> void fields(Io& io, ZqDbBlockTableRecord& block)
+{
+    io.may("base", block.origin, "0 0");
+    io.may(
+        "path", FilePath{block.pathName, block.externalDatabase ? block.externalDatabase->fileName : ZqString()}, "");
+}
+
+template<class Io> void fields(Io& io, ZqDbFileReference& file)
+{
+    io.need("source", FilePath{file.sourceFileName, file.activeFileName});
+}
+
+template<class Io> void fields(Io& io, ZqDbPlotSettings& settings)
+{
+    io.may("model", settings.modelType, "no");
+    io.may("config", settings.plotCfgName, "");
+    io.may("media", settings.canonicalMediaName, "");
+    io.may("paper", PaperSize{settings}, "");
+    io.may("paperunits", Words{settings.plotPaperUnits, unitWords}, "mm");
+    io.may("plot", Words{settings.plotType, plotWords}, settings.modelType ? "extents" : "layout");
+    io.may("window", Area{settings.window}, "0 0 0 0");
+    io.may("scale", PlotScale{settings}, "fit");
+    io.may("origin", Pair{settings.originX, settings.originY}, "0 0");
+    io.may("centered", settings.centered, "no");
+    io.may("rotation", Words{settings.plotRotation, turnWords}, "0");
+    io.may("dpi", settings.rasterDPI, "-1");
+}
+
+template<class Io> void fields(Io& io, ZqDbLayout& layout)
+{
+    io.may("tab", layout.tabOrder, "-1");
+    io.may("selected", layout.tabSelected, "no");
+    fields(io, static_cast<ZqDbPlotSettings&>(layout));
+}
+
+// Model space's own viewport.
+template<class Io> void viewFields(Io& io, ZqDbViewport& view)
+{
+    io.may("target", view.viewTarget, "0 0");
+    io.may("height", Size{view.height}, "0");
+    io.may("direction", Direction{view.viewDirection}, "0 0 1");
+    io.may("twist", Degrees{view.twist}, "0");
+}
+
+template<class Io> void entityFields(Io& io, ZqDbEntity& entity)
+{
+    io.may("layer", Contents::layers, entity.layerId, "0");
+    io.may("color", entity.color, "bylayer");
+    io.may("linetype", Contents::linetypes, entity.linetypeId, "ByLayer");
+    io.may("ltscale", Size{entity.linetypeScale}, "1");
+    io.may("weight", Weight{entity.lineWeight}, "bylayer");
+    io.may("transparency", entity.transparency, "bylayer");
+    io.may("visible", Words{entity.visibility, visibilityWords}, "yes");
+    io.may("normal", Direction{entity.normal}, "0 0 1");
+}
+
+template<class Io> void fields(Io& io, ZqDbLine& line)
+{
+    io.need("from", line.start);
+    io.need("to", line.end);
+}
+
+template<class Io> void fields(Io& io, ZqDbCircle& circle)
+{
+    io.need("at", circle.center);
+    io.need("radius", Size{circle.radius});
+}
+
+template<class Io> void fields(Io& io, ZqDbArc& arc)
+{
+    io.need("at", arc.center);
+    io.need("radius", Size{arc.radius});
+    io.need("start", Degrees{arc.startAngle});
+    io.need("end", Degrees{arc.endAngle});
+}
+
+template<class Io> void fields(Io& io, ZqDbPolyline& line)
+{
+    io.need("points", Corners{line.vertices});
+    io.may("bulges", Bulges{line.vertices}, "");
+    io.may("width", Width{line.vertices}, "");
+    io.may("widths", Widths{line.vertices}, "");
+    io.may("elevation", line.elevation, "0");
+    io.may("closed", line.closed, "no");
+}
+
+template<class Io> void fields(Io& io, ZqDbHatch& hatch)
+{
+    io.need("points", Corners{hatch.boundary});
+    io.may("bulges", Bulges{hatch.boundary}, "");
+    io.may("angle", Degrees{hatch.angle}, "0");
+    io.may("spacing", Size{hatch.spacing}, "0");
+}
+
+template<class Io> void fields(Io& io, ZqDbText& text)
+{
+    io.need("at", text.position);
+    io.may("height", Size{text.height}, "0");
+    io.may("rotation", Degrees{text.rotation}, "0");
+    io.may("width", Size{text.widthFactor}, "0");
+    io.may("oblique", Degrees{text.oblique}, "0");
+    io.may("style", Contents::textStyles, text.styleId, "Standard");
+    io.may("align", Words{text.horizontalMode, alignWords}, "left");
+    io.may("field", FieldName{text.field}, "");
+}
+
+template<class Io, class Attribute> void attributeFields(Io& io, Attribute& attribute)
+{
+    io.need("tag", attribute.tag);
+    io.may("invisible", attribute.isInvisible, "no");
+    fields(io, static_cast<ZqDbText&>(attribute));
+}
+template<class Io> void fields(Io& io, ZqDbAttributeDefinition& attribute) { attributeFields(io, attribute); }
+template<class Io> void fields(Io& io, ZqDbAttribute& attribute) { attributeFields(io, attribute); }
+
+template<class Io> void fields(Io& io, ZqDbBlockReference& insert)
+{
+    io.need("block", Contents::blocks, insert.blockTableRecord);
+    io.need("at", insert.position);
+    io.may("scale", insert.scale, "1");
+    io.may("rotation", Degrees{insert.rotation}, "0");
+}
+
+template<class Io> void fields(Io& io, ZqDbImage& image)
+{
+    io.need("file", Contents::images, image.definition);
+    io.need("at", image.origin);
+    io.need("u", image.u);
+    io.need("v", image.v);
+}
+
+template<class Io> void fields(Io& io, ZqDbViewport& viewport)
+{
+    io.need("at", viewport.center);
+    io.need("size", Pair{viewport.width, viewport.height});
+    io.may("target", viewport.viewTarget, "0 0");
+    io.may("direction", Direction{viewport.viewDirection}, "0 0 1");
+    io.may("scale", Ratio{viewport.customScale}, "1:1");
+    io.may("twist", Degrees{viewport.twist}, "0");
+    io.may("frozen", Contents::layers, viewport.frozenLayers);
+    io.may("on", viewport.isOn, "yes");
+}
+
+}

@@ -1,0 +1,26 @@
+#include "host/api/Graphics.h"
+#include "host/runtime/RxClass.h"
+
+#include <algorithm>
+
+ZQRX_CLASS(ZqGiGeometry, ZqRxObject);
+ZQRX_CLASS(ZqGiWorldDraw, ZqRxObject);
+ZQRX_CLASS(ZqGiDrawable, ZqRxObject);
+
+bool ZqGiDrawable::worldDraw(ZqGiWorldDraw*) const { return true; }
+
+double ZqCmTransparency::alphaPercent() const { return value >> 24 == 2 ? (value & 0xFF) / 255.0 : 1; }
+
+uint32_t zqedGetRGB(int index)
+{
+    static constexpr uint32_t plain[] = {0, 0x0000FF, 0x00FF00, 0xFF0000, 0xFFFF00, 0xFF00FF, 0x00FFFF, 0};
+    if (index < 8 || index > 255) return plain[index > 0 && index < 8 ? index : 0];
+
+    // Once round the colour circle, from red over green and blue.
+    const double hue = (index - 8) * 6 / 248.0;
+    const auto part = [hue](double peak) {
+        const double away = std::min(std::abs(hue - peak), 6 - std::abs(hue - peak));
+        return uint32_t(std::lround(255 * std::clamp(2 - away, 0.0, 1.0)));
+    };
+    return part(0) | part(2) << 8 | part(4) << 16;
+}

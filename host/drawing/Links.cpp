@@ -1,0 +1,45 @@
+#include "host/drawing/Links.h"
+#include "host/api/Paths.h"
+#include "host/drawing/Contents.h"
+#include "qvxcore/Utf.h"
+
+#include <set>
+
+namespace host {
+
+ZqString absolutePath(ZqText path, ZqText folder)
+{
+    std::error_code none;
+    const std::filesystem::path whole = zqNativePath(folder) / zqNativePath(path);
+    return QVXCore::toUtf16(std::filesystem::absolute(whole, none).lexically_normal().native());
+}
+
+ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/') + 1)); }
+
+}
+
+ZqStatus ZqDbFileReference::load()
+{
+    const ZqDbDatabase* const drawing = objectId().database();
+    std::error_code none;
+    activeFileName = host::absolutePath(sourceFileName, drawing ? host::folderOf(drawing->fileName) : ZqString());
+    isLoaded = std::filesystem::is_regular_file(zqNativePath(activeFileName), none);
+    return isLoaded ? zqOk : zqFailed;
+}
+
+ZqArray<ZqDbObjectId> zqdbGetHostKrtXrefGraph(ZqDbDatabase* database)
+{
+    ZqArray<ZqDbObjectId> links;
+    ZqArray<const ZqDbDatabase*> drawings{database};
+    std::set<const ZqDbDatabase*> known{nullptr, database}; // several drawings may link the same
+    for (size_t i = 0; database && i < drawings.size(); ++i)
+        for (const ZqDbObjectId id : drawings[i]->contents().tables[ZqDbDatabase::Contents::blocks]) {
+            const auto block = zqdbOpen<ZqDbBlockTableRecord>(id);
+            const ZqDbDatabase* const linked = block ? block->externalDatabase.get() : nullptr;
+            if (linked) links.push_back(id);
+            if (known.insert(linked).second) drawings.push_back(linked);
+        }
+    return links;
+}
+
+ZqString zqdbOriginalXrefFullPathFor(const ZqDbDatabase* linked) { return linked ? linked->fileName : ZqString(); }

@@ -1,0 +1,12 @@
+// Where the files lie that a drawing names.
+#pragma once
+
+#include "host/api/Types.h"
+
+namespace host {
+
+// A relative path starts at the folder, or at the working folder when there is none.
+ZqString absolutePath(ZqText path, ZqText folder);
+ZqString folderOf(ZqText path); // with its "/"
+
+}

@@ -1,0 +1,27 @@
+#include "host/drawing/Plane.h"
+
+namespace host {
+
+Plane::Plane(const ZqGeVector3d& normal, double elevation)
+    : x(normal.perpVector()),
+      y(normal.crossProduct(x)),
+      origin(ZqGePoint3d{} + normal * elevation)
+{
+}
+
+ZqGeCircArc3d Plane::arc(const ZqDbPolyline::Vertex& from, const ZqDbPolyline::Vertex& to) const
+{
+    const double bulge = from.bulge, size = std::abs(bulge);
+    const double dx = to.x - from.x, dy = to.y - from.y;
+    const double aside = (1 - bulge * bulge) / (4 * bulge); // where the centre lies, in chords to the left
+    const ZqGePoint3d center = at((from.x + to.x) / 2 - dy * aside, (from.y + to.y) / 2 + dx * aside);
+    const double radius = std::hypot(dx, dy) * (1 + bulge * bulge) / (4 * size);
+
+    const ZqGeVector3d normal = x.crossProduct(y);
+    ZqGeCircArc3d arc(center, bulge > 0 ? normal : normal * -1, radius);
+    if (radius > 0) arc.refVec = (at(from.x, from.y) - center) * (1 / radius);
+    arc.endAng = 4 * std::atan(size);
+    return arc;
+}
+
+}

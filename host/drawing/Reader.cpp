@@ -1,0 +1,547 @@
+#include "host/drawing/Reader.h"
+#include "host/api/Paths.h"
+#include "host/drawing/Attributes.h"
+#include "host/drawing/Fields.h"
+#include "host/drawing/Links.h"
+#include "host/drawing/Paper.h"
+#include "host/drawing/Plane.h"
+#include "host/editor/Terminal.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <charconv>
+#include <cstdio>
+#include <cstring>
+#include <expat.h>
+
+namespace host {
+namespace {
+
+constexpr uint64_t mostBytes = 256 << 20;    // of a drawing with all that are linked to it
+constexpr size_t mostLinks = 16;             // inside each other
+constexpr int mostBlocks = 64;               // inside each other
+constexpr uint64_t mostStrokes = 10'000'000; // on a layout: no file may be small and endless on paper
+
+using Slip = std::runtime_error;
+
+// What a drawing and all that are linked to it share while they are read.
+struct Family {
+    uint64_t bytes = 0;
+    ZqArray<ZqString> open; // inside each other
+    std::map<ZqString, std::shared_ptr<ZqDbDatabase>> linked;
+};
+
+class Reader {
+public:
+    Reader(ZqDbDatabase& drawing, ZqText path, Family& family);
+    Reader(const Reader&) = delete;
+    Reader& operator=(const Reader&) = delete;
+
+    void read(); // throws a Slip that begins with file and line
+
+private:
+    // Where an element may stand, and what it is for those inside it.
+    enum Place : unsigned {
+        top = 1,
+        drawing = 2,
+        block = 4,
+        layout = 8,
+        insert = 16,
+        extension = 32,
+        text = 64,
+        leaf = 128,
+    };
+    struct Element {
+        std::string_view name;
+        unsigned inside;
+        Place place;
+        void (Reader::*start)();
+    };
+    static const Element elements[];
+
+    void parse(const std::string& bytes);
+    void startElement(const char* name, const char** attributes);
+    void endElement();
+    void characters(std::string_view some);
+    void finish();
+
+    void startDrawing();
+    void startVariable();
+    void startLinetype();
+    void startTextStyle() { record<ZqDbTextStyleTableRecord>(Contents::textStyles); }
+    void startLayer();
+    void startBlock();
+    void startFile();
+    void startPageSetup();
+    void startLayout();
+    void startView();
+    void startExtension();
+    template<class T> void startEntity() { addToSpace(entity<T>()); }
+    template<class T> void startText() { addToSpace(*(textEntity_ = &entity<T>())); }
+    void startPolyline();
+    void startHatch();
+    void startInsert();
+    void startAttribute();
+    void startViewport();
+
+    template<class T> T& found(ZqDbObjectId id) { return static_cast<T&>(*contents_.find(id)); }
+    template<class T> T& record(Kind kind);
+    template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
+    template<class T> T& entity();
+    void addToSpace(ZqDbEntity& entity);
+    void count(const Contents::Cost& cost);
+    void settlePaper(ZqDbPlotSettings& settings) const;
+    std::shared_ptr<ZqDbDatabase> linkedDrawing(ZqText path);
+
+    long line() const { return long(XML_GetCurrentLineNumber(parser_)); }
+    void complain(const std::string& what) const;
+    std::string at(long line) const { return QVXCore::toUtf8(path_) + ':' + std::to_string(line) + ": "; }
+
+    ZqDbDatabase& drawing_;
+    Contents& contents_;
+    const ZqString path_;
+    Family& family_;
+    XML_Parser parser_ = nullptr;
+    std::string problem_;
+
+    Names names_;
+    Attributes attributes_{names_};
+    ZqArray<Place> places_{top};
+
+    ZqDbBlockTableRecord* space_ = nullptr; // takes the entities
+    Contents::Cost cost_;                   // of them so far
+    std::map<ZqDbObjectId, Contents::Cost> costs_;
+    ZqDbLayout* layout_ = nullptr;
+    bool hasCurrentLayout_ = false;
+    ZqDbBlockReference* insert_ = nullptr;
+    ZqDbText* textEntity_ = nullptr;
+    std::string characters_; // of its text
+
+    struct Remembered {
+        long line;
+        ZqDbObjectId id;
+    };
+    uint64_t highestHandle_ = 0;
+    ZqArray<Remembered> handlesOutOfOrder_; // only they may be there twice
+    ZqArray<Remembered> sheets_;
+};
+
+const Reader::Element Reader::elements[] = {
+    {"line", block | layout, leaf, &Reader::startEntity<ZqDbLine>},
+    {"polyline", block | layout, leaf, &Reader::startPolyline},
+    {"circle", block | layout, leaf, &Reader::startEntity<ZqDbCircle>},
+    {"arc", block | layout, leaf, &Reader::startEntity<ZqDbArc>},
+    {"hatch", block | layout, leaf, &Reader::startHatch},
+    {"text", block | layout, text, &Reader::startText<ZqDbText>},
+    {"attdef", block | layout, text, &Reader::startText<ZqDbAttributeDefinition>},
+    {"insert", block | layout, insert, &Reader::startInsert},
+    {"attribute", insert, text, &Reader::startAttribute},
+    {"image", block | layout, leaf, &Reader::startEntity<ZqDbImage>},
+    {"viewport", layout, leaf, &Reader::startViewport},
+    {"layer", drawing, leaf, &Reader::startLayer},
+    {"linetype", drawing, leaf, &Reader::startLinetype},
+    {"textstyle", drawing, leaf, &Reader::startTextStyle},
+    {"block", drawing, block, &Reader::startBlock},
+    {"file", drawing, leaf, &Reader::startFile},
+    {"pagesetup", drawing | extension, leaf, &Reader::startPageSetup},
+    {"layout", drawing, layout, &Reader::startLayout},
+    {"view", layout, leaf, &Reader::startView},
+    {"extension", layout, extension, &Reader::startExtension},
+    {"variable", drawing, leaf, &Reader::startVariable},
+    {"drawing", top, drawing, &Reader::startDrawing},
+};
+
+std::string wholeFile(ZqText path, uint64_t most)
+{
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
+        std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
+    if (!file) throw Slip(std::strerror(errno));
+    constexpr size_t chunk = 1 << 20;
+    std::string bytes;
+    for (size_t got = chunk; got == chunk;) {
+        const size_t old = bytes.size();
+        bytes.resize(old + chunk);
+        got = std::fread(bytes.data() + old, 1, chunk, file.get());
+        bytes.resize(old + got);
+        if (bytes.size() > most) throw Slip("too large, with all that is linked to it");
+    }
+    if (std::ferror(file.get())) throw Slip(std::strerror(errno));
+    return bytes;
+}
+
+Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
+    : drawing_(drawing),
+      contents_(drawing.contents()),
+      path_(path),
+      family_(family)
+{
+    const auto& linetypes = contents_.tables[Contents::linetypes];
+    for (const ZqDbObjectId id : linetypes)
+        names_.addKnown(Contents::linetypes, found<ZqDbLinetypeTableRecord>(id).name, id, false);
+    names_.addKnown(Contents::textStyles, u"Standard", contents_.tables[Contents::textStyles].front(), true);
+    names_.addKnown(Contents::layers, u"0", drawing.layerZero, true);
+    names_.addKnown(Contents::layouts, u"Model", drawing.currentLayout, true);
+}
+
+void Reader::read()
+{
+    drawing_.fileName = absolutePath(path_, {});
+    std::string bytes;
+    try {
+        bytes = wholeFile(path_, mostBytes - family_.bytes);
+    } catch (const Slip& slip) {
+        throw Slip(QVXCore::toUtf8(path_) + ": " + slip.what());
+    }
+    family_.bytes += bytes.size();
+    parse(bytes);
+    finish();
+}
+
+void Reader::parse(const std::string& bytes)
+{
+    const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate("UTF-8"), XML_ParserFree);
+    if (!parser) throw std::bad_alloc();
+    parser_ = parser.get();
+
+    // No exception may pass through the parser.
+    static constexpr auto guarded = [](void* user, auto&& work) {
+        Reader& reader = *static_cast<Reader*>(user);
+        if (!reader.problem_.empty()) return;
+        try {
+            work(reader);
+        } catch (const std::exception& error) {
+            reader.problem_ = error.what();
+            XML_StopParser(reader.parser_, XML_FALSE);
+        }
+    };
+    XML_SetUserData(parser_, this);
+    XML_SetElementHandler(
+        parser_,
+        [](void* user, const char* name, const char** attributes) {
+            guarded(user, [&](Reader& reader) { reader.startElement(name, attributes); });
+        },
+        [](void* user, const char*) { guarded(user, [](Reader& reader) { reader.endElement(); }); });
+    XML_SetCharacterDataHandler(parser_, [](void* user, const char* some, int length) {
+        guarded(user, [&](Reader& reader) { reader.characters({some, size_t(length)}); });
+    });
+    XML_SetStartDoctypeDeclHandler(parser_, [](void* user, const char*, const char*, const char*, int) {
+        guarded(user, [](Reader&) { throw Slip("a drawing has no document type declaration"); });
+    });
+    XML_SetProcessingInstructionHandler(parser_, [](void* user, const char*, const char*) {
+        guarded(user, [](Reader&) { throw Slip("a drawing has no processing instructions"); });
+    });
+
+    if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) == XML_STATUS_OK) return;
+    if (problem_.empty()) problem_ = XML_ErrorString(XML_GetErrorCode(parser_));
+    throw Slip(at(line()) + problem_);
+}
+
+void Reader::startElement(const char* name, const char** attributes)
+{
+    const auto element = std::find_if(
+        std::begin(elements), std::end(elements), [name](const Element& known) { return known.name == name; });
+    if (element == std::end(elements)) throw Slip("there is no element " + inQuotes(name));
+    if (!(element->inside & places_.back())) throw Slip(inQuotes(name) + " has no place here");
+    places_.push_back(element->place);
+
+    attributes_.start(attributes);
+    (this->*element->start)();
+    attributes_.finish();
+}
+
+void Reader::endElement()
+{
+    const Place place = places_.back();
+    places_.pop_back();
+    if (place == text) {
+        textEntity_->text = QVXCore::toUtf16(characters_);
+        characters_.clear();
+    } else if (place == block)
+        costs_[space_->objectId()] = cost_;
+    else if (place == layout && layout_->modelType)
+        contents_.modelCost = cost_;
+    else if (place == layout)
+        costs_[layout_->objectId()] = cost_;
+}
+
+void Reader::characters(std::string_view some)
+{
+    if (places_.back() == text)
+        characters_ += some;
+    else if (some.find_first_not_of(" \t\n") != some.npos)
+        throw Slip("text has no place here");
+}
+
+void Reader::finish()
+{
+    if (const ZqDbObjectId twice = contents_.settleHandles(); !twice.isNull())
+        for (const auto& [line, id] : handlesOutOfOrder_)
+            if (id == twice) throw Slip(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " is there twice");
+
+    for (const auto& [line, id] : sheets_) {
+        const size_t windows = found<ZqDbLayout>(id).viewports.size() - 1;
+        if (costs_[id].strokes + windows * contents_.modelCost.strokes > mostStrokes)
+            throw Slip(at(line) + "its viewports show more than can be drawn");
+    }
+}
+
+void Reader::startDrawing()
+{
+    const std::string_view version = attributes_.takeNeeded("version");
+    if (version != "1") throw Slip("drawings of version " + inQuotes(version) + " are not known here");
+}
+
+void Reader::startVariable()
+{
+    const std::string_view name = attributes_.takeNeeded("name");
+    const auto variable = std::find_if(std::begin(variables), std::end(variables),
+        [name](const Variable& known) { return zqStricmp(QVXCore::toUtf16(name), QVXCore::toUtf16(known.name)) == 0; });
+    if (variable == std::end(variables)) throw Slip("a drawing has no variable " + inQuotes(name));
+    attributes_.need("value", drawing_.*variable->value);
+}
+
+template<class T> T& Reader::record(Kind kind)
+{
+    const std::string_view name = attributes_.takeNeeded("name");
+    ZqDbObjectId& id = names_.define(kind, name);
+    if (id.isNull()) id = contents_.makeRecord<T>(kind, QVXCore::toUtf16(name)).objectId();
+    T& record = found<T>(id);
+    fields(attributes_, record);
+    return record;
+}
+
+void Reader::startLinetype()
+{
+    const auto& dashes = record<ZqDbLinetypeTableRecord>(Contents::linetypes).dashes;
+    if (!dashes.empty() && std::all_of(dashes.begin(), dashes.end(), [](double dash) { return dash == 0; }))
+        throw Slip("a pattern needs a length");
+}
+
+void Reader::startLayer()
+{
+    const auto& layer = record<ZqDbLayerTableRecord>(Contents::layers);
+    if (layer.color.isByLayer() || layer.color.isByBlock() || layer.transparency.value >> 24 != 2 ||
+        layer.lineWeight == -1 || layer.lineWeight == -2)
+        throw Slip("a layer has values of its own");
+}
+
+void Reader::startBlock()
+{
+    space_ = &record<ZqDbBlockTableRecord>(Contents::blocks);
+    cost_ = {};
+    if (!space_->isFromExternalReference()) return;
+    places_.back() = leaf;
+    space_->externalDatabase = linkedDrawing(space_->pathName);
+    if (space_->externalDatabase) costs_[space_->objectId()] = space_->externalDatabase->contents().modelCost;
+}
+
+template<class T> T& Reader::addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object)
+{
+    const std::string_view name = attributes_.takeNeeded("name");
+    ZqDbObjectId& id = names_.define(kind, name);
+    auto& entries = found<ZqDbDictionary>(dictionary).entries;
+    entries.emplace_back(QVXCore::toUtf16(name), ZqDbObjectId{});
+    const uint64_t handle = contents_.handleFor(contents_.handleOf(dictionary), entries.back().first);
+    id = entries.back().second = contents_.add(std::move(object), handle);
+    return found<T>(id);
+}
+
+void Reader::startFile()
+{
+    int kind = 0;
+    attributes_.need("kind", Words{kind, fileWords});
+    const auto& dictionaries = found<ZqDbDictionary>(drawing_.namedObjectsDictionary).entries;
+    auto& file = addNamed(dictionaries[kind].second, kind == 0 ? Contents::images : Contents::underlays,
+        std::make_unique<ZqDbFileReference>());
+    fields(attributes_, file);
+    if (file.load() != zqOk) complain(QVXCore::toUtf8(file.sourceFileName) + " is not there");
+}
+
+void Reader::startPageSetup()
+{
+    const bool isOverride = places_[places_.size() - 2] == extension;
+    bool model = isOverride && layout_->modelType;
+    attributes_.may("model", model, "");
+    auto settings = std::make_unique<ZqDbPlotSettings>(model);
+    fields(attributes_, *settings);
+    settlePaper(*settings);
+    if (isOverride)
+        addNamed(layout_->extensionDictionary(), Contents::overrides, std::move(settings));
+    else {
+        auto& setup = addNamed(drawing_.plotSettingsDictionary, Contents::pageSetups, std::move(settings));
+        setup.plotSettingsName = found<ZqDbDictionary>(drawing_.plotSettingsDictionary).entries.back().first;
+    }
+}
+
+void Reader::startLayout()
+{
+    const std::string_view name = attributes_.takeNeeded("name");
+    ZqDbObjectId& id = names_.define(Contents::layouts, name);
+    if (id.isNull()) id = contents_.makeLayout(QVXCore::toUtf16(name), false).objectId();
+    layout_ = &found<ZqDbLayout>(id);
+    space_ = &found<ZqDbBlockTableRecord>(layout_->blockTableRecordId);
+    cost_ = {};
+    if (!layout_->modelType) sheets_.push_back({line(), id});
+
+    ZqDbObjectId setup;
+    attributes_.may("pagesetup", Contents::pageSetups, setup, "");
+    if (!setup.isNull()) layout_->copyFrom(contents_.find(setup));
+    const bool model = layout_->modelType;
+    fields(attributes_, *layout_);
+    if (layout_->modelType != model) throw Slip("model space is the layout \"Model\", and no other is");
+    settlePaper(*layout_);
+
+    bool current = false;
+    attributes_.may("current", current, "");
+    if (!current) return;
+    if (hasCurrentLayout_) throw Slip("another layout is current already");
+    hasCurrentLayout_ = true;
+    drawing_.currentLayout = id;
+}
+
+void Reader::settlePaper(ZqDbPlotSettings& settings) const
+{
+    const ZqString& name = settings.canonicalMediaName;
+    if (const Paper* const paper = findPaper(name)) {
+        settings.paperWidth = paper->width;
+        settings.paperHeight = paper->height;
+    } else if (!name.empty() && settings.paperWidth == 0)
+        throw Slip(
+            "the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is not known, so \"paper\" has to tell it");
+}
+
+void Reader::startView()
+{
+    if (!layout_->modelType) throw Slip("only model space has a view");
+    viewFields(attributes_, found<ZqDbViewport>(layout_->viewports.front()));
+}
+
+void Reader::startExtension()
+{
+    if (!layout_->extensionDictionary().isNull()) throw Slip("there is one already");
+    layout_->createExtensionDictionary();
+    names_.forget(Contents::overrides);
+}
+
+template<class T> T& Reader::entity()
+{
+    uint64_t handle = 0;
+    if (const char* const digits = attributes_.take("handle")) {
+        const char* const end = digits + std::strlen(digits);
+        if (std::from_chars(digits, end, handle, 16).ptr != end || handle == 0 || handle >= Contents::firstNamed)
+            throw Slip(inQuotes(digits) + " is no handle");
+    }
+    auto made = std::make_unique<T>();
+    T& entity = *made;
+    entityFields(attributes_, entity);
+    fields(attributes_, entity);
+    if (entity.layerId.isNull()) entity.layerId = drawing_.layerZero;
+    if (entity.linetypeId.isNull()) entity.linetypeId = drawing_.byLayerLinetype;
+
+    const ZqDbObjectId id = contents_.add(std::move(made), handle);
+    if (handle > highestHandle_)
+        highestHandle_ = handle;
+    else if (handle != 0)
+        handlesOutOfOrder_.push_back({line(), id});
+    return entity;
+}
+
+void Reader::addToSpace(ZqDbEntity& entity)
+{
+    space_->entities.push_back(entity.objectId());
+    count({1, 0});
+}
+
+void Reader::count(const Contents::Cost& cost)
+{
+    cost_.strokes += cost.strokes;
+    cost_.depth = std::max(cost_.depth, cost.depth);
+    if (cost_.strokes > mostStrokes) throw Slip("there is more to draw than can be drawn");
+    if (cost_.depth > mostBlocks) throw Slip("too many blocks inside each other");
+}
+
+void Reader::startPolyline()
+{
+    auto& line = entity<ZqDbPolyline>();
+    addToSpace(line);
+    count({line.vertices.size(), 0});
+}
+
+void Reader::startHatch()
+{
+    auto& hatch = entity<ZqDbHatch>();
+    addToSpace(hatch);
+    count({uint64_t(strokesOf(hatch)), 0});
+}
+
+void Reader::startInsert()
+{
+    insert_ = &entity<ZqDbBlockReference>();
+    addToSpace(*insert_);
+    if (insert_->blockTableRecord == space_->objectId())
+        complain("the block " + inQuotes(QVXCore::toUtf8(space_->name)) + " contains itself, and is left out there");
+    else {
+        const Contents::Cost& shown = costs_[insert_->blockTableRecord];
+        count({shown.strokes, shown.depth + 1});
+    }
+}
+
+void Reader::startAttribute()
+{
+    textEntity_ = &entity<ZqDbAttribute>();
+    insert_->attributes.push_back(textEntity_->objectId());
+    count({1, 0});
+}
+
+void Reader::startViewport()
+{
+    if (layout_->modelType) throw Slip("model space has no viewports");
+    auto& viewport = entity<ZqDbViewport>();
+    addToSpace(viewport);
+    layout_->viewports.push_back(viewport.objectId());
+    viewport.number = int(layout_->viewports.size());
+}
+
+std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(ZqText path)
+{
+    const ZqString whole = absolutePath(path, folderOf(drawing_.fileName));
+    auto& open = family_.open;
+    const bool isCircle = std::find(open.begin(), open.end(), whole) != open.end();
+    if (isCircle || open.size() > mostLinks) {
+        complain(isCircle ? "a drawing contains itself, and is left out there" : "too many drawings inside each other");
+        return nullptr;
+    }
+
+    const auto [entry, isNew] = family_.linked.try_emplace(whole);
+    if (!isNew) return entry->second;
+    open.push_back(whole);
+    try {
+        auto linked = std::make_shared<ZqDbDatabase>();
+        Reader(*linked, whole, family_).read();
+        entry->second = std::move(linked);
+    } catch (const std::exception& error) {
+        complain(std::string(error.what()) + "; the linked drawing is left out");
+    }
+    open.pop_back();
+    return entry->second;
+}
+
+void Reader::complain(const std::string& what) const { terminal().complain(QVXCore::toUtf16(at(line()) + what)); }
+
+}
+
+ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
+{
+    Family family;
+    family.open.push_back(absolutePath(path, {}));
+    try {
+        Reader(drawing, path, family).read();
+        return zqOk;
+    } catch (const std::exception& error) {
+        terminal().complain(QVXCore::toUtf16(error.what()));
+        return zqFailed;
+    }
+}
+
+}

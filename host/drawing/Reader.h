@@ -1,0 +1,12 @@
+// Reads drawing files.
+#pragma once
+
+#include "host/api/Database.h"
+
+namespace host {
+
+// Fills an empty drawing with that of a file and all that are linked to it. A slip is told to the user, in one line with
+// file and place; then nothing of the drawing is to be used.
+ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path);
+
+}

@@ -1,0 +1,121 @@
+// How the values of a drawing look as text. What cannot be read or written throws a std::runtime_error that says why.
+#pragma once
+
+#include "host/api/Entities.h"
+#include "host/api/Layouts.h"
+
+#include <span>
+#include <string>
+#include <string_view>
+
+namespace host {
+
+// Some values are told by what stands around them.
+struct Size {
+    double& value; // not below 0
+};
+struct Degrees {
+    double& radians;
+};
+struct Direction {
+    ZqGeVector3d& vector; // of length 1
+};
+struct Pair {
+    double &first, &second;
+};
+struct Area {
+    double (&corners)[4];
+};
+struct Ratio {
+    double& value; // "1:50"
+};
+struct Weight {
+    int& hundredths;
+};
+struct Words {
+    int& value;
+    std::span<const std::string_view> words; // by value; an empty one stands for none
+};
+struct FilePath {
+    ZqString& path;
+    const ZqString& found; // where the file was
+};
+struct FieldName {
+    ZqString& name; // "file", "path", "layout" or "date"
+};
+struct PlotScale {
+    ZqDbPlotSettings& settings;
+};
+struct PaperSize {
+    ZqDbPlotSettings& settings; // empty when the paper's name tells it
+};
+
+// The corners of a polyline come first. The others hold a value for each corner, and are empty when all are 0.
+using Vertices = ZqArray<ZqDbPolyline::Vertex>;
+struct Corners {
+    Vertices& vertices;
+};
+struct Bulges {
+    Vertices& vertices;
+};
+struct Width {
+    Vertices& vertices; // the same everywhere
+};
+struct Widths {
+    Vertices& vertices; // two for each
+};
+
+void read(std::string_view text, double& value);
+void read(std::string_view text, int& value);
+void read(std::string_view text, bool& value);
+void read(std::string_view text, ZqString& value);
+void read(std::string_view text, ZqArray<double>& value);
+void read(std::string_view text, ZqGePoint3d& value);
+void read(std::string_view text, ZqGeVector3d& value);
+void read(std::string_view text, ZqGeScale3d& value);
+void read(std::string_view text, ZqCmColor& value);
+void read(std::string_view text, ZqCmTransparency& value);
+void read(std::string_view text, const Size& value);
+void read(std::string_view text, const Degrees& value);
+void read(std::string_view text, const Direction& value);
+void read(std::string_view text, const Pair& value);
+void read(std::string_view text, const Area& value);
+void read(std::string_view text, const Ratio& value);
+void read(std::string_view text, const Weight& value);
+void read(std::string_view text, const Words& value);
+void read(std::string_view text, const FilePath& value);
+void read(std::string_view text, const FieldName& value);
+void read(std::string_view text, const PlotScale& value);
+void read(std::string_view text, const PaperSize& value);
+void read(std::string_view text, const Corners& value);
+void read(std::string_view text, const Bulges& value);
+void read(std::string_view text, const Width& value);
+void read(std::string_view text, const Widths& value);
+
+std::string write(double value);
+std::string write(int value);
+std::string write(bool value);
+std::string write(const ZqString& value);
+std::string write(const ZqArray<double>& value);
+std::string write(const ZqGePoint3d& value);
+std::string write(const ZqGeVector3d& value);
+std::string write(const ZqGeScale3d& value);
+std::string write(const ZqCmColor& value);
+std::string write(const ZqCmTransparency& value);
+std::string write(const Size& value);
+std::string write(const Degrees& value);
+std::string write(const Direction& value);
+std::string write(const Pair& value);
+std::string write(const Area& value);
+std::string write(const Ratio& value);
+std::string write(const Weight& value);
+std::string write(const Words& value);
+std::string write(const FieldName& value);
+std::string write(const PlotScale& value);
+std::string write(const PaperSize& value);
+std::string write(const Corners& value);
+std::string write(const Bulges& value);
+std::string write(const Width& value);
+std::string write(const Widths& value);
+
+}

@@ -1,0 +1,312 @@
+#include "host/drawing/Writer.h"
+#include "host/drawing/Fields.h"
+#include "host/drawing/Links.h"
+#include "host/editor/Terminal.h"
+#include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
+
+#include <cstring>
+#include <map>
+#include <stdexcept>
+
+namespace host {
+namespace {
+
+// What XML cannot hold becomes U+FFFD.
+void appendEscaped(std::string& to, std::string_view text)
+{
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c == '&')
+            to += "&amp;";
+        else if (c == '<')
+            to += "&lt;";
+        else if (c == '>')
+            to += "&gt;";
+        else if (c == '"')
+            to += "&quot;";
+        else if (c == '\t' || c == '\n' || c == '\r')
+            to += c == '\t' ? "&#9;" : c == '\n' ? "&#10;" : "&#13;";
+        else if (uint8_t(c) < ' ')
+            to += "\xEF\xBF\xBD";
+        else if (text.substr(i, 2) == "\xEF\xBF" && uint8_t(text[i + 2]) >= 0xBE)
+            to += "\xEF\xBF\xBD", i += 2;
+        else
+            to += c;
+    }
+}
+
+class Writer {
+public:
+    Writer(const ZqDbDatabase& drawing, ZqText path);
+
+    std::string write(); // throws a std::runtime_error when there is something that no reader would take
+
+    template<class T> void need(const char* name, T&& field) { attribute(name, host::write(field)); }
+    template<class T> void may(const char* name, T&& field, std::string_view start)
+    {
+        attribute(name, host::write(field), start);
+    }
+    void need(const char* name, FilePath&& file) { attribute(name, pathOf(file)); }
+    void may(const char* name, FilePath&& file, std::string_view start) { attribute(name, pathOf(file), start); }
+
+    void need(const char* name, Kind, ZqDbObjectId id) { attribute(name, nameOf(id)); }
+    void may(const char* name, Kind, ZqDbObjectId id, std::string_view start)
+    {
+        if (!id.isNull()) attribute(name, nameOf(id), start);
+    }
+    void may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids);
+
+private:
+    template<class T> T& found(ZqDbObjectId id) const { return static_cast<T&>(*contents_.find(id)); }
+    const auto& entries(ZqDbObjectId dictionary) const { return found<ZqDbDictionary>(dictionary).entries; }
+
+    const std::string& nameOf(ZqDbObjectId id) const;
+    std::string pathOf(const FilePath& file) const;
+
+    void attribute(const char* name, const std::string& text);
+    void attribute(const char* name, const std::string& text, std::string_view start);
+    template<class F, class G> void element(const char* name, F&& attributes, G&& inside);
+    template<class F> void element(const char* name, F&& attributes)
+    {
+        element(name, attributes, [] {});
+    }
+    template<class F> bool writesNothing(F&& attributes);
+
+    template<class T> void writeTable(const char* name, Kind kind, size_t builtIn);
+    void writeBlock(ZqDbBlockTableRecord& block);
+    void writeFiles();
+    void writePageSetup(ZqText name, ZqDbPlotSettings& setup);
+    void writeLayout(ZqDbLayout& layout);
+    void writeEntities(const ZqArray<ZqDbObjectId>& ids);
+    template<class T> bool writeAs(const char* name, ZqDbEntity& entity);
+
+    const ZqDbDatabase& drawing_;
+    const Contents& contents_;
+    const ZqString folder_;
+    std::map<ZqDbObjectId, std::string> names_;
+    std::map<ZqString, ZqDbObjectId> pageSetups_; // by name, in small letters
+    std::string out_;
+    int depth_ = 0;
+
+    // What a layout has from its page setup; it then leaves out what is alike.
+    std::map<std::string_view, std::string> inherited_;
+    bool inherits_ = false;
+};
+
+Writer::Writer(const ZqDbDatabase& drawing, ZqText path)
+    : drawing_(drawing),
+      contents_(drawing.contents()),
+      folder_(folderOf(absolutePath(path, {})))
+{
+    for (const auto& table : contents_.tables)
+        for (const ZqDbObjectId id : table)
+            names_[id] = QVXCore::toUtf8(found<ZqDbSymbolTableRecord>(id).name);
+    for (const auto& [key, dictionary] : entries(drawing.namedObjectsDictionary))
+        for (const auto& [name, id] : entries(dictionary))
+            names_[id] = QVXCore::toUtf8(name);
+    for (const auto& [name, id] : entries(drawing.plotSettingsDictionary))
+        pageSetups_[zqLower(name)] = id;
+}
+
+const std::string& Writer::nameOf(ZqDbObjectId id) const
+{
+    const auto name = names_.find(id);
+    if (name == names_.end()) throw std::runtime_error("something refers to what is not in the drawing");
+    return name->second;
+}
+
+// A relative path stays as it is where it leads to the same file from the new place.
+std::string Writer::pathOf(const FilePath& file) const
+{
+    const bool leadsThere = file.found.empty() || absolutePath(file.path, folder_) == file.found;
+    return QVXCore::toUtf8(leadsThere ? file.path : file.found);
+}
+
+void Writer::may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids)
+{
+    std::string names;
+    for (const ZqDbObjectId id : ids)
+        (names += names.empty() ? "" : ";") += nameOf(id);
+    attribute(name, names, "");
+}
+
+void Writer::attribute(const char* name, const std::string& text)
+{
+    ((out_ += ' ') += name) += "=\"";
+    appendEscaped(out_, text);
+    out_ += '"';
+}
+
+void Writer::attribute(const char* name, const std::string& text, std::string_view start)
+{
+    if (inherits_) {
+        inherited_[name] = text;
+        return;
+    }
+    const auto inherited = inherited_.find(name);
+    if (text != (inherited == inherited_.end() ? start : inherited->second)) attribute(name, text);
+}
+
+template<class F> bool Writer::writesNothing(F&& attributes)
+{
+    const size_t start = out_.size();
+    attributes();
+    const bool nothing = out_.size() == start;
+    out_.resize(start);
+    return nothing;
+}
+
+template<class F, class G> void Writer::element(const char* name, F&& attributes, G&& inside)
+{
+    (out_.append(2 * depth_, ' ') += '<') += name;
+    attributes();
+    const size_t end = out_.size();
+    out_ += ">\n";
+    ++depth_;
+    inside();
+    --depth_;
+    if (out_.size() > end + 2)
+        ((out_.append(2 * depth_, ' ') += "</") += name) += ">\n";
+    else
+        out_.replace(end, 2, "/>\n");
+}
+
+std::string Writer::write()
+{
+    element(
+        "drawing", [this] { need("version", 1); },
+        [this] {
+            for (const Variable& variable : variables)
+                if (int value = drawing_.*variable.value; host::write(value) != variable.start)
+                    element("variable", [&] { attribute("name", std::string(variable.name)), need("value", value); });
+            writeTable<ZqDbLinetypeTableRecord>("linetype", Contents::linetypes, 3);
+            writeTable<ZqDbTextStyleTableRecord>("textstyle", Contents::textStyles, 1);
+            writeTable<ZqDbLayerTableRecord>("layer", Contents::layers, 1);
+            writeFiles();
+            for (const ZqDbObjectId id : contents_.tables[Contents::blocks])
+                writeBlock(found<ZqDbBlockTableRecord>(id));
+            for (const auto& [name, id] : entries(drawing_.plotSettingsDictionary))
+                writePageSetup(name, found<ZqDbPlotSettings>(id));
+            for (const auto& [name, id] : entries(drawing_.layoutDictionary))
+                writeLayout(found<ZqDbLayout>(id));
+        });
+    return std::move(out_);
+}
+
+template<class T> void Writer::writeTable(const char* name, Kind kind, size_t builtIn)
+{
+    const auto& table = contents_.tables[kind];
+    for (size_t i = 0; i < table.size(); ++i) {
+        T& record = found<T>(table[i]);
+        if (i < builtIn && writesNothing([&] { fields(*this, record); })) continue; // every drawing has it like this
+        element(name, [&] { need("name", record.name), fields(*this, record); });
+    }
+}
+
+void Writer::writeFiles()
+{
+    const auto& dictionaries = entries(drawing_.namedObjectsDictionary);
+    for (size_t kind = 0; kind < std::size(fileWords); ++kind)
+        for (const auto& [name, id] : entries(dictionaries[kind].second))
+            element("file", [&] {
+                need("name", name);
+                attribute("kind", std::string(fileWords[kind]));
+                fields(*this, found<ZqDbFileReference>(id));
+            });
+}
+
+void Writer::writeBlock(ZqDbBlockTableRecord& block)
+{
+    element(
+        "block", [&] { need("name", block.name), fields(*this, block); }, [&] { writeEntities(block.entities); });
+}
+
+void Writer::writePageSetup(ZqText name, ZqDbPlotSettings& setup)
+{
+    element("pagesetup", [&] { need("name", ZqString(name)), fields(*this, setup); });
+}
+
+void Writer::writeLayout(ZqDbLayout& layout)
+{
+    const auto attributes = [&] {
+        need("name", layout.layoutName);
+        if (const auto setup = pageSetups_.find(zqLower(layout.plotSettingsName)); setup != pageSetups_.end()) {
+            attribute("pagesetup", QVXCore::toUtf8(layout.plotSettingsName));
+            inherits_ = true;
+            fields(*this, found<ZqDbPlotSettings>(setup->second));
+            inherits_ = false;
+        }
+        if (layout.objectId() == drawing_.currentLayout) attribute("current", "yes");
+        fields(*this, layout);
+        inherited_.clear();
+    };
+    element("layout", attributes, [&] {
+        const auto view = [&] { viewFields(*this, found<ZqDbViewport>(layout.viewports.front())); };
+        if (layout.modelType && !writesNothing(view)) element("view", view);
+        writeEntities(found<ZqDbBlockTableRecord>(layout.blockTableRecordId).entities);
+        if (layout.extensionDictionary().isNull()) return;
+        element(
+            "extension", [] {},
+            [&] {
+                for (const auto& [name, id] : entries(layout.extensionDictionary()))
+                    writePageSetup(name, found<ZqDbPlotSettings>(id));
+            });
+    });
+}
+
+void Writer::writeEntities(const ZqArray<ZqDbObjectId>& ids)
+{
+    for (const ZqDbObjectId id : ids) {
+        auto& entity = found<ZqDbEntity>(id);
+        writeAs<ZqDbLine>("line", entity) || writeAs<ZqDbPolyline>("polyline", entity) ||
+            writeAs<ZqDbCircle>("circle", entity) || writeAs<ZqDbArc>("arc", entity) ||
+            writeAs<ZqDbHatch>("hatch", entity) || writeAs<ZqDbAttributeDefinition>("attdef", entity) ||
+            writeAs<ZqDbAttribute>("attribute", entity) || writeAs<ZqDbText>("text", entity) ||
+            writeAs<ZqDbBlockReference>("insert", entity) || writeAs<ZqDbImage>("image", entity) ||
+            writeAs<ZqDbViewport>("viewport", entity);
+    }
+}
+
+template<class T> bool Writer::writeAs(const char* name, ZqDbEntity& entity)
+{
+    if (entity.isA() != T::desc()) return false;
+    T& object = static_cast<T&>(entity);
+    const auto attributes = [&] {
+        attribute("handle", QVXCore::toUtf8(object.objectId().handle()));
+        entityFields(*this, object);
+        fields(*this, object);
+    };
+    if constexpr (std::is_base_of_v<ZqDbText, T>) {
+        (out_.append(2 * depth_, ' ') += '<') += name;
+        attributes();
+        out_ += '>';
+        appendEscaped(out_, QVXCore::toUtf8(object.text));
+        ((out_ += "</") += name) += ">\n";
+    } else if constexpr (std::is_same_v<ZqDbBlockReference, T>)
+        element(name, attributes, [&] { writeEntities(object.attributes); });
+    else
+        element(name, attributes);
+    return true;
+}
+
+}
+
+ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
+{
+    QVXCore::SavedFile file;
+    const auto fail = [&](ZqStatus status, const char* why) {
+        terminal().complain(ZqString(path) + u": " + QVXCore::toUtf16(why));
+        return status;
+    };
+    try {
+        const std::string text = Writer(drawing, path).write();
+        if (!file.open(QVXCore::toUtf8(path))) return fail(zqNotWritable, std::strerror(file.error()));
+        if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
+        return zqOk;
+    } catch (const std::runtime_error& error) {
+        return fail(zqFailed, error.what());
+    }
+}
+
+}
