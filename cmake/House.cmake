@@ -1,17 +1,20 @@
 include(GoogleTest)
 
-# The shared library of the current folder, with every source below it. What follows the name is linked to it.
+# The shared library of the current folder, with every source below it but those of programs. What follows the name is
+# linked to it.
 function(house_library name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
+    list(FILTER sources EXCLUDE REGEX /program/)
     add_library(${name} SHARED ${sources})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})
 endfunction()
 
-# The tests of a library: one program of all sources in tests/<folder>. The test framework is linked by its plain name,
+# The tests of a library: one program of all sources in tests/<folder>, but those of modules. The test framework is linked by its plain name,
 # so that a machine without it can still build everything else. Tests run in the repository's own folder.
 function(house_tests folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
+    list(FILTER sources EXCLUDE REGEX /module/)
     add_executable(test_${folder} EXCLUDE_FROM_ALL ${sources})
     target_include_directories(test_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
     target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)

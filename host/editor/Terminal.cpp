@@ -77,42 +77,62 @@ void Terminal::complain(ZqText text)
 
 std::optional<ZqString> Terminal::ask(ZqText prompt, bool hidden)
 {
+    const bool showsAnswer = isInteractive() && !hidden; // by itself
     print(prompt);
-    std::fflush(stdout);
-    std::optional<ZqString> answer;
-    const bool shownByTerminal = isInteractive();
-    if (!typed.empty()) {
-        answer = std::move(typed.front());
-        typed.pop_front();
-    } else if (readsInput) {
-        const NoEcho silence(hidden && shownByTerminal);
-        if (const auto line = readLine()) answer = QVXCore::toUtf16(*line);
-    }
-    if (!shownByTerminal && answer && !hidden) print(*answer);
-    if (!shownByTerminal || !answer || hidden) print(u"\n");
+    auto answer = next(hidden);
+    if (answer && !showsAnswer && !hidden) print(*answer);
+    if (!answer || !showsAnswer) print(u"\n");
     return answer;
+}
+
+std::optional<ZqString> Terminal::nextCommand()
+{
+    const bool interactive = isInteractive();
+    if (interactive) print(u"Command: ");
+    auto line = next(false);
+    if (!line && interactive) print(u"\n");
+    return line;
+}
+
+std::optional<ZqString> Terminal::next(bool hidden)
+{
+    if (!typed.empty()) {
+        const ZqString line = std::move(typed.front());
+        typed.pop_front();
+        return line;
+    }
+    if (!readsInput) return {};
+    std::fflush(stdout);
+    const NoEcho silence(hidden && isInteractive());
+    const auto line = readLine();
+    return line ? std::optional(QVXCore::toUtf16(*line)) : std::nullopt;
 }
 
 bool Terminal::isInteractive() const { return typed.empty() && readsInput && isatty(STDIN_FILENO); }
 
+void Terminal::hangUp()
+{
+    typed.clear();
+    readsInput = false;
+}
+
+// One that is too long is cut.
 std::optional<std::string> Terminal::readLine()
 {
-    while (!inputEnded_) {
-        const size_t end = input_.find('\n');
-        if (end != input_.npos) {
-            const std::string line = input_.substr(0, end);
-            input_.erase(0, end + 1);
-            return line;
-        }
+    size_t end = input_.find('\n');
+    while (end == input_.npos && input_.size() < longestLine) {
         char bytes[4096];
-        const ssize_t count = interrupted() ? -1 : read(STDIN_FILENO, bytes, sizeof bytes);
-        if (count < 0 && interrupted()) return {};
+        const ssize_t count = interrupted() ? 0 : read(STDIN_FILENO, bytes, sizeof bytes);
         if (count < 0 && errno == EINTR) continue;
-        if (count > 0) input_.append(bytes, size_t(count));
-        inputEnded_ = count <= 0 || input_.size() > longestLine;
+        if (count <= 0) break;
+        end = std::string_view(bytes, size_t(count)).find('\n');
+        if (end != input_.npos) end += input_.size();
+        input_.append(bytes, size_t(count));
     }
-    if (input_.empty()) return {};
-    return std::exchange(input_, {});
+    if (interrupted() || input_.empty()) return {};
+    const std::string line = input_.substr(0, end);
+    input_.erase(0, line.size() + 1);
+    return line;
 }
 
 Terminal& terminal() { return the<Terminal>(); }

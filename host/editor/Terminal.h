@@ -22,15 +22,18 @@ public:
 
     // The next line; none at the end of input, or when Ctrl-C was pressed. A hidden answer is not shown.
     std::optional<ZqString> ask(ZqText prompt, bool hidden = false);
+    std::optional<ZqString> nextCommand();
+
+    void hangUp(); // nothing more is read
 
     // Somebody sits there, rather than a script or a pipe.
     bool isInteractive() const;
 
 private:
+    std::optional<ZqString> next(bool hidden);
     std::optional<std::string> readLine();
 
     std::string input_; // read, but not yet asked for
-    bool inputEnded_ = false;
 };
 
 Terminal& terminal();

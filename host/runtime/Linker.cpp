@@ -1,6 +1,10 @@
 #include "host/runtime/Linker.h"
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
+#include "host/api/Registry.h"
+#include "host/metadata/ReactorMgr.h"
+#include "host/plotprompt/PlotPrompt.h"
+#include "host/runtime/FailPoint.h"
 #include "host/runtime/ReactorList.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/SystemRegistry.h"
@@ -42,15 +46,6 @@ struct Services : Dictionary {
     }
 };
 
-std::filesystem::path fileOf(ZqText name)
-{
-    std::filesystem::path file = zqNativePath(name);
-    Dl_info own{};
-    if (!file.has_parent_path() && dladdr(reinterpret_cast<void*>(&end), &own))
-        file = std::filesystem::path(own.dli_fname).replace_filename(file);
-    return file;
-}
-
 ZqString nameOf(ZqText file)
 {
     CKqUiPathname path;
@@ -58,6 +53,24 @@ ZqString nameOf(ZqText file)
     return path.GetBasename();
 }
 
+}
+
+// The modules that are part of the host, and what they offer.
+constexpr struct {
+    ZqText name, service;
+    void (*offerFunctions)();
+} builtIn[] = {
+    {u"ZqFolioExt", u"ZqFolioExtService", offerMetadataService},
+    {u"ZqPlotPrompt", u"BrixPlotCmdLn", offerPlotPrompt},
+};
+
+std::filesystem::path moduleFile(ZqText name)
+{
+    std::filesystem::path file = zqNativePath(name);
+    Dl_info own{};
+    if (!file.has_parent_path() && dladdr(reinterpret_cast<void*>(&end), &own))
+        file = std::filesystem::path(own.dli_fname).replace_filename(file);
+    return file;
 }
 
 void* Linker::symbol(ZqText service, ZqText function) const
@@ -71,10 +84,19 @@ void* Linker::symbol(ZqText service, ZqText function) const
 
 int Linker::loadModule(ZqText file)
 {
+    if (failsHere("loadModule")) {
+        whyNot_ = "it is made to fail";
+        return 0;
+    }
+    for (const auto& module : builtIn)
+        if (module.name == file) {
+            if (!zqrxServiceIsRegistered(module.service)) module.offerFunctions();
+            return 1;
+        }
     if (find(file)) return 1;
     auto module = std::make_unique<Module>();
     module->name = nameOf(file);
-    module->handle = dlopen(fileOf(file).c_str(), RTLD_NOW | RTLD_LOCAL);
+    module->handle = dlopen(moduleFile(file).c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!module->handle) {
         whyNot_ = dlerror();
         return 0;
@@ -167,7 +189,11 @@ void zqrxOfferFunction(ZqText service, ZqText function, void* address)
     the<host::Services>().service(service).offered[ZqString(function)] = address;
 }
 
-bool zqrxAppIsLoaded(ZqText file) { return the<host::Linker>().find(file); }
+bool zqrxAppIsLoaded(ZqText file)
+{
+    const auto isIt = [file](const auto& module) { return module.name == file; };
+    return std::any_of(std::begin(host::builtIn), std::end(host::builtIn), isIt) || the<host::Linker>().find(file);
+}
 ZqModule zqModuleHandle(ZqText file) { return the<host::Linker>().find(file); }
 
 bool zqrxLoadModule(ZqText path, bool print, bool)
@@ -176,4 +202,15 @@ bool zqrxLoadModule(ZqText path, bool print, bool)
     if (linker.loadModule(path)) return true;
     if (print) zqutPrintf(u"Module not loaded: " + QVXCore::toUtf16(linker.whyNot()) + u"\n");
     return false;
+}
+
+ZqArray<ZqString> zqrxReadRegisteredSpecialModules(ZqText section)
+{
+    const ZqString key = zqdbHostApplicationServices()->userRegistryProductRootKey() + u'\\' + ZqString(section);
+    ZqArray<ZqString> paths;
+    for (const ZqString& name : zqRegValues(ZqCurrentUser, key)) {
+        const auto value = zqRegRead(ZqCurrentUser, key, name);
+        if (const auto* path = value ? std::get_if<ZqString>(&*value) : nullptr) paths.push_back(*path);
+    }
+    return paths;
 }

@@ -3,10 +3,14 @@
 
 #include "host/runtime/Dictionary.h"
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
 namespace host {
+
+// Without a folder it lies beside the host's own library.
+std::filesystem::path moduleFile(ZqText name);
 
 class Linker : public ZqRxDynamicLinker {
 public:

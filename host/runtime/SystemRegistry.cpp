@@ -9,6 +9,9 @@ struct SystemRegistry : ZqRxDictionary {
         if (name == u"ClassDictionary") return &host::classDictionary();
         if (name == u"ServiceDictionary") return &host::serviceDictionary();
         if (name == u"DynamicLinker") return &host::dynamicLinker();
+        if (name == u"BRIX_REGISTERED_COMMANDS") return &host::commandStack();
+        if (name == u"ZqEditor") return &host::editor();
+        if (name == u"ZqRxEvent") return &host::saveEvents();
         return nullptr;
     }
     std::unique_ptr<ZqRxObject> remove(ZqText) override { return nullptr; }

@@ -1,6 +1,11 @@
 #include "host/runtime/The.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/Folders.h"
+#include "host/runtime/Linker.h"
 
-#include <utility>
+#include <unistd.h>
+
+#include <cstdio>
 #include <vector>
 
 namespace host {
@@ -18,6 +23,7 @@ void atEnd(void (*function)()) { endings().push_back(function); }
 
 void end()
 {
+    the<Linker>().unloadAll(); // while all that modules stand on is there
     while (!endings().empty()) {
         const auto function = endings().back();
         endings().pop_back();
@@ -25,4 +31,14 @@ void end()
     }
 }
 
+}
+
+// Nothing is taken apart, since nobody knows what is still sound.
+void zqrx_abort(ZqText message)
+{
+    host::terminal().complain(message);
+    std::error_code none;
+    std::filesystem::remove_all(host::tempFolder(), none);
+    std::fflush(stdout);
+    _exit(3);
 }

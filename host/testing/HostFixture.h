@@ -3,6 +3,7 @@
 
 #include "TempFolder.h"
 #include "host/api/host.h"
+#include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/The.h"
@@ -24,6 +25,13 @@ protected:
     {
         for (const ZqText line : lines)
             host::terminal().typed.emplace_back(line);
+    }
+
+    // Types a command and the answers to its questions.
+    void run(std::initializer_list<ZqText> lines)
+    {
+        answer(lines);
+        host::commands().runAll();
     }
 
     // Lets one of the calls that follow fail: the n-th of all that can, or of those with that name.

@@ -1,0 +1,136 @@
+#include "host/editor/Commands.h"
+#include "host/editor/Documents.h"
+#include "host/editor/OwnCommands.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/Restore.h"
+#include "host/runtime/RxClass.h"
+#include "host/runtime/SystemRegistry.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Exception.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+
+namespace host {
+namespace {
+
+ZqText trim(ZqText text)
+{
+    const size_t first = text.find_first_not_of(u" \t\r");
+    return first == text.npos ? ZqText() : text.substr(first, text.find_last_not_of(u" \t\r") + 1 - first);
+}
+
+}
+
+Commands::Commands() { addOwnCommands(*this); }
+
+void Commands::addCommand(ZqText group, ZqText global, ZqText local, int flags, void (*run)())
+{
+    commands_.push_back({ZqString(group), ZqString(global), ZqString(local), flags, run, {}});
+}
+
+void Commands::removeGroup(ZqText group)
+{
+    std::erase_if(commands_, [group](const Command& command) { return zqStricmp(command.group, group) == 0; });
+}
+
+void Commands::setHelp(ZqText command, ZqText topic)
+{
+    for (Command& known : commands_)
+        if (zqStricmp(known.global, command) == 0) known.helpTopic = topic;
+}
+
+Commands::Command* Commands::find(ZqText typed)
+{
+    const bool global = typed.starts_with(u'_');
+    if (global) typed.remove_prefix(1);
+    const auto found = std::find_if(commands_.begin(), commands_.end(),
+        [=](const Command& command) { return zqStricmp(global ? command.global : command.local, typed) == 0; });
+    return found == commands_.end() ? nullptr : &*found;
+}
+
+void Commands::runAll()
+{
+    while (!stopped) {
+        typeQueued();
+        const auto line = terminal().nextCommand();
+        if (line) run(trim(*line));
+        if (interrupted() && !terminal().isInteractive()) {
+            terminal().complain(u"Interrupted");
+            failed = true;
+            stop();
+        } else if (!line && !interrupted()) {
+            return;
+        }
+        forgetInterrupt();
+    }
+}
+
+void Commands::run(ZqText line)
+{
+    if (line.empty()) return;
+    const Command* command = find(line);
+    if (!command) return refuse(line);
+    running_ = *command;
+    cancelled_ = false;
+    {
+        const Restore context(documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
+        try {
+            running_->run();
+        } catch (const QVXCore::QVXException& error) {
+            terminal().complain(running_->local + u" failed: " + error.message());
+            failed = cancelled_ = true;
+        } catch (const std::exception& error) {
+            terminal().complain(running_->local + u" failed: " + QVXCore::toUtf16(error.what()));
+            failed = cancelled_ = true;
+        }
+    }
+    const ZqString name = running_->global;
+    running_.reset();
+    if (!cancelled_) the<Editor>().reactors.notify<ZqEditorReactor>([&](auto& reactor) { reactor.commandEnded(name); });
+}
+
+// What follows in a script would be taken for commands, but may be answers.
+void Commands::refuse(ZqText line)
+{
+    ZqString reason = u"Unknown command: " + ZqString(line);
+    if (find(line.substr(0, line.find(u' ')))) reason += u" (its answers are lines of their own)";
+    terminal().complain(reason);
+    failed = true;
+    if (!terminal().isInteractive()) stop();
+}
+
+void Commands::stop()
+{
+    stopped = true;
+    terminal().hangUp();
+}
+
+void Commands::typeNext(ZqApDocument* document, ZqText text) { queued_.push_back({document, ZqString(text)}); }
+
+void Commands::typeQueued()
+{
+    auto& typed = terminal().typed;
+    auto place = typed.begin();
+    for (const Queued& queued : std::exchange(queued_, {})) {
+        documents().activateDocument(queued.document);
+        for (ZqText rest = queued.text; !rest.empty();) {
+            const size_t end = std::min(rest.find(u'\n'), rest.size());
+            place = typed.insert(place, ZqString(rest.substr(0, end))) + 1;
+            rest.remove_prefix(std::min(end + 1, rest.size()));
+        }
+    }
+}
+
+Commands& commands() { return the<Commands>(); }
+ZqCommandStack& commandStack() { return the<Commands>(); }
+ZqEditor& editor() { return the<Editor>(); }
+
+}
+
+ZQRX_CLASS(ZqCommandStack, ZqRxObject);
+ZQRX_CLASS(ZqEditor, ZqRxObject);
+ZQRX_CLASS(ZqEditorReactor, ZqRxObject);
+
+void zqedSetFunHelp(ZqText command, ZqText topic) { host::commands().setHelp(command, topic); }
+void zqedFailCommand() { host::commands().failed = true; }

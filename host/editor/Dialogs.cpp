@@ -1,0 +1,96 @@
+#include "host/api/Dialogs.h"
+#include "host/api/Editor.h"
+#include "host/editor/Questions.h"
+#include "host/runtime/RxClass.h"
+#include "host/runtime/The.h"
+
+#include <algorithm>
+#include <map>
+#include <span>
+
+namespace {
+
+using Offers = std::map<ZqString, ZqStatus (*)(ZqApHostDialogParams*), std::less<>>;
+
+constexpr int cancelButton = 2;
+
+struct Button {
+    ZqText keyword;
+    int number;
+};
+
+// Enter presses the first button.
+struct TaskDialog {
+    ZqText id;
+    ZqText question;
+    std::span<const Button> buttons;
+};
+
+constexpr Button selectWindow[] = {{u"Select", 1}, {u"Cancel", cancelButton}};
+constexpr Button windowSelected[] = {{u"Preview", 1001}, {u"Export", 1002}, {u"Cancel", cancelButton}};
+constexpr TaskDialog taskDialogs[] = {
+    {u"Export.SelectWindow", u"Select the window to export? [Select/Cancel] <Select>: ", selectWindow},
+    {u"Export.SelectWindowSuccessful", u"The window is selected [Preview/Export/Cancel] <Preview>: ", windowSelected},
+};
+
+const TaskDialog* find(ZqText id)
+{
+    const auto found = std::find_if(
+        std::begin(taskDialogs), std::end(taskDialogs), [id](const TaskDialog& dialog) { return dialog.id == id; });
+    return found == std::end(taskDialogs) ? nullptr : found;
+}
+
+}
+
+ZQRX_CLASS(ZqApHostDialogParams, ZqRxObject);
+
+void zqapOfferDialog(ZqText dialog, ZqStatus (*show)(ZqApHostDialogParams*))
+{
+    host::the<Offers>()[ZqString(dialog)] = show;
+}
+
+ZqStatus ZqApHostDialog::showDialog(ZqApHostDialogParams* params)
+{
+    const auto& offers = host::the<Offers>();
+    if (!offers.contains(dialog_)) zqrxLoadModule(module_, false, true);
+    const auto offer = offers.find(dialog_);
+    return offer == offers.end() ? zqFailed : offer->second(params);
+}
+
+bool KqHostTaskDialog::loadFromFile(ZqText id, const ZqArray<ZqNameValuePair>& substitutions)
+{
+    id_ = id;
+    substitutions_ = substitutions;
+    return find(id);
+}
+
+int KqHostTaskDialog::showDialog(CWnd*)
+{
+    const TaskDialog* dialog = find(id_);
+    if (!dialog) return cancelButton;
+    ZqString question(dialog->question), keywords;
+    for (const auto& [name, value] : substitutions_)
+        if (const size_t place = question.find(name); place != question.npos)
+            question.replace(place, name.size(), value);
+    for (const Button& button : dialog->buttons)
+        keywords += ZqString(button.keyword) + u' ';
+
+    const auto pressed = host::askKeyword(question, keywords);
+    if (!pressed) return cancelButton;
+    for (const Button& button : dialog->buttons)
+        if (pressed->empty() || button.keyword == *pressed) return button.number;
+    return cancelButton;
+}
+
+int zqMessageBox(ZqText text, ZqText caption, int flags)
+{
+    constexpr int question = 4, ok = 1, yes = 6, no = 7;
+    ZqString message = ZqString(caption) + u": " + ZqString(text);
+    message.erase(message.find_last_not_of(u'\n') + 1);
+    if (!(flags & question)) {
+        zqutPrintf(message + u"\n");
+        return ok;
+    }
+    const auto answer = host::askKeyword(message + u" [Yes/No] <No>: ", u"Yes No");
+    return answer && *answer == u"Yes" ? yes : no;
+}

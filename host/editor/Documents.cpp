@@ -1,0 +1,145 @@
+#include "host/editor/Documents.h"
+#include "host/api/PlotEngine.h"
+#include "host/api/Resources.h"
+#include "host/drawing/Links.h"
+#include "host/editor/Commands.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/FailPoint.h"
+#include "host/runtime/Linker.h"
+#include "host/runtime/Restore.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+
+namespace host {
+
+OpenDrawing::OpenDrawing(std::unique_ptr<ZqDbDatabase> database, ZqText name) : database_(std::move(database))
+{
+    fileName = name;
+}
+
+void OpenDrawing::popDbmod()
+{
+    if (pushedDbmod_.empty()) return;
+    database_->dbmod = pushedDbmod_.back();
+    pushedDbmod_.pop_back();
+}
+
+OpenDrawing* Documents::find(const ZqApDocument* document) const
+{
+    const auto found =
+        std::find_if(open_.begin(), open_.end(), [document](const auto& open) { return open.get() == document; });
+    return found == open_.end() ? nullptr : found->get();
+}
+
+ZqApDocument* Documents::document(const ZqDbDatabase* database) const
+{
+    const auto found =
+        std::find_if(open_.begin(), open_.end(), [database](const auto& open) { return open->database() == database; });
+    return found == open_.end() ? nullptr : found->get();
+}
+
+ZqStatus Documents::setCurrentDocument(ZqApDocument* document)
+{
+    if (!find(document)) return zqNoDocument;
+    current_ = document;
+    return zqOk;
+}
+
+ZqStatus Documents::activateDocument(ZqApDocument* document)
+{
+    const ZqStatus status = setCurrentDocument(document);
+    if (status == zqOk && !multiDocumentActivation) active_ = document;
+    return status;
+}
+
+void Documents::executeInApplicationContext(void (*function)(void*), void* data)
+{
+    const Restore context(inApplicationContext, true);
+    function(data);
+}
+
+ZqStatus Documents::appContextOpenDocument(ZqText path)
+{
+    if (!inApplicationContext) return zqNotApplicable;
+    if (failsHere("openDocument")) return zqFailed;
+    const ZqString onlyOne = the<Linker>().keepsOneDrawing();
+    if (!documents.empty() && !onlyOne.empty()) {
+        terminal().complain(onlyOne + u" works with one drawing only");
+        return zqNotApplicable;
+    }
+
+    auto database = std::make_unique<ZqDbDatabase>(path.empty());
+    ZqString name;
+    if (path.empty()) {
+        name = zqFormat(u"Drawing%d.krt", QVXCore::toUtf16(std::to_string(++newDrawings_)));
+    } else {
+        name = absolutePath(path, {});
+        const ZqStatus status = database->readKrtFile(name);
+        if (status != zqOk) return status;
+    }
+    open_.push_back(std::make_unique<OpenDrawing>(std::move(database), name));
+    documents.push_back(open_.back().get());
+    return activateDocument(documents.back());
+}
+
+ZqStatus Documents::appContextCloseDocument(ZqApDocument* document)
+{
+    const OpenDrawing* closed = find(document);
+    if (!closed) return zqNoDocument;
+    if (!inApplicationContext || closed->locks > 0 || failsHere("closeDocument")) return zqNotApplicable;
+    std::erase(documents, document);
+    ZqApDocument* const next = documents.empty() ? nullptr : documents.back();
+    if (active_ == document) active_ = next;
+    if (current_ == document) current_ = active_;
+    std::erase_if(open_, [closed](const auto& open) { return open.get() == closed; });
+    return zqOk;
+}
+
+void Documents::pushModuleResources(ZqModule module)
+{
+    resources_.push_back(zqGetResourceHandle());
+    zqSetResourceHandle(module);
+}
+
+void Documents::pushHostResources() { pushModuleResources(zqedGetBrixResourceInstance()); }
+
+void Documents::popResources()
+{
+    if (resources_.empty()) return;
+    zqSetResourceHandle(resources_.back());
+    resources_.pop_back();
+}
+
+void Documents::sendToCommandLine(ZqApDocument* document, ZqText text) { commands().typeNext(document, text); }
+
+void Documents::addPlotReactor(ZqApPlotReactor* reactor) { plotReactors.add(reactor); }
+void Documents::removePlotReactor(ZqApPlotReactor* reactor) { plotReactors.remove(reactor); }
+
+Documents& documents() { return the<Documents>(); }
+
+}
+
+ZqApDocManager* zqDocManagerPtr() { return &host::documents(); }
+
+ZqString zqediGetDocumentName(const ZqApDocument* document)
+{
+    return document ? document->fileName.substr(document->fileName.rfind(u'/') + 1) : ZqString();
+}
+
+ZqAxDocLock::ZqAxDocLock(ZqApDocument* document) : document_(document)
+{
+    host::OpenDrawing* const open = host::documents().find(document);
+    if (!open)
+        lockStatus = zqNoDocument;
+    else if (host::failsHere("lockDocument"))
+        lockStatus = zqFailed;
+    else
+        ++open->locks;
+}
+
+ZqAxDocLock::~ZqAxDocLock()
+{
+    if (lockStatus == zqOk) --host::documents().find(document_)->locks;
+}

@@ -1,0 +1,56 @@
+#include "host/api/Document.h"
+#include "host/drawing/LayoutManager.h"
+#include "host/editor/Documents.h"
+#include "host/runtime/FailPoint.h"
+#include "host/runtime/Folders.h"
+#include "host/runtime/RxClass.h"
+#include "host/runtime/SystemRegistry.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
+
+#include <set>
+
+ZQRX_CLASS(ZqRxEvent, ZqRxObject);
+
+namespace {
+
+class HostServices : public ZqHostServices {
+public:
+    ZqDbDatabase* workingDatabase() const override
+    {
+        const ZqApDocument* document = host::documents().currentDocument();
+        return document ? document->database() : nullptr;
+    }
+    ZqLayoutManager* layoutManager() override { return &host::layoutManager(); }
+    ZqPlotSettingsValidator* plotSettingsValidator() override { return &host::plotSettingsValidator(); }
+
+    ZqString userRegistryProductRootKey() const override { return u"Software\\zqhost"; }
+    ZqString tempFolder() const override { return QVXCore::toUtf16((host::tempFolder() / "").native()); }
+
+    bool isURL(ZqText text) const override
+    {
+        const size_t scheme = text.find(u"://");
+        return scheme != text.npos && scheme > 0 && text.find(u'/') == scheme + 1;
+    }
+};
+
+// A drawing that is being saved is not saved again meanwhile.
+class Saving : public ZqRxEvent {
+public:
+    ZqStatus beginSave(ZqDbDatabase* database, ZqText) override
+    {
+        if (host::failsHere("beginSave")) return zqNotWritable;
+        return saved_.insert(database).second ? zqOk : zqNotApplicable;
+    }
+    void abortSave(ZqDbDatabase* database) override { saved_.erase(database); }
+    void saveComplete(ZqDbDatabase* database, ZqText) override { saved_.erase(database); }
+
+private:
+    std::set<ZqDbDatabase*> saved_;
+};
+
+}
+
+ZqHostServices* zqdbHostApplicationServices() { return &host::the<HostServices>(); }
+
+ZqRxEvent& host::saveEvents() { return the<Saving>(); }

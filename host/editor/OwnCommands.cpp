@@ -1,0 +1,216 @@
+#include "host/editor/OwnCommands.h"
+#include "host/api/Dialogs.h"
+#include "host/api/Paths.h"
+#include "host/drawing/Contents.h"
+#include "host/drawing/Links.h"
+#include "host/editor/Commands.h"
+#include "host/editor/Documents.h"
+#include "host/editor/Questions.h"
+#include "host/editor/Terminal.h"
+#include "host/editor/Variables.h"
+
+#include <algorithm>
+
+namespace host {
+namespace {
+
+void refuse(ZqText reason)
+{
+    terminal().complain(reason);
+    commands().cancel();
+    commands().failed = true;
+}
+
+OpenDrawing* currentDrawing()
+{
+    OpenDrawing* const drawing = documents().find(documents().currentDocument());
+    if (!drawing) refuse(u"No drawing is open");
+    return drawing;
+}
+
+// A function of the publishing module. Without the module the command is refused.
+template<class Function> Function* publishing(const char16_t* name)
+{
+    void* const function =
+        zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"))->symbol(u"CvanPublish", name);
+    return reinterpret_cast<Function*>(function);
+}
+
+bool save(OpenDrawing& drawing, ZqText path)
+{
+    ZqDbDatabase* const database = drawing.database();
+    auto* const listener = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
+    ZqStatus status = listener->beginSave(database, path);
+    if (status == zqOk) {
+        status = path.ends_with(u".krx") ? database->krxOut(path) : database->saveAs(path);
+        if (status == zqOk)
+            listener->saveComplete(database, path);
+        else
+            listener->abortSave(database);
+    }
+    if (status != zqOk) {
+        refuse(u"Not saved: " + ZqString(path));
+        return false;
+    }
+    drawing.fileName = database->fileName = path;
+    database->dbmod = 0;
+    zqutPrintf(u"Saved " + ZqString(path) + u"\n");
+    return true;
+}
+
+bool saveUnderName(OpenDrawing& drawing)
+{
+    const auto typed = askText(u"File name <" + drawing.fileName + u">: ");
+    if (!typed) return false;
+    ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
+    CKqUiPathname name;
+    if (name.Parse(path) && name.GetExtension().empty()) path += u".krt";
+    std::error_code none;
+    const bool replaces = path != drawing.fileName && exists(zqNativePath(path), none);
+    if (replaces && terminal().isInteractive() && zqMessageBox(path + u" exists. Replace it?", u"Save", 4) != 6) {
+        commands().cancel();
+        return false;
+    }
+    return save(drawing, path);
+}
+
+bool saveQuickly(OpenDrawing& drawing)
+{
+    return drawing.isNamedDrawing() ? save(drawing, drawing.fileName) : saveUnderName(drawing);
+}
+
+bool closeDrawing(OpenDrawing& drawing)
+{
+    documents().activateDocument(&drawing);
+    const auto publish = publishing<void()>(u"autoPublishOnClose");
+    if (publish && variableText(u"AUTOMATICPUB") != u"0") publish();
+
+    if (zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask()) {
+        const auto answer =
+            askKeyword(u"Save the changes of " + drawing.fileName + u"? [Yes/No] <Yes>: ", u"Yes No", false);
+        if (!answer && interrupted()) return false;
+        if (!answer) terminal().complain(u"Its changes were not saved: " + drawing.fileName);
+        if (answer && *answer != u"No" && !saveQuickly(drawing)) return false;
+    }
+    if (documents().appContextCloseDocument(&drawing) == zqOk) return true;
+    refuse(u"The drawing is in use: " + drawing.fileName);
+    return false;
+}
+
+void open()
+{
+    const auto path = askText(u"Drawing (Enter makes a new one): ");
+    if (path) openDrawing(*path);
+}
+
+void close()
+{
+    if (OpenDrawing* const drawing = currentDrawing()) closeDrawing(*drawing);
+}
+
+void quickSave()
+{
+    if (OpenDrawing* const drawing = currentDrawing()) saveQuickly(*drawing);
+}
+
+void saveAs()
+{
+    if (OpenDrawing* const drawing = currentDrawing()) saveUnderName(*drawing);
+}
+
+void setVariable()
+{
+    const auto name = askText(u"Variable: ");
+    if (!name) return;
+    const auto old = variableText(*name);
+    if (!old) return refuse(u"Unknown variable: " + *name);
+    const auto value = askText(u"New value <" + *old + u">: ");
+    if (value && !value->empty() && !setVariableText(*name, *value)) refuse(u"No value for " + *name + u": " + *value);
+}
+
+void setLayout()
+{
+    OpenDrawing* const drawing = currentDrawing();
+    if (!drawing) return;
+    ZqLayoutManager& layouts = *zqdbHostApplicationServices()->layoutManager();
+    const auto typed = askText(u"Layout <" + layouts.activeLayoutName() + u">: ");
+    if (!typed || typed->empty()) return;
+
+    ZqArray<ZqDbObjectId> selected;
+    for (ZqText rest = *typed; !rest.empty();) {
+        const size_t end = std::min(rest.find(u';'), rest.size());
+        selected.push_back(layouts.findLayoutNamed(rest.substr(0, end)));
+        if (selected.back().isNull()) return refuse(u"No such layout: " + ZqString(rest.substr(0, end)));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    if (layouts.setCurrentLayout(typed->substr(0, typed->find(u';'))) != zqOk)
+        return refuse(u"The layout cannot be shown");
+
+    ZqDbDatabase* const database = drawing->database();
+    const int changes = database->dbmod | viewChanged;
+    if (const auto all = zqdbOpen<ZqDbDictionary>(database->layoutDictionary))
+        for (const auto& [name, id] : all->entries)
+            if (const auto layout = zqdbOpen<ZqDbLayout>(id, zqForWrite))
+                layout->tabSelected = std::find(selected.begin(), selected.end(), id) != selected.end();
+    database->dbmod = changes;
+}
+
+void quit() { commands().stopped = closeAllDrawings(); }
+
+void setAutoPublish()
+{
+    if (const auto show = publishing<void(CWnd*)>(u"ZqPlAutoPublishDlg"))
+        show(nullptr);
+    else
+        refuse(u"The publishing module is not loaded");
+}
+
+void publishLayouts()
+{
+    if (const auto show = publishing<void(bool)>(u"ZqPlPublishSelectedLayouts"))
+        show(false);
+    else
+        refuse(u"The publishing module is not loaded");
+}
+
+}
+
+bool openDrawing(ZqText path)
+{
+    for (ZqApDocument* const open : documents().documents)
+        if (!path.empty() && open->fileName == absolutePath(path, {}))
+            return documents().activateDocument(open) == zqOk;
+    if (documents().appContextOpenDocument(path) == zqOk) return true;
+    refuse(u"Not opened: " + ZqString(path));
+    return false;
+}
+
+bool closeAllDrawings()
+{
+    while (!documents().documents.empty())
+        if (!closeDrawing(*documents().find(documents().documents.back()))) return false;
+    return true;
+}
+
+void addOwnCommands(Commands& commands)
+{
+    constexpr struct {
+        const char16_t* name;
+        void (*run)();
+    } own[] = {
+        {u"OPEN", open},
+        {u"CLOSE", close},
+        {u"SAVE", saveAs},
+        {u"SAVEAS", saveAs},
+        {u"QSAVE", quickSave},
+        {u"SETVAR", setVariable},
+        {u"LAYOUT", setLayout},
+        {u"QUIT", quit},
+        {u"AUTOPUBLISHSETTINGS", setAutoPublish},
+        {u"PUBLISHLAYOUTS", publishLayouts},
+    };
+    for (const auto& [name, run] : own)
+        commands.addCommand(u"ZQHOST", name, name, Commands::inApplicationContext, run);
+}
+
+}

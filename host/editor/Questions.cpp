@@ -1,0 +1,185 @@
+#include "host/editor/Questions.h"
+#include "host/api/Editor.h"
+#include "host/api/Paths.h"
+#include "host/editor/Commands.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <utility>
+
+namespace host {
+namespace {
+
+using Filter = int (*)(const ZqWinMsg&);
+
+struct Asking {
+    ZqString keywords; // for the next question
+    ZqArray<Filter> filters;
+};
+
+bool showsHelp()
+{
+    const auto filters = the<Asking>().filters;
+    if (std::any_of(filters.rbegin(), filters.rend(), [](Filter filter) { return filter({256, 112}) == 1; }))
+        return true;
+    const ZqString topic = commands().helpTopic();
+    if (!topic.empty()) zqedHelp(topic);
+    return !topic.empty();
+}
+
+bool means(ZqText typed, ZqText keyword)
+{
+    ZqString capitals;
+    size_t behindLast = 0;
+    for (size_t i = 0; i < keyword.size(); ++i)
+        if (keyword[i] >= u'A' && keyword[i] <= u'Z') {
+            capitals += keyword[i];
+            behindLast = i + 1;
+        }
+    if (zqStricmp(typed, capitals) == 0) return true;
+    return typed.size() >= behindLast && zqStricmp(typed, keyword.substr(0, typed.size())) == 0;
+}
+
+bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
+{
+    ZqString prompt(name);
+    if (hasDefault) prompt += u" <" + numberText(x) + u',' + numberText(y) + u'>';
+    for (;;) {
+        const auto answer = askText(prompt + u": ");
+        if (!answer) return false;
+        if (answer->empty() && hasDefault) return true;
+        if (readNumbers(*answer, u',', x, y)) return true;
+        terminal().print(u"Not two numbers with a comma: " + *answer + u"\n");
+    }
+}
+
+}
+
+bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)
+{
+    if (!askPoint(u"First corner", hasDefault, x0, y0) || !askPoint(u"Opposite corner", hasDefault, x1, y1))
+        return false;
+    if (x0 > x1) std::swap(x0, x1);
+    if (y0 > y1) std::swap(y0, y1);
+    return true;
+}
+
+ZqString numberText(double number)
+{
+    char digits[32];
+    const auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
+    return {digits, end};
+}
+
+bool readNumbers(ZqText text, char16_t between, double& first, double& second)
+{
+    std::string bytes = QVXCore::toUtf8(text);
+    std::erase(bytes, ' ');
+    const size_t place = bytes.find(char(between));
+    if (place == bytes.npos) return false;
+    const auto read = [](const char* from, const char* end, double& number) {
+        const auto [stop, error] = std::from_chars(from, end, number);
+        return error == std::errc() && stop == end && std::isfinite(number);
+    };
+    double numbers[2];
+    const char* const start = bytes.data();
+    if (!read(start, start + place, numbers[0]) || !read(start + place + 1, start + bytes.size(), numbers[1]))
+        return false;
+    first = numbers[0];
+    second = numbers[1];
+    return true;
+}
+
+std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed)
+{
+    for (;;) {
+        auto answer = terminal().ask(prompt, hidden);
+        if (answer && *answer == u"?" && !hidden && showsHelp()) continue;
+        if (answer || !needed) return answer;
+        terminal().complain(interrupted() ? u"Cancelled" : u"The input ended before this question was answered");
+        commands().cancel();
+        commands().failed = true;
+        return {};
+    }
+}
+
+std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed)
+{
+    for (;;) {
+        const auto answer = askText(prompt, false, needed);
+        if (!answer || answer->empty()) return answer;
+        for (ZqText rest = keywords; !rest.empty();) {
+            const size_t end = std::min(rest.find(u' '), rest.size());
+            if (means(*answer, rest.substr(0, end))) return ZqString(rest.substr(0, end));
+            rest.remove_prefix(std::min(end + 1, rest.size()));
+        }
+        terminal().print(u"Not one of the answers: " + *answer + u"\n");
+    }
+}
+
+}
+
+using host::the;
+
+void zqedRegisterFilterWinMsg(int (*filter)(const ZqWinMsg&)) { the<host::Asking>().filters.push_back(filter); }
+void zqedRemoveFilterWinMsg(int (*filter)(const ZqWinMsg&)) { std::erase(the<host::Asking>().filters, filter); }
+
+void zqedHelp(ZqText topic) { zqutPrintf(u"There is no help on " + ZqString(topic) + u"\n"); }
+
+void zqedInitGet(ZqText keywords) { the<host::Asking>().keywords = keywords; }
+
+ZqResult zqedGetKword(ZqText prompt, ZqString& answer)
+{
+    const auto keyword = host::askKeyword(prompt, std::exchange(the<host::Asking>().keywords, {}));
+    if (!keyword) return zqCancel;
+    answer = *keyword;
+    return answer.empty() ? zqNone : zqNormal;
+}
+
+ZqResult zqedGetString(bool spaces, ZqText prompt, ZqString& answer)
+{
+    const auto text = host::askText(prompt);
+    if (!text) return zqCancel;
+    answer = spaces ? *text : text->substr(0, text->find(u' '));
+    return zqNormal;
+}
+
+ZqResult zqedGetPassword(ZqText prompt, ZqString& answer)
+{
+    const auto text = host::askText(prompt, true);
+    if (!text) return zqCancel;
+    answer = *text;
+    return zqNormal;
+}
+
+ZqResult zqedGetFileNavDialog(ZqText title, ZqText name, int flags, ZqString& answer)
+{
+    constexpr int folder = 2048;
+    const ZqString prompt = ZqString(title) + (name.empty() ? u"" : u" <" + ZqString(name) + u">") + u": ";
+    for (;;) {
+        const auto typed = host::askText(prompt);
+        if (!typed || (typed->empty() && name.empty())) return zqCancel;
+        answer = typed->empty() ? ZqString(name) : *typed;
+        std::error_code none;
+        if (!(flags & folder) || is_directory(zqNativePath(answer), none)) return zqNormal;
+        zqutPrintf(u"No such folder: " + answer + u"\n");
+    }
+}
+
+ZqResult zqedFindFile(ZqText name, ZqString& found)
+{
+    std::error_code none;
+    const std::filesystem::path path = zqNativePath(name);
+    const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
+    const auto beside = document ? zqNativePath(document->fileName).parent_path() / path : path;
+    for (const auto& place : {path, beside})
+        if (is_regular_file(place, none)) {
+            found = QVXCore::toUtf16(place.native());
+            return zqNormal;
+        }
+    return zqError;
+}

@@ -1,0 +1,180 @@
+#include "host/editor/Variables.h"
+#include "host/api/Document.h"
+#include "host/api/Registry.h"
+#include "host/drawing/Contents.h"
+#include "host/editor/Commands.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
+
+#include <pwd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <utility>
+
+namespace {
+
+const ZqString profilesKey = u"Software\\zqhost\\Profiles";
+
+using Found = std::optional<ZqValue>;
+
+Found profile()
+{
+    const auto name = zqRegRead(ZqCurrentUser, profilesKey, u"");
+    const auto* text = name ? std::get_if<ZqString>(&*name) : nullptr;
+    return text ? Found(*text) : Found();
+}
+
+Found loginName()
+{
+    const passwd* user = getpwuid(getuid());
+    return user ? Found(QVXCore::toUtf16(user->pw_name)) : Found();
+}
+
+Found commandActive()
+{
+    if (!host::commands().isRunning()) return int16_t(0);
+    return int16_t(host::terminal().isInteractive() ? 1 : 5);
+}
+
+ZqDbDatabase* drawing() { return zqdbHostApplicationServices()->workingDatabase(); }
+
+Found modelIsCurrent()
+{
+    if (!drawing()) return {};
+    const auto layout = zqdbOpen<ZqDbLayout>(drawing()->currentLayout);
+    return int16_t(layout && layout->modelType);
+}
+
+Found unsavedChanges() { return drawing() ? Found(int16_t(zqdbGetDbmod(drawing()))) : Found(); }
+
+// Its value lasts until the host ends, unless it is kept elsewhere or found out whenever it is read.
+struct Variable {
+    ZqText name;
+    ZqValue start = int16_t(0);
+    bool inProfile = false;
+    int ZqDbDatabase::*inDrawing = nullptr;
+    Found (*find)() = nullptr;
+};
+
+const Variable variables[] = {
+    {u"SDI"},
+    {u"XLOADCTL", int16_t(2)},
+    {u"LAYOUTREGENCTL", int16_t(2)},
+    {u"NOMUT"},
+    {u"PLQUIET"},
+    {u"SAVETIME", int16_t(10)},
+    {u"PROXYNOTICE", int16_t(1)},
+    {u"DEMANDLOAD", int16_t(2)},
+    {u"OPENPARTIAL", int16_t(1)},
+    {u"PUBLISHALLSHEETS", int16_t(1)},
+    {u"PUBLISHCOLLATE", int16_t(1)},
+    {u"PUBLISHHATCH", int16_t(1)},
+    {u"BACKGROUNDPLOT"},
+    {u"FULLPLOTPATH", int16_t(1)},
+    {u"FILEDIA"},
+    {u"FONTALT", ZqString()},
+    {u"AUTOMATICPUB", int16_t(0), true},
+    {u"EXPORTPAPERSPACE", int16_t(0), true},
+    {u"EXPORTMODELSPACE", int16_t(0), true},
+    {u"EXPORTFOLIOFORMAT", int16_t(0), true},
+    {u"EXPORTPAGESETUP", int16_t(0), true},
+    {u"FieldEval", int16_t(4), false, &ZqDbDatabase::fieldEval},
+    {u"ATTMODE", int16_t(1), false, &ZqDbDatabase::attmode},
+    {u"CVPORT", int16_t(1), false, &ZqDbDatabase::cvport},
+    {u"CMDACTIVE", int16_t(0), false, nullptr, commandActive},
+    {u"TILEMODE", int16_t(1), false, nullptr, modelIsCurrent},
+    {u"DBMOD", int16_t(0), false, nullptr, unsavedChanges},
+    {u"CPROFILE", ZqString(), false, nullptr, profile},
+    {u"LOGINNAME", ZqString(), false, nullptr, loginName},
+};
+
+const Variable* find(ZqText name)
+{
+    const auto found = std::find_if(std::begin(variables), std::end(variables),
+        [name](const Variable& variable) { return zqStricmp(variable.name, name) == 0; });
+    return found == std::end(variables) ? nullptr : found;
+}
+
+using Changed = std::map<const Variable*, ZqValue>; // in this session
+Changed& changed() { return host::the<Changed>(); }
+
+ZqString profileVariables()
+{
+    const Found name = profile();
+    return profilesKey + u'\\' + (name ? std::get<ZqString>(*name) : ZqString()) + u"\\Variables";
+}
+
+// In the type that the variable has; none when it does not fit.
+Found convert(const ZqValue& value, const Variable& variable)
+{
+    if (value.index() == variable.start.index()) return value;
+    const auto* number = std::get_if<int32_t>(&value);
+    if (!number || !std::holds_alternative<int16_t>(variable.start) || int16_t(*number) != *number) return {};
+    return int16_t(*number);
+}
+
+}
+
+ZqResult zqedGetVar(ZqText name, ZqValue& value)
+{
+    const Variable* variable = find(name);
+    if (!variable || (variable->inDrawing && !drawing())) return zqError;
+    Found found = variable->start;
+    if (variable->find) {
+        found = variable->find();
+    } else if (variable->inDrawing) {
+        found = int16_t(drawing()->*variable->inDrawing);
+    } else if (variable->inProfile) {
+        const auto kept = zqRegRead(ZqCurrentUser, profileVariables(), variable->name);
+        if (const auto* number = kept ? std::get_if<uint32_t>(&*kept) : nullptr) found = int16_t(*number);
+    } else if (const auto set = changed().find(variable); set != changed().end()) {
+        found = set->second;
+    }
+    if (!found) return zqError;
+    value = *found;
+    return zqNormal;
+}
+
+ZqResult zqedSetVar(ZqText name, const ZqValue& value)
+{
+    const Variable* variable = find(name);
+    if (!variable || variable->find) return zqError;
+    const Found wanted = convert(value, *variable);
+    if (!wanted) return zqError;
+
+    if (variable->inDrawing) {
+        if (!drawing()) return zqError;
+        int& kept = drawing()->*variable->inDrawing;
+        if (std::exchange(kept, std::get<int16_t>(*wanted)) != kept) drawing()->dbmod |= host::objectsChanged;
+    } else if (variable->inProfile) {
+        const auto number = uint32_t(std::get<int16_t>(*wanted));
+        if (!zqRegWrite(ZqCurrentUser, profileVariables(), variable->name, number)) return zqError;
+    } else {
+        changed()[variable] = *wanted;
+    }
+    return zqNormal;
+}
+
+std::optional<ZqString> host::variableText(ZqText name)
+{
+    ZqValue value;
+    if (zqedGetVar(name, value) != zqNormal) return {};
+    if (const auto* text = std::get_if<ZqString>(&value)) return *text;
+    return QVXCore::toUtf16(std::to_string(std::get<int16_t>(value)));
+}
+
+bool host::setVariableText(ZqText name, ZqText value)
+{
+    const Variable* variable = find(name);
+    if (!variable) return false;
+    if (std::holds_alternative<ZqString>(variable->start)) return zqedSetVar(name, ZqString(value)) == zqNormal;
+    const std::string digits = QVXCore::toUtf8(value);
+    int32_t number = 0;
+    const char* end = digits.data() + digits.size();
+    const auto read = std::from_chars(digits.data(), end, number);
+    return read.ec == std::errc() && read.ptr == end && zqedSetVar(name, number) == zqNormal;
+}

@@ -1,0 +1,75 @@
+#include "host/metadata/ReactorMgr.h"
+#include "host/runtime/RxClass.h"
+#include "host/runtime/The.h"
+
+namespace host {
+
+bool EntityInfo::findNode(ZqDbObjectId id, const Path& at, int& node) const
+{
+    const auto found = nodeOf.find({at, id});
+    if (found == nodeOf.end()) return false;
+    node = found->second;
+    return true;
+}
+
+ZqQXRNode* EntityInfo::node(int id)
+{
+    const auto found = nodes.find(id);
+    return found == nodes.end() ? nullptr : &found->second;
+}
+
+void EntityInfo::addToNode(ZqDbObjectId id, const Path& at, int node)
+{
+    nodes.try_emplace(node, ZqQXRNode{node, {}});
+    nodeOf[{at, id}] = node;
+}
+
+void EntityInfo::attach(const ZqArray<ZqString>& setIds, int node)
+{
+    auto& ids = attached[node];
+    ids.insert(ids.end(), setIds.begin(), setIds.end());
+}
+
+void ReactorMgr::notifyBeginSheet()
+{
+    entity_ = {};
+    sheet_.sheetIdentifier = sheetIdentifier;
+    sheet_.pageProperties.clear();
+    reactors.notify<ZqQXRReactor>([this](auto& reactor) { reactor.OnSheetMetadata(sheet_); });
+}
+
+void ReactorMgr::notifyBeginEntity()
+{
+    reactors.notify<ZqQXRReactor>([this](auto& reactor) { reactor.OnEntityMetadata(entity_); });
+}
+
+void ReactorMgr::notifyEndEntity() { entity_.entity = nullptr; }
+void ReactorMgr::notifyEndSheet() { sheet_.isExcluded = sheet_.is3dSheet = false; }
+
+void ReactorMgr::clear()
+{
+    sheet_ = {};
+    entity_ = {};
+}
+
+ReactorMgr& reactorMgr() { return the<ReactorMgr>(); }
+
+void offerMetadataService()
+{
+    const auto offer = [](ZqText name, auto* function) {
+        zqrxOfferFunction(u"ZqFolioExtService", name, reinterpret_cast<void*>(function));
+    };
+    offer(u"GetQXRReactorMgr", &GetQXRReactorMgr);
+    offer(u"ZqGlobAddQXRReactor", &ZqGlobAddQXRReactor);
+    offer(u"ZqGlobRemoveQXRReactor", &ZqGlobRemoveQXRReactor);
+    offer(u"ZqGlobalClearCache", &ZqGlobalClearCache);
+}
+
+}
+
+ZQRX_CLASS(ZqQXRReactor, ZqRxObject);
+
+ZqQXRReactorMgr* GetQXRReactorMgr() { return &host::reactorMgr(); }
+void ZqGlobAddQXRReactor(ZqQXRReactor* reactor) { host::reactorMgr().reactors.add(reactor); }
+void ZqGlobRemoveQXRReactor(ZqQXRReactor* reactor) { host::reactorMgr().reactors.remove(reactor); }
+void ZqGlobalClearCache() { host::reactorMgr().clear(); }

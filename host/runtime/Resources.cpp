@@ -1,0 +1,38 @@
+#include "host/api/Resources.h"
+#include "host/runtime/TextTable.h"
+#include "host/runtime/The.h"
+
+#include <algorithm>
+
+namespace {
+
+// Only the addresses count. The host's own texts have no numbers.
+char hostLibrary, plotLibrary;
+
+struct CurrentLibrary {
+    ZqModule library = &hostLibrary;
+};
+
+}
+
+ZqModule zqLoadResourceLibrary(ZqText name) { return name == u"ZqPlotTexts" ? &plotLibrary : nullptr; }
+void zqFreeResourceLibrary(ZqModule) {} // they are part of the host
+
+ZqModule zqGetResourceHandle() { return host::the<CurrentLibrary>().library; }
+void zqSetResourceHandle(ZqModule library) { host::the<CurrentLibrary>().library = library; }
+ZqModule zqedGetBrixResourceInstance() { return &hostLibrary; }
+
+ZqString zqLoadString(ZqModule library, unsigned id)
+{
+    if (library != &plotLibrary) return {};
+    const auto found = std::lower_bound(host::plotTexts.begin(), host::plotTexts.end(), id,
+        [](const host::NumberedText& text, unsigned id) { return text.id < id; });
+    return found != host::plotTexts.end() && found->id == id ? found->text : u"";
+}
+
+ZqString zqFormat(ZqText text, ZqText value)
+{
+    ZqString filled(text);
+    const size_t place = std::min(text.find(u"%s"), text.find(u"%d"));
+    return place == text.npos ? filled : filled.replace(place, 2, value);
+}

@@ -1,0 +1,236 @@
+#include "host/testing/HostFixture.h"
+#include "qvxcore/Utf.h"
+
+class Editor : public HostFixture {
+protected:
+    Editor() { documents.appContextOpenDocument(u""); }
+
+    ZqApDocManager& documents = *zqDocManagerPtr();
+};
+
+TEST_F(Editor, keywordsMayBeShortened)
+{
+    const struct {
+        ZqText typed, keywords, answer;
+    } cases[] = {
+        {u"q", u"Qvx qvxX", u"Qvx"},
+        {u"QVX", u"Qvx qvxX", u"Qvx"},
+        {u"x", u"Qvx qvxX", u"qvxX"},
+        {u"qvxx", u"Qvx qvxX", u"qvxX"},
+        {u"p", u"Preview PAgesetup", u"Preview"},
+        {u"pa", u"Preview PAgesetup", u"PAgesetup"},
+        {u"pages", u"Preview PAgesetup", u"PAgesetup"},
+        {u"", u"Yes No", u""},
+    };
+    for (const auto& [typed, keywords, expected] : cases) {
+        answer({u"nothing known", typed});
+        zqedInitGet(keywords);
+        ZqString answer;
+        EXPECT_EQ(zqedGetKword(u"?", answer), expected.empty() ? zqNone : zqNormal);
+        EXPECT_EQ(answer, expected);
+    }
+    ZqString answer;
+    EXPECT_EQ(zqedGetKword(u"?", answer), zqCancel);
+    EXPECT_TRUE(host::commands().failed);
+}
+
+TEST_F(Editor, aQuestionMarkIsTheHelpKey)
+{
+    static int pressed;
+    pressed = 0;
+    const auto filter = [](const ZqWinMsg& message) {
+        return int(message.message == 256 && message.key == 112 && ++pressed);
+    };
+    zqedRegisterFilterWinMsg(filter);
+    answer({u"?", u"house.dsd", u"?"});
+    ZqString answer;
+    EXPECT_EQ(zqedGetString(true, u"List: ", answer), zqNormal);
+    EXPECT_EQ(answer, u"house.dsd");
+    zqedRemoveFilterWinMsg(filter);
+    EXPECT_EQ(zqedGetString(true, u"List: ", answer), zqNormal);
+    EXPECT_EQ(answer, u"?");
+    EXPECT_EQ(pressed, 1);
+}
+
+TEST_F(Editor, passwordsAreNotShown)
+{
+    answer({u"secret"});
+    ZqString password;
+    EXPECT_EQ(zqedGetPassword(u"Password: ", password), zqNormal);
+    EXPECT_EQ(password, u"secret");
+    EXPECT_EQ(printed, "Password: \n");
+}
+
+TEST_F(Editor, variablesKeepTheirTypeAndTheirPlace)
+{
+    const auto get = [](ZqText name) {
+        ZqValue value;
+        return zqedGetVar(name, value) == zqNormal ? value : ZqValue(-1.0);
+    };
+    EXPECT_EQ(zqedSetVar(u"savetime", 0), zqNormal); // a plain number has 32 bits
+    EXPECT_EQ(get(u"SAVETIME"), ZqValue(int16_t(0)));
+    EXPECT_EQ(zqedSetVar(u"SAVETIME", 40000), zqError);
+    EXPECT_EQ(zqedSetVar(u"SAVETIME", ZqString(u"1")), zqError);
+    EXPECT_EQ(zqedSetVar(u"FONTALT", ZqString(u"simplex.ksx")), zqNormal);
+    EXPECT_EQ(zqedSetVar(u"TILEMODE", 0), zqError);
+    EXPECT_EQ(get(u"NOSUCHTHING"), ZqValue(-1.0));
+    EXPECT_EQ(get(u"CPROFILE"), ZqValue(ZqString(u"Standard")));
+
+    EXPECT_EQ(zqedSetVar(u"AUTOMATICPUB", 1), zqNormal);
+    EXPECT_EQ(get(u"DBMOD"), ZqValue(int16_t(0)));
+    EXPECT_EQ(zqedSetVar(u"ATTMODE", 2), zqNormal);
+    EXPECT_EQ(documents.currentDocument()->database()->attmode, 2);
+    EXPECT_NE(get(u"DBMOD"), ZqValue(int16_t(0)));
+    documents.appContextOpenDocument(u"");
+    EXPECT_EQ(get(u"ATTMODE"), ZqValue(int16_t(1)));
+
+    host::end();
+    EXPECT_EQ(get(u"AUTOMATICPUB"), ZqValue(int16_t(1)));
+    EXPECT_EQ(get(u"SAVETIME"), ZqValue(int16_t(10)));
+    EXPECT_EQ(get(u"ATTMODE"), ZqValue(-1.0)); // without a drawing
+}
+
+TEST_F(Editor, drawingsOpenAndCloseInTheApplicationContextOnly)
+{
+    static int statuses[2];
+    const auto close = [] {
+        ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+        statuses[0] = zqDocManagerPtr()->appContextCloseDocument(document);
+        zqDocManagerPtr()->executeInApplicationContext(
+            [](void* data) {
+                statuses[1] = zqDocManagerPtr()->appContextCloseDocument(static_cast<ZqApDocument*>(data));
+            },
+            document);
+    };
+    zqrxCast<ZqCommandStack>(zqrxSysRegistry()->at(u"BRIX_REGISTERED_COMMANDS"))
+        ->addCommand(u"T", u"DROP", u"DROP", 0, close);
+    run({u"DROP"});
+    EXPECT_EQ(statuses[0], zqNotApplicable);
+    EXPECT_EQ(statuses[1], zqOk);
+    EXPECT_TRUE(documents.documents.empty());
+    EXPECT_EQ(zqdbHostApplicationServices()->workingDatabase(), nullptr);
+}
+
+TEST_F(Editor, aJobWorksElsewhereThanItsUser)
+{
+    ZqApDocument* const users = documents.activeDocument();
+    documents.multiDocumentActivation = true;
+    ASSERT_EQ(documents.appContextOpenDocument(u""), zqOk);
+    ZqApDocument* const jobs = documents.currentDocument();
+    EXPECT_NE(jobs, users);
+    EXPECT_EQ(documents.activeDocument(), users);
+    EXPECT_EQ(documents.document(jobs->database()), jobs);
+    {
+        const ZqAxDocLock lock(jobs), nobodys(nullptr);
+        EXPECT_EQ(nobodys.lockStatus, zqNoDocument);
+        EXPECT_EQ(documents.appContextCloseDocument(jobs), zqNotApplicable);
+        failAt(1, "lockDocument");
+        EXPECT_EQ(ZqAxDocLock(jobs).lockStatus, zqFailed);
+    }
+    EXPECT_EQ(documents.appContextCloseDocument(jobs), zqOk);
+    EXPECT_EQ(documents.currentDocument(), users);
+}
+
+TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
+{
+    ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
+    EXPECT_FALSE(documents.currentDocument()->isNamedDrawing());
+    documents.currentDocument()->pushDbmod();
+    drawing->dbmod = 1;
+    documents.currentDocument()->popDbmod();
+    EXPECT_EQ(drawing->dbmod, 0);
+
+    const ZqString path = QVXCore::toUtf16(folder / "plan");
+    run({u"SETVAR", u"ATTMODE", u"0", u"QSAVE", path});
+    EXPECT_TRUE(documents.currentDocument()->isNamedDrawing());
+    EXPECT_EQ(documents.currentDocument()->fileName, path + u".krt");
+    EXPECT_EQ(drawing->dbmod, 0);
+    EXPECT_FALSE(host::commands().failed);
+
+    printed.clear();
+    drawing->dbmod = 1;
+    run({u"CLOSE"});
+    EXPECT_EQ(printed,
+        "Save the changes of " + (folder / "plan.krt") +
+            "? [Yes/No] <Yes>: \nIts changes were not saved: " + (folder / "plan.krt") + "\n");
+    EXPECT_TRUE(documents.documents.empty());
+    run({u"OPEN", path + u".krt"});
+    EXPECT_EQ(zqdbHostApplicationServices()->workingDatabase()->attmode, 0);
+
+    std::filesystem::create_directory(folder / "folder.krt");
+    run({u"SAVEAS", QVXCore::toUtf16(folder / "folder.krt")});
+    EXPECT_TRUE(host::commands().failed);
+    EXPECT_EQ(documents.currentDocument()->fileName, path + u".krt");
+}
+
+TEST_F(Editor, layoutsAreShownAndSelected)
+{
+    const auto selected = [](ZqText name) {
+        const ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
+        return zqdbOpen<ZqDbLayout>(zqdbOpen<ZqDbDictionary>(drawing->layoutDictionary)->at(name))->tabSelected;
+    };
+    const ZqString first = zqdbHostApplicationServices()->layoutManager()->activeLayoutName();
+    run({u"LAYOUT", u"Sheet 1;Model"});
+    EXPECT_EQ(zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Sheet 1");
+    EXPECT_TRUE(selected(u"Model") && selected(u"Sheet 1"));
+    run({u"LAYOUT", u"Model"});
+    EXPECT_FALSE(selected(u"Sheet 1"));
+    run({u"LAYOUT", u"Sheet 1;Attic"});
+    EXPECT_EQ(zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Model");
+    EXPECT_TRUE(printed.ends_with("No such layout: Attic\n")) << printed;
+}
+
+TEST_F(Editor, functionsOfModulesAreFoundByName)
+{
+    auto& linker = *zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
+    EXPECT_FALSE(zqrxLoadModule(u"libnosuchmodule.so", true, true));
+    EXPECT_TRUE(printed.starts_with("Module not loaded: ")) << printed;
+    EXPECT_FALSE(zqrxLoadModule(u"libqvxcore.so", false, true)); // a library, but no module
+
+    ASSERT_TRUE(zqrxLoadModule(u"libzqhosttest.so", true, true)) << printed;
+    EXPECT_TRUE(zqrxAppIsLoaded(u"/elsewhere/libzqhosttest.so"));
+    const auto answer = reinterpret_cast<int (*)()>(linker.symbol(u"TestService", u"answerOfTheTestModule"));
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer(), 42);
+    EXPECT_EQ(linker.symbol(u"TestService", u"noSuchFunction"), nullptr);
+    zqrxOfferFunction(u"TestService", u"answerOfTheTestModule", &linker); // a test's own comes first
+    EXPECT_EQ(linker.symbol(u"TestService", u"answerOfTheTestModule"), &linker);
+}
+
+TEST_F(Editor, textsHaveNumbers)
+{
+    const ZqModule texts = zqLoadResourceLibrary(u"ZqPlotTexts");
+    EXPECT_EQ(zqFormat(zqLoadString(texts, 4151), u"7"), u"Drawing7.krt");
+    EXPECT_EQ(zqFormat(zqLoadString(texts, 4003), u"50%s.dsd"), u"Publish list <50%s.dsd>: ");
+    EXPECT_EQ(zqLoadString(texts, 1), u"");
+    EXPECT_EQ(zqLoadString(zqGetResourceHandle(), 4151), u"");
+    documents.pushModuleResources(texts);
+    EXPECT_EQ(zqGetResourceHandle(), texts);
+    documents.popResources();
+    EXPECT_EQ(zqGetResourceHandle(), zqedGetBrixResourceInstance());
+}
+
+TEST_F(Editor, dialogsAreShownByWhoeverOffersThem)
+{
+    ZqApHostDialog dialog(u"libnosuchmodule.so", u"Options");
+    ZqApHostDialogParams params;
+    EXPECT_EQ(dialog.showDialog(&params), zqFailed);
+    zqapOfferDialog(u"Options", [](ZqApHostDialogParams* params) {
+        params->returnCode = 1;
+        return zqOk;
+    });
+    EXPECT_EQ(dialog.showDialog(&params), zqOk);
+    EXPECT_EQ(params.returnCode, 1);
+
+    KqHostTaskDialog task;
+    EXPECT_FALSE(task.loadFromFile(u"Export.NoSuchThing"));
+    ASSERT_TRUE(task.loadFromFile(u"Export.SelectWindowSuccessful"));
+    answer({u"e", u"", u"y", u"n"});
+    EXPECT_EQ(task.showDialog(), 1002);
+    EXPECT_EQ(task.showDialog(), 1001);
+    EXPECT_EQ(zqMessageBox(u"Replace it?", u"Publish", 0x34), 6);
+    EXPECT_EQ(zqMessageBox(u"Replace it?", u"Publish", 0x34), 7);
+    EXPECT_EQ(zqMessageBox(u"Replace it?", u"Publish", 0x34), 7);
+    EXPECT_EQ(task.showDialog(), 2);
+    EXPECT_EQ(zqMessageBox(u"Done", u"Publish", 0x10), 1);
+}

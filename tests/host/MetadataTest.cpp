@@ -1,0 +1,76 @@
+#include "host/testing/HostFixture.h"
+
+class Metadata : public HostFixture {};
+
+TEST_F(Metadata, reactorsDescribeSheetsAndEntities)
+{
+    struct Reactor : ZqQXRReactor {
+        void OnSheetMetadata(ZqQXRSheetInfo& sheet) override
+        {
+            sheet.pageProperties.push_back({u"_Sheet ID", sheet.sheetIdentifier});
+        }
+        void OnEntityMetadata(ZqQXREntityInfo& info) override
+        {
+            int node = info.nextNodeId();
+            info.findNode({7}, {}, node);
+            info.addToNode({7}, info.path, node);
+            info.attach({u"BRIX-" + info.uniqueId}, node);
+        }
+    } reactor;
+
+    ASSERT_TRUE(zqrxLoadModule(u"ZqFolioExt", true, false));
+    auto& linker = *zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
+    const auto find = [&](ZqText name) { return linker.symbol(u"ZqFolioExtService", name); };
+    auto& manager = *reinterpret_cast<ZqQXRReactorMgr* (*)()>(find(u"GetQXRReactorMgr"))();
+    reinterpret_cast<void (*)(ZqQXRReactor*)>(find(u"ZqGlobAddQXRReactor"))(&reactor);
+
+    manager.sheetIdentifier = u"one";
+    manager.notifyBeginSheet();
+    ASSERT_EQ(manager.currentSheetInfo().pageProperties.size(), 1u);
+    EXPECT_EQ(manager.currentSheetInfo().pageProperties[0].value, u"one");
+    int node = 0;
+    for (const auto& path : {ZqQXREntityInfo::Path{}, {{3}}, {{3}, {4}}}) {
+        manager.currentEntityInfo().path = path;
+        manager.notifyBeginEntity();
+        EXPECT_TRUE(manager.currentEntityInfo().findNode({7}, path, node));
+        EXPECT_EQ(node, 1); // all belong to the node of the outermost
+        manager.notifyEndEntity();
+    }
+    EXPECT_EQ(manager.currentEntityInfo().nextNodeId(), 2);
+    manager.notifyEndSheet();
+
+    reinterpret_cast<void (*)(ZqQXRReactor*)>(find(u"ZqGlobRemoveQXRReactor"))(&reactor);
+    manager.notifyBeginSheet();
+    EXPECT_TRUE(manager.currentSheetInfo().pageProperties.empty());
+    EXPECT_FALSE(manager.currentEntityInfo().findNode({7}, {}, node));
+}
+
+TEST_F(Metadata, plotSettingsAreAskedForInAShell)
+{
+    ASSERT_TRUE(zqrxLoadModule(u"ZqPlotPrompt", true, false));
+    auto& linker = *zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
+    const auto wanted = reinterpret_cast<int (*)(bool&)>(linker.symbol(u"BrixPlotCmdLn", u"promptForDetailedPlotCfg"));
+    const auto ask = reinterpret_cast<int (*)(ZqDbPlotSettings&, int)>(
+        linker.symbol(u"BrixPlotCmdLn", u"promptForDetailedPlotSettings"));
+    bool yes = false;
+    answer({u"y"});
+    EXPECT_EQ(wanted(yes), 0);
+    EXPECT_TRUE(yes);
+    EXPECT_EQ(wanted(yes), -2);
+
+    ZqDbPlotSettings settings(true);
+    answer({u"B7", u"a3", u"Portrait", u"Window", u"10,20", u"0,0", u"huge", u"1:50"});
+    EXPECT_EQ(ask(settings, 935), 100) << printed;
+    EXPECT_EQ(settings.canonicalMediaName, u"A3");
+    EXPECT_EQ(settings.paperWidth, 420);
+    EXPECT_EQ(settings.plotRotation, 1);
+    EXPECT_EQ(settings.plotType, 4);
+    EXPECT_EQ(settings.window[3], 20);
+    EXPECT_EQ(settings.plotScale(), 1 / 50.);
+
+    answer({u"", u"", u"", u"Fit"});
+    EXPECT_EQ(ask(settings, 935), 100) << printed;
+    EXPECT_EQ(settings.plotScale(), 0);
+    EXPECT_EQ(settings.plotRotation, 1);
+    EXPECT_EQ(ask(settings, 935), -2);
+}

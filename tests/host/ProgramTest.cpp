@@ -1,0 +1,110 @@
+#include "TempFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <pty.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+// Runs zqhost, which lies beside this program, with a shell's help. The settings name a module.
+class Program : public testing::Test {
+protected:
+    Program()
+    {
+        setenv("ZQHOST_HOME", folder.path().c_str(), 1);
+        writeFile(folder / "registry", "[Software\\zqhost\\Modules]\ntest=\"libzqhosttest.so\"\n");
+    }
+
+    // Standard output and errors together, then the exit status.
+    std::string run(const std::string& arguments, const std::string& input = "") const
+    {
+        writeFile(folder / "input", input);
+        const std::string command =
+            "cd " + folder.path().native() + " && " + program + " " + arguments + " <input 2>&1";
+        FILE* const pipe = popen(command.c_str(), "r");
+        std::string output;
+        for (int c; (c = std::fgetc(pipe)) != EOF;)
+            output += char(c);
+        return output + std::to_string(WEXITSTATUS(pclose(pipe)));
+    }
+
+    const TempFolder folder;
+    const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zqhost";
+};
+
+}
+
+TEST_F(Program, runsTheCommandsOfAModule)
+{
+    const std::string greeting = "Greet [World/PLanet] <World>: pl\nHello, PLanet!\nEnded: GREET\n";
+    EXPECT_EQ(run("-c gruesse -c pl"), greeting + "Bye\n0");
+    EXPECT_EQ(run("", "_Greet\npl\n\n"), greeting + "Bye\n0");
+    EXPECT_EQ(run("-c GREETLATER"),
+        "Ended: GREETLATER\nGreet [World/PLanet] <World>: PL\nHello, PLanet!\nEnded: GREET\nBye\n0");
+}
+
+TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
+{
+    const std::string usage = "usage: zqhost [-v NAME=VALUE]... [DRAWING]... [-c LINE]...\n"
+                              "Sets variables, opens drawings and types lines, in the order given.\n"
+                              "Without -c it reads commands from standard input.\n";
+    const struct {
+        const char* arguments;
+        std::string shown;
+    } cases[] = {
+        {"--help", usage + "0"},
+        {"-x", "Wrong argument: \"-x\"\n" + usage + "2"},
+        {"-c", "Wrong argument: \"-c\"\n" + usage + "2"},
+        {"-v SDI=x", "No variable takes this: SDI=x\nBye\n2"},
+        {"-c SETVAR -c sdi -c 1 -c SETVAR -c SDI -c ''",
+            "Variable: sdi\nNew value <0>: 1\nEnded: SETVAR\nVariable: SDI\nNew value <1>: \nEnded: SETVAR\nBye\n0"},
+        {"-c plan.dsd -c SETVAR", "Unknown command: plan.dsd\nBye\n1"},
+        {"-c SETVAR", "Variable: \nThe input ended before this question was answered\nBye\n1"},
+        {"-c GREET -c Mars", "Unknown command: GREET\nBye\n1"},
+        {"-c gruesse -c Mars",
+            "Greet [World/PLanet] <World>: Mars\nNot one of the answers: Mars\nGreet [World/PLanet] <World>: \n"
+            "The input ended before this question was answered\nBye\n1"},
+        {"-c FAIL", "FAIL failed: something odd\nBye\n1"},
+        {"-c SAVE", "No drawing is open\nBye\n1"},
+        {"-c PUBLISHLAYOUTS", "The publishing module is not loaded\nBye\n1"},
+        {"-c GIVEUP", "The test module gives up\n3"},
+    };
+    for (const auto& [arguments, shown] : cases)
+        EXPECT_EQ(run(arguments), shown) << arguments;
+}
+
+// In a terminal it asks for commands, and Ctrl-C leaves a question without ending the program.
+TEST_F(Program, talksWithAUser)
+{
+    int terminal;
+    const pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
+    if (child == 0) {
+        execl(program.c_str(), "zqhost", nullptr);
+        _exit(127);
+    }
+    std::string shown;
+    const auto waitFor = [&](const std::string& text) {
+        char c;
+        for (shown.clear(); !shown.ends_with(text) && read(terminal, &c, 1) == 1;)
+            shown += c;
+        return shown.ends_with(text);
+    };
+    const auto type = [&](std::string_view text) {
+        ASSERT_EQ(write(terminal, text.data(), text.size()), ssize_t(text.size()));
+    };
+    ASSERT_TRUE(waitFor("Command: "));
+    type("SETVAR\n");
+    ASSERT_TRUE(waitFor("Variable: "));
+    type("\x03");
+    ASSERT_TRUE(waitFor("Cancelled\r\nCommand: ")) << shown;
+    type("nonsense\n");
+    ASSERT_TRUE(waitFor("Unknown command: nonsense\r\nCommand: ")) << shown;
+    type("QUIT\n");
+    int status = 0;
+    waitFor("no more");
+    ASSERT_EQ(waitpid(child, &status, 0), child);
+    EXPECT_EQ(WEXITSTATUS(status), 1);
+    close(terminal);
+}

@@ -1,0 +1,57 @@
+// A module as others write them: it sees of the host only its public headers.
+#include "host/api/host.h"
+
+#include <optional>
+
+namespace {
+
+class Listener : public ZqEditorReactor {
+public:
+    void commandEnded(ZqText name) override { zqutPrintf(u"Ended: " + ZqString(name) + u"\n"); }
+};
+std::optional<Listener> listener;
+
+ZqRxDictionary& system() { return *zqrxSysRegistry(); }
+
+void greet()
+{
+    ZqString name;
+    zqedInitGet(u"World PLanet");
+    if (zqedGetKword(u"Greet [World/PLanet] <World>: ", name) == zqCancel) return;
+    zqutPrintf(u"Hello, " + (name.empty() ? u"World" : name) + u"!\n");
+}
+
+void greetLater() { zqDocManagerPtr()->sendToCommandLine(zqDocManagerPtr()->activeDocument(), u"_greet\nPL\n"); }
+
+void giveUp() { zqrx_abort(u"The test module gives up"); }
+
+void fail() { throw std::runtime_error("something odd"); }
+
+}
+
+extern "C" int zqrxGetApiVersion() { return ZQHOST_API; }
+
+extern "C" int answerOfTheTestModule() { return 42; }
+
+extern "C" int zqrxEntryPoint(int message, void* packet)
+{
+    auto* linker = zqrxCast<ZqRxDynamicLinker>(system().at(u"DynamicLinker"));
+    auto* commands = zqrxCast<ZqCommandStack>(system().at(u"BRIX_REGISTERED_COMMANDS"));
+    auto* editor = zqrxCast<ZqEditor>(system().at(u"ZqEditor"));
+    if (message == 1) {
+        linker->attach(packet);
+        zqrxRegisterAppMDIAware(packet);
+        zqrxRegisterService(u"TestService");
+        commands->addCommand(u"TEST", u"GREET", u"GRUESSE", 0, greet);
+        commands->addCommand(u"TEST", u"GREETLATER", u"GREETLATER", 0, greetLater);
+        commands->addCommand(u"TEST", u"GIVEUP", u"GIVEUP", 0, giveUp);
+        commands->addCommand(u"TEST", u"FAIL", u"FAIL", 0, fail);
+        editor->addReactor(&listener.emplace());
+    } else if (message == 2) {
+        editor->removeReactor(&*listener);
+        listener.reset();
+        commands->removeGroup(u"TEST");
+        zqutPrintf(u"Bye\n");
+    }
+    return 0;
+}
