@@ -4,7 +4,6 @@
 #include "qvxcore/String.h"
 
 #include <functional>
-#include <string_view>
 
 namespace QVXCore {
 
@@ -21,22 +20,26 @@ public:
 };
 
 // Wide texts are compared by code unit; a null one counts as empty.
-inline std::u16string_view wideKey(const char16_t* text) { return text ? text : std::u16string_view(); }
+inline int compareWide(const char16_t* a, const char16_t* b)
+{
+    if (!a) a = u"";
+    if (!b) b = u"";
+    while (*a && *a == *b)
+        ++a, ++b;
+    return *a - *b;
+}
 
 class tQVXWCharCompareEqual : public tQVXCompareEqual<const char16_t*> {
 public:
     bool operator()(const char16_t* const& a, const char16_t* const& b) const override
     {
-        return wideKey(a) == wideKey(b);
+        return compareWide(a, b) == 0;
     }
 };
 
 class tQVXWCharCompareLess : public tQVXCompareLess<const char16_t*> {
 public:
-    bool operator()(const char16_t* const& a, const char16_t* const& b) const override
-    {
-        return wideKey(a) < wideKey(b);
-    }
+    bool operator()(const char16_t* const& a, const char16_t* const& b) const override { return compareWide(a, b) < 0; }
 };
 
 }
