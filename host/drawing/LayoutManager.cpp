@@ -5,9 +5,6 @@
 
 #include <algorithm>
 
-// The host's services join later.
-[[gnu::weak]] ZqHostServices* zqdbHostApplicationServices();
-
 namespace {
 
 class LayoutManager : public ZqLayoutManager {

@@ -79,10 +79,10 @@ void Commands::run(ZqText line)
             running_->run();
         } catch (const QVXCore::QVXException& error) {
             terminal().complain(running_->local + u" failed: " + error.message());
-            failed = cancelled_ = true;
+            fail();
         } catch (const std::exception& error) {
             terminal().complain(running_->local + u" failed: " + QVXCore::toUtf16(error.what()));
-            failed = cancelled_ = true;
+            fail();
         }
     }
     const ZqString name = running_->global;

@@ -26,7 +26,8 @@ public:
 
     bool isRunning() const { return running_.has_value(); }
     ZqString helpTopic() const { return running_ ? running_->helpTopic : ZqString(); }
-    void cancel() { cancelled_ = true; } // the command that runs has not done what it is for
+    void cancel() { cancelled_ = true; } // the command that runs will not count as ended
+    void fail() { cancelled_ = failed = true; }
 
     bool failed = false;  // the host will end with status 1
     bool stopped = false; // nothing more is run

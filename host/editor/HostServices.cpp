@@ -53,4 +53,14 @@ private:
 
 ZqHostServices* zqdbHostApplicationServices() { return &host::the<HostServices>(); }
 
+ZqStatus zqedPspace()
+{
+    ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
+    if (!drawing) return zqNoDocument;
+    if (host::layoutManager().activeLayoutBlock() == drawing->modelSpace)
+        return zqNotApplicable; // no sheet is around it
+    drawing->cvport = 1;
+    return zqOk;
+}
+
 ZqRxEvent& host::saveEvents() { return the<Saving>(); }

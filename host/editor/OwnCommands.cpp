@@ -8,6 +8,7 @@
 #include "host/editor/Questions.h"
 #include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
+#include "host/runtime/SystemRegistry.h"
 
 #include <algorithm>
 
@@ -17,8 +18,7 @@ namespace {
 void refuse(ZqText reason)
 {
     terminal().complain(reason);
-    commands().cancel();
-    commands().failed = true;
+    commands().fail();
 }
 
 OpenDrawing* currentDrawing()
@@ -31,27 +31,22 @@ OpenDrawing* currentDrawing()
 // A function of the publishing module. Without the module the command is refused.
 template<class Function> Function* publishing(const char16_t* name)
 {
-    void* const function =
-        zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"))->symbol(u"CvanPublish", name);
-    return reinterpret_cast<Function*>(function);
+    return reinterpret_cast<Function*>(dynamicLinker().symbol(u"CvanPublish", name));
 }
 
 bool save(OpenDrawing& drawing, ZqText path)
 {
     ZqDbDatabase* const database = drawing.database();
-    auto* const listener = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
-    ZqStatus status = listener->beginSave(database, path);
-    if (status == zqOk) {
-        status = path.ends_with(u".krx") ? database->krxOut(path) : database->saveAs(path);
-        if (status == zqOk)
-            listener->saveComplete(database, path);
-        else
-            listener->abortSave(database);
-    }
-    if (status != zqOk) {
-        refuse(u"Not saved: " + ZqString(path));
+    if (saveEvents().beginSave(database, path) != zqOk) {
+        refuse(u"The drawing cannot be saved now");
         return false;
     }
+    if ((path.ends_with(u".krx") ? database->krxOut(path) : database->saveAs(path)) != zqOk) { // it has told why
+        saveEvents().abortSave(database);
+        commands().fail();
+        return false;
+    }
+    saveEvents().saveComplete(database, path);
     drawing.fileName = database->fileName = path;
     database->dbmod = 0;
     zqutPrintf(u"Saved " + ZqString(path) + u"\n");
@@ -88,7 +83,10 @@ bool closeDrawing(OpenDrawing& drawing)
     if (zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask()) {
         const auto answer =
             askKeyword(u"Save the changes of " + drawing.fileName + u"? [Yes/No] <Yes>: ", u"Yes No", false);
-        if (!answer && interrupted()) return false;
+        if (!answer && interrupted()) { // the user thinks better of it
+            commands().cancel();
+            return false;
+        }
         if (!answer) terminal().complain(u"Its changes were not saved: " + drawing.fileName);
         if (answer && *answer != u"No" && !saveQuickly(drawing)) return false;
     }
@@ -181,7 +179,7 @@ bool openDrawing(ZqText path)
         if (!path.empty() && open->fileName == absolutePath(path, {}))
             return documents().activateDocument(open) == zqOk;
     if (documents().appContextOpenDocument(path) == zqOk) return true;
-    refuse(u"Not opened: " + ZqString(path));
+    commands().fail();
     return false;
 }
 

@@ -101,8 +101,7 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed)
         if (answer && *answer == u"?" && !hidden && showsHelp()) continue;
         if (answer || !needed) return answer;
         terminal().complain(interrupted() ? u"Cancelled" : u"The input ended before this question was answered");
-        commands().cancel();
-        commands().failed = true;
+        commands().fail();
         return {};
     }
 }
