@@ -1,9 +1,13 @@
 #include "qvx/q3dtk/edgebreaker/Edgebreaker.h"
 
+#include "q3dtk/Shapes.h"
+
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <bit>
 #include <cstring>
+#include <random>
 #include <string>
 #include <string_view>
 
@@ -41,7 +45,86 @@ struct Block {
     }
 };
 
-constexpr uint32_t zero = 0, one = std::bit_cast<uint32_t>(1.f), fifteen = std::bit_cast<uint32_t>(15.f);
+constexpr uint32_t zero = 0, fifteen = std::bit_cast<uint32_t>(15.f);
+
+// The box from 0 to 15 at 4 bits for each axis, so that the codes are the coordinates.
+const Words box = {0x60, zero, zero, zero, fifteen, fifteen, fifteen, 4, 4, 4};
+// Corners (0, 0, 0), (15, 0, 0), (15, 15, 0), then the fourth: (0, 15, 0) less (0, 2, -15).
+const Words quad = {0x6000A000, 0x1FFFDFFF, 0xDFFFE003, 0x9FFFDFFF, 0xE003A003, 0x9FFFDE1D, 0};
+const Floats corners = {0, 0, 0, 15, 0, 0, 15, 15, 0, 0, 13, 15};
+
+// The triangles of a face list, each from its least point on and with the face that it belongs to.
+std::vector<std::array<int32_t, 4>> triangles(
+    std::span<const int32_t> faces, bool strips, const Ints& points = {}, const Ints& origins = {})
+{
+    std::vector<std::array<int32_t, 4>> list;
+    int32_t face = 0;
+    for (size_t at = 0; at < faces.size(); at += faces[at] + 1) {
+        const int32_t* const p = &faces[at + 1];
+        for (int32_t i = 2; i < faces[at]; ++i) {
+            std::array<int32_t, 3> t = {p[strips ? i - 2 : 0], p[i - 1], p[i]};
+            if (strips && i % 2 == 1) std::swap(t[0], t[1]);
+            for (int32_t& point : t)
+                if (!points.empty()) point = points[point];
+            std::rotate(t.begin(), std::min_element(t.begin(), t.end()), t.end());
+            list.push_back({t[0], t[1], t[2], origins.empty() ? face : origins[list.size()]});
+            face += strips;
+        }
+        face += !strips;
+    }
+    std::sort(list.begin(), list.end());
+    return list;
+}
+
+std::vector<uint8_t> compress(const EdgebreakerInput& shell, EdgebreakerBlock& block)
+{
+    std::vector<uint8_t> bytes(20 * shell.faces.size() + 36 * shell.point_count + 82);
+    auto result = edgebreaker_compress(shell, bytes);
+    block = result ? std::move(*result) : EdgebreakerBlock();
+    bytes.resize(block.size);
+    return bytes;
+}
+
+Shape strips(int32_t rows, int32_t columns)
+{
+    Shape shape = sheet(rows, columns, [](int, int) { return 0; });
+    for (int32_t row = 0; row < rows; ++row) {
+        shape.faces.push_back(2 * columns + 2);
+        for (int32_t point = row * (columns + 1); point < (row + 1) * (columns + 1); ++point)
+            shape.faces.insert(shape.faces.end(), {point + columns + 1, point});
+    }
+    return shape;
+}
+
+// A prism on a face of so many corners.
+Shape prism(int32_t corners)
+{
+    Shape shape;
+    Ints top = {corners}, bottom = {corners};
+    for (int32_t i = 0; i < corners; ++i) {
+        const float angle = 6.2831853f * float(i) / float(corners), x = std::cos(angle), y = std::sin(angle);
+        shape.points.insert(shape.points.end(), {x, y, 0, x, y, 1});
+        const int32_t next = (i + 1) % corners;
+        shape.faces.insert(shape.faces.end(), {4, 2 * i, 2 * next, 2 * next + 1, 2 * i + 1});
+        top.push_back(2 * i + 1);
+        bottom.push_back(2 * (corners - 1 - i));
+    }
+    for (const Ints* face : {&top, &bottom})
+        shape.faces.insert(shape.faces.end(), face->begin(), face->end());
+    return shape;
+}
+
+// A sheet with squares that stand on it, so that three meet at an edge.
+Shape fins()
+{
+    Shape shape = sheet(20, 20, [](int, int) { return 1; });
+    for (int32_t column = 3; column < 9; ++column) {
+        const int32_t a = 10 * 21 + column, b = a + 1, c = static_cast<int32_t>(shape.points.size() / 3);
+        shape.points.insert(shape.points.end(), {float(column), 10, 9, float(column + 1), 10, 9});
+        shape.faces.insert(shape.faces.end(), {4, a, b, c + 1, c});
+    }
+    return shape;
+}
 
 }
 
@@ -77,11 +160,6 @@ TEST(Edgebreaker, operationsBecomeTriangles)
 
 TEST(Edgebreaker, verticesAreRebuiltFromTheirPredictions)
 {
-    // The box from 0 to 15 at 4 bits for each axis, so that the codes are the coordinates.
-    const Words box = {0x60, zero, zero, zero, fifteen, fifteen, fifteen, 4, 4, 4};
-    // Corners (0, 0, 0), (15, 0, 0), (15, 15, 0), then the fourth: (0, 15, 0) less (0, 2, -15).
-    const Words quad = {0x6000A000, 0x1FFFDFFF, 0xDFFFE003, 0x9FFFDFFF, 0xE003A003, 0x9FFFDE1D, 0};
-    const Floats corners = {0, 0, 0, 15, 0, 0, 15, 15, 0, 0, 13, 15};
     // The same as a strip of four vertices that begins at the second half-edge.
     const Words strip = {
         0xA000A000, 0x1FFFDFFF, 0xDFFFE003, 0x9FFFDFFF, 0xE003A003, 0x9FFFDE1D, 0x08000800, 0x08000000};
@@ -122,4 +200,169 @@ TEST(Edgebreaker, verticesAreRebuiltFromTheirPredictions)
     const auto shell = edgebreaker_decompress(boxless.bytes(), Floats{0, 0, 0, 15, 30, 1});
     ASSERT_TRUE(shell);
     EXPECT_EQ(shell->points, (Floats{0, 0, 0, 15, 0, 0, 15, 30, 0, 0, 26, 1}));
+}
+
+TEST(Edgebreaker, writesTheShortestBlocksAsExpected)
+{
+    const Ints square = {4, 0, 1, 2, 3}, tetrahedron = {3, 0, 1, 2, 3, 0, 3, 1, 3, 1, 3, 2, 3, 2, 3, 0};
+    const struct {
+        Block block;
+        EdgebreakerInput shell;
+    } cases[] = {
+        {{2, 3, 0, 4, "RE", box, quad}, {4, square, false, corners, {}, 4}},
+        // Closed, so two edges are cut first: point 1 appears twice on the boundary.
+        {{2, 0, 0, 4, "RCRE", {0x10, 2, 3, 1}}, {4, tetrahedron}},
+    };
+    for (const auto& c : cases) {
+        EdgebreakerBlock block;
+        EXPECT_EQ(compress(c.shell, block), c.block.bytes()) << c.block.ops;
+    }
+}
+
+TEST(Edgebreaker, shellsComeBackAsTheyWere)
+{
+    const Shape figure = scanned_figure();
+    const struct {
+        const char* what;
+        Shape shape;
+        bool strips = false;
+    } cases[] = {
+        {"sheet with holes", sheet(12, 15, [](int x, int y) { return x % 4 != 1 || y % 4 != 2; })},
+        {"upside-down squares", sheet(20, 20, [](int x, int y) { return (x + 3 * y) % 11 ? 1 : -1; })},
+        {"strips", strips(9, 14), true},
+        {"fins", fins()},
+        {"face of many corners", prism(5000)},
+        {"many pieces", cubes(11, [](int x, int y, int z) { return x % 2 + y % 2 + z % 2 == 0; })},
+        {"cubes that touch at corners", cubes(8, [](int x, int y, int z) { return x / 4 == y / 4 && y / 4 == z / 4; })},
+        {"ring", cubes(9, [](int x, int y, int z) { return z < 2 && (x / 3 != 1 || y / 3 != 1); })},
+        {"tunnels", cubes(11, [](int x, int y, int z) { return (x % 4 < 3) + (y % 4 < 3) + (z % 4 < 3) > 1; })},
+        {"scanned figure", figure},
+    };
+    for (const auto& c : cases) {
+        if (c.shape.faces.empty()) continue; // its package is not installed
+        Floats normals(c.shape.points.size());
+        for (size_t i = 0; i < normals.size(); ++i)
+            normals[i] = std::sin(float(i));
+        for (const int version : {1555, 900, 620, 600}) {
+            SCOPED_TRACE(std::string(c.what) + ", version " + std::to_string(version));
+            EdgebreakerInput shell{int32_t(c.shape.points.size() / 3), c.shape.faces, c.strips, c.shape.points};
+            if (version > 650) shell.normals = normals;
+            shell.normal_bits = 8;
+            shell.version = version;
+            EdgebreakerBlock block;
+            const std::vector<uint8_t> bytes = compress(shell, block);
+            const auto back = edgebreaker_decompress(bytes);
+            ASSERT_TRUE(back);
+            EXPECT_EQ(back->strips, c.strips && version > 900);
+            EXPECT_EQ(back->faces, block.faces);
+            EXPECT_EQ(
+                triangles(back->faces, back->strips, block.points, block.origins), triangles(c.shape.faces, c.strips));
+
+            const auto expect_near = [&](const Floats& values, std::span<const float> originals, float half_step) {
+                ASSERT_EQ(values.size(), originals.empty() ? 0 : 3 * block.points.size());
+                for (size_t i = 0; i < values.size(); ++i)
+                    ASSERT_NEAR(values[i], originals[3 * block.points[i / 3] + i % 3], half_step);
+            };
+            const auto [min, max] = std::minmax_element(c.shape.points.begin(), c.shape.points.end());
+            expect_near(back->points, shell.points, (*max - *min) / 2047 * 0.501f);
+            expect_near(back->normals, shell.normals, 1 / 255.f * 1.001f);
+        }
+    }
+}
+
+TEST(Edgebreaker, whatIsNotWorthCodingOrCannotBeIsDeclined)
+{
+    const Ints apart = {3, 0, 1, 2, 3, 3, 4, 5}, hole = {4, 0, 1, 2, 3, -3, 0, 1, 2}, beyond = {4, 0, 1, 2, 4},
+               cut_off = {4, 0, 1, 2}, square = {4, 0, 1, 2, 3};
+    const EdgebreakerInput shells[] = {
+        {6, apart},
+        {4, hole},
+        {4, beyond},
+        {4, cut_off},
+        {4, {}},
+        {4, square, false, corners, {}, 0},
+        {4, square, false, corners, {}, 32},
+        {4, square, false, corners, {}, 17, 11, {}, 999},
+    };
+    EdgebreakerBlock block;
+    for (const EdgebreakerInput& shell : shells)
+        EXPECT_TRUE(compress(shell, block).empty()) << &shell - shells;
+
+    // The workspace may be any size.
+    const EdgebreakerInput shell = {4, square, false, corners};
+    const std::vector<uint8_t> whole = compress(shell, block);
+    for (size_t size = 0; size <= whole.size(); ++size) {
+        std::vector<uint8_t> bytes(size);
+        EXPECT_EQ(edgebreaker_compress(shell, bytes).has_value(), size == whole.size()) << size;
+    }
+}
+
+TEST(Edgebreaker, damagedBlocksAreRefused)
+{
+    const Block blocks[] = {
+        {2, 0, 0, 3, "C", {0}},                                       // the last loop stays open
+        {2, 0, 0, 3, "EL", {0}},                                      // so does that of a second piece
+        {2, 0, 0, 4, "LCE", {0}},                                     // a loop of two edges
+        {2, 0, 0, 5, "SCEE", {0}},                                    // one too short to be split
+        {2, 0, 0, 3, "X", {0}},                                       // no operation
+        {2, 0, 0, 4, "E", {0}},                                       // a vertex that no triangle has
+        {2, 0, 0, 2, "E", {0x8, 1, 3}},                               // a dummy that does not exist
+        {2, 0, 0, 2, "E", {0x10, 2, 2, 2}},                           // the same as a vertex that does not exist
+        {2, 0, 0, 3, "E", {}},                                        // no side table
+        {2, 0, 0, 3, "E", {0x8, 0x40000000}},                         // or one that is too short for what it announces
+        {2, 0, 0, 3, "E", {0x8, 0xFFFFFFFF}},                         // or has less than nothing
+        {1, 0, 0, 6, "MLRLRE", {0}},                                  // a loop without length
+        {1, 0, 0, 9, "MLRLREE", {0x1, 1, 3}},                         // numbers that could belong to either piece
+        {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 1, 1}},                // a loop deeper down than there are any
+        {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 0, 3}},                // a place beyond the loop
+        {2, 3, 0, 4, "RE", {0x60, 0, 0, 0, 0, 0, 0, 4, 4, 32}, quad}, // too many bits
+        {2, 3, 0, 3, "E", box, quad},                                 // points of another shell
+        {2, 3, 0, 4, "RE", box, {quad[0], quad[1]}},                  // too few of them
+        {0, 0, 0, 4, "RE", box, {0, 0}}, {1, 1, 0, 4, "RE", box, {0xFFFFFFFF}},
+        {3, 0, 0, 3, "E", {0}}, // a scheme that does not exist
+    };
+    for (const Block& block : blocks)
+        EXPECT_FALSE(edgebreaker_decompress(block.bytes())) << &block - blocks;
+
+    // Loops that are split and joined again and again would keep the reader busy.
+    constexpr int32_t rounds = 5000, length = 200000;
+    std::string ops;
+    Words table = {0x3, rounds, rounds};
+    for (int32_t i = 0; i < rounds; ++i)
+        ops += "SN";
+    ops += std::string(length + 2 * rounds - 3, 'L') + "E";
+    table.insert(table.end(), rounds, length / 2);
+    table.insert(table.end(), rounds, 0);
+    table.insert(table.end(), rounds, length / 4);
+    EXPECT_FALSE(edgebreaker_decompress(Block{1, 0, 0, length, ops, table}.bytes()));
+}
+
+TEST(Edgebreaker, damageNeverReachesBeyondTheBlock)
+{
+    const Shape shapes[] = {
+        sheet(6, 6, [](int x, int y) { return x != 2 || y % 3 != 1; }),
+        cubes(3, [](int x, int y, int z) { return z == 1 && (x != 1 || y != 1); }),
+        strips(4, 5),
+    };
+    std::mt19937 random(1);
+    for (const int version : {1555, 900, 600}) {
+        for (const Shape& shape : shapes) {
+            EdgebreakerInput shell{int32_t(shape.points.size() / 3), shape.faces, &shape == &shapes[2], shape.points};
+            shell.version = version;
+            EdgebreakerBlock block;
+            const std::vector<uint8_t> whole = compress(shell, block);
+            ASSERT_FALSE(whole.empty());
+            for (int round = 0; round < 3000; ++round) {
+                std::vector<uint8_t> bytes = whole;
+                for (int i = 0; i <= round % 3; ++i)
+                    bytes[random() % bytes.size()] = static_cast<uint8_t>(random() % 2 ? random() % 7 : random());
+                if (round % 10 == 0) bytes.resize(random() % bytes.size());
+                const auto back = edgebreaker_decompress(bytes);
+                if (!back) continue;
+                ASSERT_TRUE(back->points.empty() || back->points.size() == 3 * size_t(back->vertex_count));
+                for (const auto& t : triangles(back->faces, back->strips))
+                    ASSERT_TRUE(t[0] >= 0 && std::max(t[1], t[2]) < back->vertex_count);
+            }
+        }
+    }
 }

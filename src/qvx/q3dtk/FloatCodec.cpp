@@ -13,22 +13,6 @@ bool plain_bytes(size_t dims, int bits) { return dims == 3 && bits == 8; }
 
 uint32_t largest_code(int bits) { return ~0u >> (32 - bits); }
 
-void find_bounding(std::span<const float> values, size_t dims, ElementSelection selection, std::span<float> bounding)
-{
-    const std::span<float> min = bounding.first(dims), max = bounding.subspan(dims);
-    std::fill(min.begin(), min.end(), 1e20f);
-    std::fill(max.begin(), max.end(), -1e20f);
-    for (size_t i = 0; i < values.size() / dims; ++i) {
-        if (!selection.has(i)) continue;
-        for (size_t j = 0; j < dims; ++j) {
-            const float v = values[i * dims + j];
-            if (!std::isfinite(v)) continue; // it would take all others out of the box
-            min[j] = std::min(min[j], v);
-            max[j] = std::max(max[j], v);
-        }
-    }
-}
-
 }
 
 size_t packed_size(size_t count, size_t dims, int bits)
@@ -67,6 +51,22 @@ size_t compress_float_array(std::span<const float> values, size_t dims, int bits
         used = writer.finish();
     }
     return used <= packed.size() ? used : 0;
+}
+
+void find_bounding(std::span<const float> values, size_t dims, ElementSelection selection, std::span<float> bounding)
+{
+    const std::span<float> min = bounding.first(dims), max = bounding.subspan(dims);
+    std::fill(min.begin(), min.end(), 1e20f);
+    std::fill(max.begin(), max.end(), -1e20f);
+    for (size_t i = 0; i < values.size() / dims; ++i) {
+        if (!selection.has(i)) continue;
+        for (size_t j = 0; j < dims; ++j) {
+            const float v = values[i * dims + j];
+            if (!std::isfinite(v)) continue; // it would take all others out of the box
+            min[j] = std::min(min[j], v);
+            max[j] = std::max(max[j], v);
+        }
+    }
 }
 
 bool decompress_float_array(

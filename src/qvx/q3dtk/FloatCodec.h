@@ -28,6 +28,9 @@ size_t compress_float_array(std::span<const float> values, size_t dims, int bits
 [[nodiscard]] bool decompress_float_array(
     std::span<const uint8_t> packed, size_t dims, int bits, std::span<const float> bounding, std::span<float> values);
 
+// The least value of each component, then the greatest of each.
+void find_bounding(std::span<const float> values, size_t dims, ElementSelection selection, std::span<float> bounding);
+
 // The whole number that stands for a value: (value - min) * scale, rounded, and never outside 0 to `largest`, where it
 // would spoil its neighbours. What is no number becomes 0.
 inline uint32_t quantize(float value, float min, float scale, uint32_t largest)

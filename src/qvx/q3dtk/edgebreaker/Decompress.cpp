@@ -9,8 +9,6 @@ using namespace edgebreaker;
 
 namespace {
 
-constexpr float unit_box[] = {-1, -1, -1, 1, 1, 1}; // that of normals
-
 // The final number of each vertex that the triangles brought up: `none` for one that only closes holes, the first one's
 // for one that appears once more. Empty when they are not as many as the header says.
 std::vector<int32_t> number_vertices(size_t created, const Block& block)
@@ -32,29 +30,9 @@ std::vector<int32_t> number_vertices(size_t created, const Block& block)
     return count == block.header.vertex_count ? numbers : std::vector<int32_t>();
 }
 
-std::vector<float> dequantize(
-    std::span<const Codes> codes, std::span<const float> box, const std::array<int32_t, 3>& bits)
-{
-    std::vector<float> values;
-    values.reserve(3 * codes.size());
-    float step[3];
-    uint32_t largest[3];
-    for (size_t axis = 0; axis < 3; ++axis) {
-        largest[axis] = ~0u >> (32 - bits[axis]);
-        step[axis] = (box[3 + axis] - box[axis]) / static_cast<float>(largest[axis]);
-    }
-    for (const Codes& c : codes)
-        for (size_t axis = 0; axis < 3; ++axis)
-            values.push_back(c[axis] == largest[axis]
-                    ? box[3 + axis]
-                    : static_cast<float>(static_cast<int32_t>(c[axis])) * step[axis] + box[axis]);
-    return values;
-}
-
 // Schemes 0 and 1. The vertices to predict from are numbered anew; those of dummies are left out, those of repeated
 // vertices are not, so they may belong to an earlier vertex than the one that they help to predict.
-bool read_old_vertices(const Block& block, std::span<const int32_t> numbers,
-    std::vector<std::array<int32_t, 3>>& predictors, Vertices& vertices)
+bool read_old_vertices(const Block& block, std::span<const int32_t> numbers, Predictors& predictors, Vertices& vertices)
 {
     size_t kept = 0;
     for (size_t i = 0; i < predictors.size(); ++i) {
@@ -109,8 +87,9 @@ std::optional<EdgebreakerShell> decompress(std::span<const uint8_t> bytes, std::
         shell.points = dequantize(vertices.points, bounding, table.point_bits);
     }
     shell.normals = dequantize(vertices.normals, unit_box, block->side_table.normal_bits);
-    shell.strips = !vertices.strips.empty();
-    if (shell.strips) shell.faces = std::move(vertices.strips);
+    std::vector<int32_t> strips = join_strips(mesh.half_edges, vertices.strips);
+    shell.strips = !strips.empty();
+    if (shell.strips) shell.faces = std::move(strips);
     return shell;
 }
 

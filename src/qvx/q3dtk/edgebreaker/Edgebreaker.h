@@ -18,3 +18,25 @@ struct EdgebreakerShell {
 // y and z, then the greatest.
 std::optional<EdgebreakerShell> edgebreaker_decompress(
     std::span<const uint8_t> block, std::span<const float> bounding = {});
+
+struct EdgebreakerInput {
+    int32_t point_count = 0;
+    std::span<const int32_t> faces; // as above, in any number of vertices and without holes
+    bool strips = false;
+    std::span<const float> points = {}, normals = {}; // three for each point; what is empty does not travel
+    int point_bits = 11, normal_bits = 11;            // for each axis
+    std::span<const float> bounding = {};             // what readers will give to edgebreaker_decompress, if anything
+    int version = 1555;                               // the stream's
+};
+
+struct EdgebreakerBlock {
+    size_t size = 0;
+    std::vector<int32_t> points; // for each vertex of the block, the point that it was
+    std::vector<int32_t> faces;  // what readers get
+    bool strips = false;
+    std::vector<int32_t> origins; // for each triangle of it, the face that it was part of
+};
+
+// Writes the block into the workspace. Nothing when the shell is not worth it or its block does not fit; it has to
+// travel in another form then.
+std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& shell, std::span<uint8_t> workspace);

@@ -2,7 +2,9 @@
 // one, and its twin is the neighbour's half-edge along the same edge.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <vector>
 
 namespace edgebreaker {
 
@@ -12,6 +14,9 @@ struct HalfEdge {
     int32_t start = none; // in a coded mesh, `none` three times makes a triangle that only closes a hole
     int32_t twin = none;
 };
+
+// For each vertex up to three earlier ones that tell where it lies: i + j - k, or else the first that there is.
+using Predictors = std::vector<std::array<int32_t, 3>>;
 
 constexpr int32_t next(int32_t h) { return h % 3 == 2 ? h - 2 : h + 1; }
 constexpr int32_t prev(int32_t h) { return h % 3 == 0 ? h + 2 : h - 1; }

@@ -1,8 +1,8 @@
 #include "qvx/q3dtk/edgebreaker/Layout.h"
 
-#include <algorithm>
 #include <bit>
 #include <cstring>
+#include <utility>
 
 namespace edgebreaker {
 namespace {
@@ -47,6 +47,8 @@ private:
 
 int32_t sum(int32_t a, int32_t b) { return static_cast<int32_t>(static_cast<uint32_t>(a) + static_cast<uint32_t>(b)); }
 
+size_t header_size(int8_t scheme) { return scheme == 0 ? 20 : 24; }
+
 bool read_bits(Words& words, std::array<int32_t, 3>& bits)
 {
     for (int32_t& b : bits)
@@ -89,6 +91,67 @@ bool read_side_table(std::span<const uint8_t> bytes, SideTable& table)
 
 }
 
+BlockWriter::BlockWriter(std::span<uint8_t> to, const Header& header) : to_(to) { add(header_size(header.scheme)); }
+
+int32_t BlockWriter::add(size_t size)
+{
+    const size_t end = size_ + size;
+    size_ = (end + 3) / 4 * 4;
+    if (size_ <= to_.size()) std::fill(to_.begin() + end, to_.begin() + size_, 0);
+    return static_cast<int32_t>(size);
+}
+
+int32_t BlockWriter::add(std::span<const Op> ops)
+{
+    if (ops.size() <= rest().size()) std::memcpy(rest().data(), ops.data(), ops.size());
+    return add(ops.size());
+}
+
+int32_t BlockWriter::add(const SideTable& table)
+{
+    constexpr std::array<int32_t, 3> usual_bits = {11, 11, 11};
+    std::vector<int32_t> words(1);
+    const auto announce = [&](int32_t flag, size_t count) {
+        if (count == 0) return;
+        words[0] |= flag;
+        words.push_back(static_cast<int32_t>(count));
+    };
+    const auto append = [&](const auto& list) { words.insert(words.end(), list.begin(), list.end()); };
+    announce(has_dummies, table.dummies.size());
+    announce(has_repeats, 2 * table.repeats.size());
+    int32_t last = 0;
+    for (const int32_t dummy : table.dummies)
+        words.push_back(dummy - std::exchange(last, dummy));
+    last = 0;
+    for (const auto& [place, vertex] : table.repeats) {
+        words.push_back(place - std::exchange(last, place));
+        words.push_back(vertex);
+    }
+    if (table.bounding) {
+        words[0] |= has_bounding;
+        for (const float f : *table.bounding)
+            words.push_back(std::bit_cast<int32_t>(f));
+    }
+    if (table.point_bits != usual_bits) {
+        words[0] |= has_point_bits;
+        append(table.point_bits);
+    }
+    if (table.normal_bits != usual_bits) {
+        words[0] |= has_normal_bits;
+        append(table.normal_bits);
+    }
+    const size_t size = words.size() * sizeof words[0];
+    if (size <= rest().size()) std::memcpy(rest().data(), words.data(), size);
+    return add(size);
+}
+
+size_t BlockWriter::finish(const Header& header)
+{
+    if (size_ > to_.size()) return 0;
+    std::memcpy(to_.data(), &header, header_size(header.scheme));
+    return size_;
+}
+
 std::optional<Block> read_block(std::span<const uint8_t> bytes)
 {
     size_t at = 0;
@@ -103,7 +166,7 @@ std::optional<Block> read_block(std::span<const uint8_t> bytes)
 
     Block block{};
     if (bytes.empty() || bytes[0] > 2) return {};
-    const std::span<const uint8_t> header = part(bytes[0] == 0 ? 20 : 24);
+    const std::span<const uint8_t> header = part(static_cast<int32_t>(header_size(static_cast<int8_t>(bytes[0]))));
     if (!complete) return {};
     std::memcpy(&block.header, header.data(), header.size());
 

@@ -2,6 +2,7 @@
 // begins at a multiple of 4.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <optional>
@@ -55,6 +56,25 @@ struct Block {
     std::span<const Op> ops;
     SideTable side_table;
     std::span<const uint8_t> points, normals;
+};
+
+// Puts the parts of a block one behind the other into the given bytes.
+class BlockWriter {
+public:
+    BlockWriter(std::span<uint8_t> to, const Header& header);
+
+    int32_t add(std::span<const Op> ops);
+    int32_t add(const SideTable& table);
+    // For a part that was written into the rest; its size may be more than there was.
+    std::span<uint8_t> rest() const { return to_.subspan(std::min(size_, to_.size())); }
+    int32_t add(size_t size);
+
+    // Answers the size of the whole, or 0 when it does not fit.
+    size_t finish(const Header& header);
+
+private:
+    std::span<uint8_t> to_;
+    size_t size_ = 0;
 };
 
 // Nothing when a part does not lie within the block, or a number in it can't be right.

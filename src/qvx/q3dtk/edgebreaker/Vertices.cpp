@@ -1,5 +1,6 @@
 #include "qvx/q3dtk/edgebreaker/Vertices.h"
 
+#include "qvx/q3dtk/FloatCodec.h"
 #include "qvx/q3dtk/edgebreaker/Bits.h"
 
 #include <utility>
@@ -17,6 +18,16 @@ uint32_t get_escaped(BitReader& reader, std::span<const int> widths)
     for (size_t i = 0;; ++i) {
         const uint32_t ones = ~0u >> (32 - widths[i]), field = reader.get(widths[i]);
         if (field != ones || i + 1 == widths.size()) return field - (ones >> 1);
+    }
+}
+
+void put_escaped(BitWriter& writer, std::span<const int> widths, uint32_t value)
+{
+    for (size_t i = 0;; ++i) {
+        const uint32_t ones = ~0u >> (32 - widths[i]), field = value + (ones >> 1);
+        const bool fits = field < ones || i + 1 == widths.size();
+        writer.put(fits ? field & ones : ones, widths[i]);
+        if (fits) return;
     }
 }
 
@@ -85,42 +96,103 @@ void read_codes(BitReader& reader, const Order& order, std::span<const HalfEdge>
     }
 }
 
-// Appends a strip of triangles that begins with half-edge h. False when it would have to cross an edge that was cut.
-bool append_strip(std::span<const HalfEdge> mesh, int32_t h, int32_t vertex_count, std::vector<int32_t>& strips)
+void write_codes(BitWriter& writer, const Order& order, std::span<const HalfEdge> mesh, const std::vector<Codes>& codes)
 {
-    strips.insert(strips.end(), {vertex_count, mesh[h].start, mesh[next(h)].start});
+    for (const int32_t vertex : order.raw)
+        for (const uint32_t code : codes[vertex])
+            put_escaped(writer, raw_widths, code);
+    for (const int32_t far : order.predicted) {
+        const Codes &vertex = codes[mesh[prev(far)].start], prediction = predict_across(mesh, far, codes);
+        for (size_t axis = 0; axis < 3; ++axis)
+            put_escaped(writer, residual_widths, prediction[axis] - vertex[axis]);
+    }
+}
+
+std::vector<Strip> read_strips(BitReader& reader, size_t most)
+{
+    const uint32_t count = get_escaped(reader, raw_widths);
+    if (count > most) return {};
+    std::vector<Strip> strips(count);
+    uint32_t place = 0;
+    for (Strip& strip : strips)
+        strip.place = static_cast<int32_t>(place += get_escaped(reader, raw_widths));
+    for (Strip& strip : strips)
+        strip.vertex_count = static_cast<int32_t>(get_escaped(reader, residual_widths) + 3);
+    return strips;
+}
+
+void write_strips(BitWriter& writer, std::span<const Strip> strips)
+{
+    put_escaped(writer, raw_widths, static_cast<uint32_t>(strips.size()));
+    int32_t last = 0;
+    for (const Strip& strip : strips)
+        put_escaped(writer, raw_widths, static_cast<uint32_t>(strip.place - std::exchange(last, strip.place)));
+    for (const Strip& strip : strips)
+        put_escaped(writer, residual_widths, static_cast<uint32_t>(strip.vertex_count - 3));
+}
+
+// Appends a strip to a face list. False when it crosses an edge that was cut.
+bool append_strip(std::span<const HalfEdge> mesh, Strip strip, std::vector<int32_t>& faces)
+{
+    int32_t h = strip.place;
+    faces.insert(faces.end(), {strip.vertex_count, mesh[h].start, mesh[next(h)].start});
     for (int32_t i = 2; mesh[h].start != none; ++i) {
-        strips.push_back(mesh[prev(h)].start);
-        if (i == vertex_count - 1) return true;
+        faces.push_back(mesh[prev(h)].start);
+        if (i == strip.vertex_count - 1) return true;
         h = mesh[i % 2 == 0 ? next(h) : prev(h)].twin;
         if (h == none) return false;
     }
     return false;
 }
 
-// Empty when the strips are not all of the mesh.
-std::vector<int32_t> read_strips(BitReader& reader, std::span<const HalfEdge> mesh)
-{
-    uint32_t triangles_left = 0;
-    for (size_t h = 0; h < mesh.size(); h += 3)
-        triangles_left += mesh[h].start != none;
-
-    const uint32_t count = get_escaped(reader, raw_widths);
-    if (count > triangles_left) return {};
-    std::vector<uint32_t> places(count);
-    uint32_t place = 0;
-    for (uint32_t& p : places)
-        p = place += get_escaped(reader, raw_widths);
-    std::vector<int32_t> strips;
-    for (const uint32_t p : places) {
-        const uint32_t triangles = get_escaped(reader, residual_widths) + 1;
-        if (p >= mesh.size() || triangles == 0 || triangles > triangles_left) return {};
-        triangles_left -= triangles;
-        if (!append_strip(mesh, static_cast<int32_t>(p), static_cast<int32_t>(triangles) + 2, strips)) return {};
-    }
-    return triangles_left == 0 && !reader.past_end() ? strips : std::vector<int32_t>();
 }
 
+std::vector<Codes> quantize(std::span<const float> values, std::span<const float> box, int bits)
+{
+    const uint32_t largest = ~0u >> (32 - bits);
+    float scale[3];
+    for (size_t axis = 0; axis < 3; ++axis)
+        scale[axis] = quantizing_scale(box[axis], box[3 + axis], largest);
+    std::vector<Codes> codes(values.size() / 3);
+    for (size_t i = 0; i < codes.size(); ++i)
+        for (size_t axis = 0; axis < 3; ++axis)
+            codes[i][axis] = ::quantize(values[3 * i + axis], box[axis], scale[axis], largest);
+    return codes;
+}
+
+std::vector<float> dequantize(
+    std::span<const Codes> codes, std::span<const float> box, const std::array<int32_t, 3>& bits)
+{
+    std::vector<float> values;
+    values.reserve(3 * codes.size());
+    float step[3];
+    uint32_t largest[3];
+    for (size_t axis = 0; axis < 3; ++axis) {
+        largest[axis] = ~0u >> (32 - bits[axis]);
+        step[axis] = (box[3 + axis] - box[axis]) / static_cast<float>(largest[axis]);
+    }
+    for (const Codes& c : codes)
+        for (size_t axis = 0; axis < 3; ++axis)
+            values.push_back(c[axis] == largest[axis]
+                    ? box[3 + axis]
+                    : static_cast<float>(static_cast<int32_t>(c[axis])) * step[axis] + box[axis]);
+    return values;
+}
+
+std::vector<int32_t> join_strips(std::span<const HalfEdge> mesh, std::span<const Strip> strips)
+{
+    if (strips.empty()) return {};
+    int32_t triangles = 0;
+    for (size_t h = 0; h < mesh.size(); h += 3)
+        triangles += mesh[h].start != none;
+    std::vector<int32_t> faces;
+    for (const Strip& strip : strips) {
+        if (strip.place < 0 || static_cast<size_t>(strip.place) >= mesh.size()) return {};
+        if (strip.vertex_count < 3 || strip.vertex_count - 2 > triangles) return {};
+        triangles -= strip.vertex_count - 2;
+        if (!append_strip(mesh, strip, faces)) return {};
+    }
+    return triangles == 0 ? faces : std::vector<int32_t>();
 }
 
 bool read_vertices(const Block& block, std::span<const HalfEdge> mesh, Vertices& vertices)
@@ -139,14 +211,28 @@ bool read_vertices(const Block& block, std::span<const HalfEdge> mesh, Vertices&
             codes->resize(vertex_count);
             read_codes(reader, order, mesh, *codes);
         }
-        if (reader.past_end()) return false;
     }
-    if (has_strips) vertices.strips = read_strips(reader, mesh);
-    return true;
+    if (has_strips) vertices.strips = read_strips(reader, mesh.size() / 3);
+    return !reader.past_end();
 }
 
-bool read_old_codes(std::span<const uint8_t> section, bool escapes, std::span<const std::array<int32_t, 3>> predictors,
-    std::vector<Codes>& codes)
+size_t write_vertices(
+    const Vertices& vertices, std::span<const HalfEdge> mesh, size_t vertex_count, std::span<uint8_t> to)
+{
+    if (vertices.points.empty() && vertices.normals.empty() && vertices.strips.empty()) return 0;
+    BitWriter writer(to);
+    const Order order = find_order(mesh, vertex_count);
+    put_escaped(writer, residual_widths, !vertices.strips.empty());
+    put_escaped(writer, raw_widths, static_cast<uint32_t>(order.raw.size()));
+    put_escaped(writer, raw_widths, static_cast<uint32_t>(order.predicted.size()));
+    if (!vertices.points.empty()) write_codes(writer, order, mesh, vertices.points);
+    if (!vertices.normals.empty()) write_codes(writer, order, mesh, vertices.normals);
+    if (!vertices.strips.empty()) write_strips(writer, vertices.strips);
+    return writer.finish();
+}
+
+bool read_old_codes(
+    std::span<const uint8_t> section, bool escapes, const Predictors& predictors, std::vector<Codes>& codes)
 {
     BitReader reader(section);
     for (size_t i = 0; i < codes.size(); ++i) {
@@ -164,6 +250,24 @@ bool read_old_codes(std::span<const uint8_t> section, bool escapes, std::span<co
         }
     }
     return !reader.past_end();
+}
+
+size_t write_old_codes(
+    const std::vector<Codes>& codes, bool escapes, const Predictors& predictors, std::span<uint8_t> to)
+{
+    BitWriter writer(to);
+    for (size_t i = 0; i < codes.size(); ++i) {
+        const Codes prediction = predict_from_triple(predictors[i], codes);
+        for (size_t axis = 0; axis < 3; ++axis) {
+            const uint32_t residual = codes[i][axis] - prediction[axis];
+            const size_t at = (3 * i + axis) * sizeof(int16_t);
+            if (escapes)
+                put_escaped(writer, old_widths, residual);
+            else if (at + sizeof(int16_t) <= to.size())
+                std::memcpy(&to[at], &residual, sizeof(int16_t));
+        }
+    }
+    return escapes ? writer.finish() : 3 * codes.size() * sizeof(int16_t);
 }
 
 }

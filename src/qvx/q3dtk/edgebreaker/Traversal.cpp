@@ -1,0 +1,134 @@
+#include "qvx/q3dtk/edgebreaker/Traversal.h"
+
+namespace edgebreaker {
+namespace {
+
+struct Traverser {
+    Surface& surface;
+    Traversal& out;
+    std::vector<HalfEdge>& half_edges = surface.half_edges;
+
+    // The boundary of what was not visited yet, along its triangles.
+    struct Link {
+        int32_t before = none, after = none;
+    };
+    std::vector<Link> links = std::vector<Link>(half_edges.size());
+    std::vector<char> visited = std::vector<char>(half_edges.size() / 3); // triangles
+    std::vector<char> seen = std::vector<char>(surface.points.size());    // vertices
+    std::vector<int32_t> waiting = {};                                    // gates of the loops that were split off
+
+    void link(int32_t h, int32_t after)
+    {
+        links[h].after = after;
+        links[after].before = h;
+    }
+    bool on_boundary(int32_t h) const { return half_edges[h].twin == none || visited[half_edges[h].twin / 3]; }
+
+    void create(int32_t vertex, std::array<int32_t, 3> predictors)
+    {
+        seen[vertex] = 1;
+        out.vertices.push_back(vertex);
+        out.predictors.push_back(predictors);
+    }
+
+    // Makes a boundary of four half-edges.
+    void open_sphere(int32_t h)
+    {
+        for (const int32_t side : {h, next(h)}) {
+            half_edges[half_edges[side].twin].twin = none;
+            half_edges[side].twin = none;
+        }
+        int32_t& between = half_edges[next(h)].start;
+        surface.points.push_back(surface.points[between]);
+        seen.push_back(0);
+        between = static_cast<int32_t>(surface.points.size()) - 1;
+    }
+
+    void traverse_piece(int32_t gate);
+};
+
+void Traverser::traverse_piece(int32_t gate)
+{
+    int32_t last = gate;
+    create(half_edges[gate].start, {none, none, none});
+    for (int32_t h; (h = next_on_boundary(half_edges, last)) != gate; last = h) {
+        create(half_edges[h].start, {half_edges[last].start, none, none});
+        link(last, h);
+    }
+    link(last, gate);
+
+    for (;;) {
+        const int32_t n = next(gate), p = prev(gate), before = links[gate].before, after = links[gate].after;
+        const int32_t a = half_edges[gate].start, b = half_edges[n].start, c = half_edges[p].start;
+        const int32_t twin_n = half_edges[n].twin, twin_p = half_edges[p].twin;
+        visited[gate / 3] = 1;
+        out.gates.push_back(gate);
+        if (!seen[c]) {
+            out.ops.push_back(Op::C);
+            const int32_t across = half_edges[gate].twin;
+            create(c, {a, b, across == none ? none : half_edges[prev(across)].start});
+            link(before, twin_p);
+            link(twin_p, twin_n);
+            link(twin_n, after);
+            gate = twin_n;
+        } else if (before == p && after == n) {
+            out.ops.push_back(Op::E);
+            if (waiting.empty()) return;
+            gate = waiting.back();
+            waiting.pop_back();
+        } else if (before == p) {
+            out.ops.push_back(Op::L);
+            link(links[p].before, twin_n);
+            link(twin_n, after);
+            gate = twin_n;
+        } else if (after == n) {
+            out.ops.push_back(Op::R);
+            link(before, twin_p);
+            link(twin_p, links[n].after);
+            gate = twin_p;
+        } else {
+            out.ops.push_back(Op::S);
+            // Where the boundary passes c. Looking on both sides at once finds the nearer end, which keeps the work
+            // small however many triangles meet there.
+            int32_t in = n, from = p;
+            for (;;) {
+                in = prev(half_edges[in].twin);
+                if (on_boundary(in)) {
+                    from = links[in].after;
+                    break;
+                }
+                from = next(half_edges[from].twin);
+                if (on_boundary(from)) {
+                    in = links[from].before;
+                    break;
+                }
+            }
+            link(before, twin_p);
+            link(twin_p, from);
+            link(in, twin_n);
+            link(twin_n, after);
+            waiting.push_back(twin_p);
+            gate = twin_n;
+        }
+    }
+}
+
+}
+
+void traverse(Surface& surface, Traversal& traversal)
+{
+    Traverser t{surface, traversal};
+    const int32_t count = static_cast<int32_t>(surface.half_edges.size());
+    traversal.ops.reserve(count / 3);
+    traversal.gates.reserve(count / 3);
+    int32_t start = 0;
+    for (int32_t h = 0; h < count; ++h)
+        if (surface.half_edges[h].twin == none && !t.visited[h / 3]) t.traverse_piece(start = h);
+    for (int32_t i = 0, h = start; i < count; ++i, h = h + 1 < count ? h + 1 : 0)
+        if (!t.visited[h / 3]) {
+            t.open_sphere(h);
+            t.traverse_piece(h);
+        }
+}
+
+}
