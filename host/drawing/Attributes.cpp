@@ -31,7 +31,7 @@ ZqDbObjectId Names::find(Kind kind, std::string_view name)
     auto& last = last_[kind];
     if (last.name != name || last.id.isNull()) {
         const auto found = known_[kind].find(zqLower(QVXCore::toUtf16(name)));
-        if (found == known_[kind].end()) throw std::runtime_error("there is none before this");
+        if (found == known_[kind].end()) throw std::runtime_error("no such name further up");
         last = {std::string(name), found->second.id};
     }
     return last.id;

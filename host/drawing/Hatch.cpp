@@ -40,7 +40,8 @@ bool findCrossings(const ZqArray<ZqGePoint2d>& outline, double angle, double spa
     };
 
     for (size_t i = 0; i < outline.size(); ++i) {
-        auto [low, high] = std::minmax(turned(outline[i]), turned(outline[(i + 1) % outline.size()]));
+        Crossing low = turned(outline[i]), high = turned(outline[(i + 1) % outline.size()]);
+        if (high < low) std::swap(low, high);
         const double first = std::ceil(low.line), count = std::ceil(high.line) - first;
         if (!(double(found.size()) + count <= 2 * mostLines)) return false;
         for (int j = 0; j < int(count); ++j) {

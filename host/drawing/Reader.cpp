@@ -157,7 +157,7 @@ std::string wholeFile(ZqText path, uint64_t most)
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
         std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
     if (!file) throw Slip(std::strerror(errno));
-    constexpr size_t chunk = 1 << 20;
+    constexpr size_t chunk = 1 << 16;
     std::string bytes;
     for (size_t got = chunk; got == chunk;) {
         const size_t old = bytes.size();

@@ -2,6 +2,8 @@
 #include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
 
+#include <random>
+
 namespace {
 
 // All that a drawing can hold, as it is saved.
@@ -67,4 +69,178 @@ TEST_F(DrawingFile, comesBackAsItWas)
     ASSERT_EQ(drawing.saveAs(path("copy.krt")), zqOk) << printed;
     EXPECT_EQ(readFile(folder / "copy.krt"), everything);
     EXPECT_EQ(drawing.dbmod, 0);
+}
+
+TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
+{
+    const std::pair<std::string_view, std::string_view> slips[] = {
+        {"<line from=\"0 0\"/>", R"(it needs the attribute "to")"},
+        {"<line from=\"0 0\" to=\"1 1\" colour=\"3\"/>", R"(it has no attribute "colour")"},
+        {"<line from=\"0\" to=\"1 1\"/>", R"(from="0": a number is missing)"},
+        {"<line from=\"0 0 0 0\" to=\"1 1\"/>", R"(from="0 0 0 0": more than belongs here)"},
+        {"<line from=\"0 1,5\" to=\"1 1\"/>", R"(from="0 1,5": not a number)"},
+        {"<line from=\"0 nan\" to=\"1 1\"/>", R"(from="0 nan": too large)"},
+        {"<circle at=\"0 0\" radius=\"1e12\"/>", R"(radius="1e12": too large)"},
+        {"<circle at=\"0 0\" radius=\"-1\"/>", R"(radius="-1": less than nothing)"},
+        {"<circle at=\"0 0\" radius=\"1\" layer=\"Wals\"/>", R"(layer="Wals": no such name further up)"},
+        {"<circle at=\"0 0\" radius=\"1\" color=\"256\"/>", R"(color="256": no whole number from 1 to 255)"},
+        {"<circle at=\"0 0\" radius=\"1\" color=\"#12345g\"/>", R"(color="#12345g": no colour such as #a0b0c0)"},
+        {"<circle at=\"0 0\" radius=\"1\" handle=\"xyz\"/>", R"("xyz" is no handle)"},
+        {"<circle at=\"0 0\" radius=\"1\" normal=\"0 0 0\"/>", R"(normal="0 0 0": no direction)"},
+        {"<circle at=\"0 0\" radius=\"1\" handle=\"7\"/><circle at=\"0 0\" radius=\"1\" handle=\"7\"/>",
+            "the handle 7 is there twice"},
+        {"<polyline points=\"0 0 1 1\" bulges=\"1\"/>", R"(bulges="1": a number is missing)"},
+        {"<polyline points=\"0 0\"/>", R"(points="0 0": a single point)"},
+        {"<text at=\"0 0\" field=\"time\">x</text>", R"(field="time": none of file, path, layout, date)"},
+        {"<text at=\"0 0\"><line from=\"0 0\" to=\"1 1\"/></text>", R"("line" has no place here)"},
+        {"<ellipse/>", R"(there is no element "ellipse")"},
+        {"stray", "text has no place here"},
+        {"<insert block=\"Tree\" at=\"0 0\"/>", R"(block="Tree": no such name further up)"},
+        {"<viewport at=\"0 0\" size=\"1 1\"/>", "model space has no viewports"},
+        {"</layout><layer name=\"a;b\"/><layout name=\"x\">", R"("a;b" is no name)"},
+        {"</layout><layer name=\"a\"/><layer name=\"A\"/><layout name=\"x\">", R"("A" is there already)"},
+        {"</layout><layer name=\"a\" color=\"bylayer\"/><layout name=\"x\">", "a layer has values of its own"},
+        {"</layout><linetype name=\"a\" dashes=\"0 0\"/><layout name=\"x\">", "a pattern needs a length"},
+        {"</layout><layout name=\"x\" tab=\"10000\">", R"(tab="10000": no whole number from -1 to 9999)"},
+        {"</layout><layout name=\"x\" scale=\"1/50\">", R"(scale="1/50": no scale such as 1:50)"},
+        {"</layout><layout name=\"x\" media=\"A33\">",
+            R"(the size of the paper "A33" is not known, so "paper" has to tell it)"},
+        {"</layout><layout name=\"x\" model=\"yes\">", R"(model space is the layout "Model", and no other is)"},
+        {"</layout><layout name=\"x\" current=\"yes\"/><layout name=\"y\" current=\"yes\">",
+            "another layout is current already"},
+        {"<?php?>", "a drawing has no processing instructions"},
+        {"<line from=\"0 0\" to=\"1 1\">", "mismatched tag"},
+    };
+    for (const auto& [slip, message] : slips) {
+        printed.clear();
+        const std::string text =
+            "<drawing version=\"1\">\n<layout name=\"Model\">\n" + std::string(slip) + "\n</layout>\n</drawing>\n";
+        EXPECT_EQ(read(text), zqFailed) << slip;
+        const size_t line = message == "mismatched tag" ? 4 : 3; // only the next end tells
+        EXPECT_EQ(printed, folder / "plan.krt:" + std::to_string(line) + ": " + std::string(message) + '\n');
+    }
+    EXPECT_EQ(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries.size(), 1u); // nothing is left of them
+}
+
+TEST_F(DrawingFile, noDrawingIsEndless)
+{
+    const auto repeated = [](int times, auto&& line) {
+        std::string text = "<drawing version=\"1\">\n<block name=\"0\"><circle at=\"0 0\" radius=\"1\"/></block>\n";
+        for (int i = 1; i <= times; ++i)
+            text +=
+                line("\"" + std::to_string(i) + "\"", "<insert at=\"0 0\" block=\"" + std::to_string(i - 1) + "\"/>");
+        return text + "</drawing>\n";
+    };
+    const auto doubling = [](const std::string& name, const std::string& inner) {
+        return "<block name=" + name + ">" + inner + inner + "</block>\n";
+    };
+    const auto nesting = [](const std::string& name, const std::string& inner) {
+        return "<block name=" + name + ">" + inner + "</block>\n";
+    };
+
+    EXPECT_EQ(read(repeated(10, doubling)), zqOk) << printed;
+    EXPECT_EQ(read(repeated(60, doubling)), zqFailed);
+    EXPECT_NE(printed.find("there is more to draw than can be drawn"), std::string::npos) << printed;
+    EXPECT_EQ(read(repeated(64, nesting)), zqOk);
+    EXPECT_EQ(read(repeated(65, nesting)), zqFailed);
+    EXPECT_NE(printed.find(":67: too many blocks inside each other"), std::string::npos) << printed;
+
+    std::string windows = "<drawing version=\"1\"><layout name=\"Sheet\">\n";
+    for (int i = 0; i < 200; ++i)
+        windows += "<viewport at=\"0 0\" size=\"1 1\"/>";
+    windows +=
+        "</layout><layout name=\"Model\"><hatch points=\"0 0 1e9 0 1e9 1e9\" spacing=\"0.001\"/></layout></drawing>";
+    EXPECT_EQ(read(windows), zqFailed);
+    EXPECT_NE(printed.find(":1: its viewports show more than can be drawn"), std::string::npos) << printed;
+
+    EXPECT_EQ(read("<!DOCTYPE drawing [<!ENTITY a \"b\">]><drawing version=\"1\"/>"), zqFailed);
+    EXPECT_NE(printed.find(":1: a drawing has no document type declaration"), std::string::npos) << printed;
+
+    std::filesystem::resize_file(folder / "plan.krt", 257 << 20);
+    EXPECT_EQ(drawing.readKrtFile(path("plan.krt")), zqFailed);
+    EXPECT_NE(printed.find("plan.krt: too large"), std::string::npos) << printed;
+}
+
+TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
+{
+    ASSERT_EQ(read("<drawing version=\"1\">\n<block name=\"Snake\"><circle at=\"0 0\" radius=\"1\"/>\n"
+                   "<insert block=\"Snake\" at=\"100 0\"/></block>\n"
+                   "<layout name=\"Model\"><insert block=\"Snake\" at=\"5 0\"/></layout></drawing>"),
+        zqOk);
+    EXPECT_NE(printed.find(":3: the block \"Snake\" contains itself, and is left out there"), std::string::npos);
+    const auto model = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace);
+    ZqGePoint3d min, max;
+    ASSERT_TRUE(zqdbOpen<ZqDbEntity>(model->entities.at(0))->getGeomExtents(min, max));
+    EXPECT_EQ(max.x, 6);
+}
+
+TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
+{
+    std::filesystem::create_directory(folder / "site");
+    writeFile(folder / "site/trees.krt",
+        "<drawing version=\"1\"><block name=\"Plan\" path=\"../plan.krt\"/>\n"
+        "<layout name=\"Model\"><circle at=\"0 0\" radius=\"1\"/></layout></drawing>");
+    ASSERT_EQ(read("<drawing version=\"1\"><block name=\"Trees\" path=\"site/trees.krt\"/>\n"
+                   "<block name=\"Gone\" path=\"gone.krt\"/>\n"
+                   "<layout name=\"Model\"><insert block=\"Trees\" at=\"5 0\"/></layout></drawing>"),
+        zqOk);
+    EXPECT_NE(printed.find("trees.krt:1: a drawing contains itself, and is left out there"), std::string::npos)
+        << printed;
+    EXPECT_NE(printed.find("gone.krt: No such file or directory; the linked drawing is left out"), std::string::npos);
+
+    const auto links = zqdbGetHostKrtXrefGraph(&drawing);
+    ASSERT_EQ(links.size(), 1u);
+    const auto trees = zqdbOpen<ZqDbBlockTableRecord>(links[0]);
+    EXPECT_EQ(zqdbOriginalXrefFullPathFor(trees->externalDatabase.get()), path("site/trees.krt"));
+
+    // From another folder the path leads elsewhere, so the copy names the file itself.
+    ASSERT_EQ(drawing.saveAs(path("site/copy.krt")), zqOk);
+    const std::string copy = readFile(folder / "site/copy.krt");
+    EXPECT_NE(copy.find("path=\"" + folder / "site/trees.krt"), std::string::npos) << copy;
+    EXPECT_NE(copy.find("path=\"gone.krt\""), std::string::npos) << copy;
+}
+
+TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
+{
+    ASSERT_EQ(read(everything), zqOk);
+    {
+        const WriteLimit full(1000);
+        EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed);
+    }
+    EXPECT_EQ(readFile(folder / "plan.krt"), everything);
+    EXPECT_EQ(drawing.saveAs(path("nowhere/plan.krt")), zqNotWritable);
+    EXPECT_EQ(folder.files(), 1u);
+
+    zqdbOpen<ZqDbCircle>(drawing.objectByHandle(u"6"), zqForWrite)->radius = std::nan("");
+    EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed); // it could not be read again
+    EXPECT_EQ(readFile(folder / "plan.krt"), everything);
+    EXPECT_NE(printed.find("plan.krt: a number is too large to be saved"), std::string::npos) << printed;
+}
+
+// Whatever happens to a file: it is read or refused, and what was read can be drawn.
+TEST_F(DrawingFile, damageDoesNoHarm)
+{
+    std::mt19937 random;
+    const auto next = [&random](size_t below) { return random() % below; };
+    int opened = 0;
+    for (int i = 0; i < 2000; ++i) {
+        std::string damaged(everything);
+        for (size_t blows = 1 + next(3); blows > 0; --blows) {
+            const size_t place = next(damaged.size()), kind = next(10);
+            if (kind == 0)
+                damaged[place] = char(next(256));
+            else if (kind == 1)
+                damaged.erase(place, next(8));
+            else if (kind == 2)
+                damaged.insert(place, std::string(damaged, next(damaged.size()), next(30)));
+            else if (const size_t digit = damaged.find_first_of("0123456789", place); digit != damaged.npos)
+                damaged[digit] = "0123456789-. e"[next(14)];
+        }
+        if (read(damaged) != zqOk) continue;
+        ++opened;
+        ZqGePoint3d min, max;
+        for (const ZqDbObjectId id : zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->entities)
+            zqdbOpen<ZqDbEntity>(id)->getGeomExtents(min, max);
+    }
+    EXPECT_GT(opened, 100);
 }
