@@ -34,7 +34,7 @@ public:
 
 protected:
     cairo_surface_t* surface() const { return surface_.get(); }
-    bool works() const { return cairo_surface_status(surface_.get()) == CAIRO_STATUS_SUCCESS; }
+    bool works() const { return !failed_ && cairo_surface_status(surface_.get()) == CAIRO_STATUS_SUCCESS; }
 
     CairoPtr<cairo_t> newPage(const DisplayList& page) const
     {
@@ -44,11 +44,12 @@ protected:
         return cairo;
     }
 
-    // An error of the page would else be forgotten with it.
-    bool show(const CairoPtr<cairo_t>& cairo) const
+    // An error in drawing belongs to the page and would be forgotten with it.
+    bool show(const CairoPtr<cairo_t>& cairo)
     {
         cairo_show_page(cairo.get());
-        return cairo_status(cairo.get()) == CAIRO_STATUS_SUCCESS && works();
+        failed_ = failed_ || cairo_status(cairo.get()) != CAIRO_STATUS_SUCCESS;
+        return works();
     }
 
 private:
@@ -60,6 +61,7 @@ private:
 
     QVXCore::SavedFile file_;
     CairoPtr<cairo_surface_t> surface_; // writes into the file until it is gone
+    bool failed_ = false;
 };
 
 class PostScriptSink : public CairoSink {

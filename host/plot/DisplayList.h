@@ -3,6 +3,8 @@
 
 #include "host/api/Geometry.h"
 
+#include <algorithm>
+
 namespace host {
 
 // Takes (x, y) to (xx x + xy y + x0, yx x + yy y + y0).
@@ -34,7 +36,7 @@ struct DisplayList {
     };
 
     struct Rectangle {
-        double left, bottom, right, top;
+        double left = 0, bottom = 0, right = 0, top = 0;
     };
 
     struct Text {
@@ -64,5 +66,10 @@ struct DisplayList {
     ZqArray<Rectangle> clips;
     ZqArray<ZqString> layers;
 };
+
+inline DisplayList::Rectangle common(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
+{
+    return {std::max(a.left, b.left), std::max(a.bottom, b.bottom), std::min(a.right, b.right), std::min(a.top, b.top)};
+}
 
 }

@@ -47,13 +47,15 @@ std::string pdfOf(const DisplayList& page, const std::string& path, bool layers 
     return path;
 }
 
-void expectInk(const PdfPage& page, PdfPage::Box area, PdfPage::Box expected)
+constexpr double onWholeDots = 0.21; // viewers move letters and images to them
+
+void expectInk(const PdfPage& page, PdfPage::Box area, PdfPage::Box expected, double tolerance = 0.11)
 {
     const PdfPage::Box ink = page.ink(area);
-    EXPECT_NEAR(ink.left, expected.left, 0.11);
-    EXPECT_NEAR(ink.bottom, expected.bottom, 0.11);
-    EXPECT_NEAR(ink.right, expected.right, 0.11);
-    EXPECT_NEAR(ink.top, expected.top, 0.11);
+    EXPECT_NEAR(ink.left, expected.left, tolerance);
+    EXPECT_NEAR(ink.bottom, expected.bottom, tolerance);
+    EXPECT_NEAR(ink.right, expected.right, tolerance);
+    EXPECT_NEAR(ink.top, expected.top, tolerance);
 }
 
 }
@@ -92,8 +94,8 @@ TEST(PageSink, textCanBeSearched)
     const std::string file = pdfOf(page, folder / "page.pdf");
     EXPECT_NE(pdfText(file).find("Küche, 14 m², Κουζίνα, Кухня, ffi"), std::string::npos);
     const PdfPage::Box capital = PdfPage(file).ink({10, 55, 50, 80});
-    EXPECT_NEAR(capital.bottom, 60, 0.11);
-    EXPECT_NEAR(capital.top, 65, 0.11);
+    EXPECT_NEAR(capital.bottom, 60, onWholeDots);
+    EXPECT_NEAR(capital.top, 65, onWholeDots);
 }
 
 TEST(PageSink, layersCanBeHidden)
@@ -139,7 +141,7 @@ TEST(PageSink, imagesAreScaledDownToTheLimit)
     page.rasterLimit = 127;
     const std::string file = pdfOf(page, folder / "page.pdf");
     const PdfPage seen(file);
-    expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30});
+    expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
     EXPECT_EQ(seen.color(52, 28), 0xFF0000u);
     EXPECT_EQ(seen.color(52, 22), 0u);
     EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 100    50 "), std::string::npos);

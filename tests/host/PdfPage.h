@@ -44,7 +44,7 @@ public:
     explicit PdfPage(const std::string& file, int page = 1)
     {
         const std::string number = std::to_string(page);
-        const std::string picture = outputOf("pdftoppm -r 508 -f " + number + " -l " + number + " '" + file + "'");
+        const std::string picture = outputOf("pdftoppm -r 254 -f " + number + " -l " + number + " '" + file + "'");
         int start = 0;
         std::sscanf(picture.c_str(), "P6 %d %d 255%n", &width_, &height_, &start);
         dots_ = picture.substr(std::min(picture.size(), size_t(start) + 1));
@@ -76,7 +76,7 @@ public:
     }
 
 private:
-    static constexpr double perMillimetre = 20;
+    static constexpr double perMillimetre = 10;
 
     uint32_t dot(int x, int y) const
     {

@@ -1,0 +1,207 @@
+#include "host/plot/Configurations.h"
+
+#include "host/api/Paths.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/FailPoint.h"
+#include "host/runtime/Folders.h"
+#include "host/runtime/The.h"
+#include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+#include <optional>
+
+namespace host {
+namespace {
+
+constexpr uintmax_t longestFile = 1 << 20;
+
+ZqPlPlotConfig pdf()
+{
+    ZqPlPlotConfig config;
+    config.name = u"KRT To PDF.kpc";
+    config.deviceName = u"PDF file";
+    config.modelName = u"pdf";
+    config.defaultExtension = u".pdf";
+    config.options = {
+        {u"Hardcopy_Resolution", 600},
+        {u"Gradient_Limit", 400},
+        {u"Raster_Limit", 400},
+        {u"Monochrome_Raster_Limit", 400},
+        {u"View_New_File", false},
+        {u"Include_Layer", false},
+        {u"Publish Collate", false},
+        {u"Sheet Name", ZqString()},
+        {u"CurrentKrt", ZqString()},
+        {u"Republishing", false},
+        {u"Publishing To Qvx", false},
+    };
+    return config;
+}
+
+ZqPlPlotConfig postScript()
+{
+    ZqPlPlotConfig config = pdf();
+    config.name = u"PostScript.kpc";
+    config.deviceName = u"PostScript";
+    config.modelName = u"postscript";
+    config.defaultExtension = u".ps";
+    config.options.emplace(u"folder", ZqString()); // where a device takes its jobs; empty: there is none
+    return config;
+}
+
+std::unique_ptr<ZqPlPlotConfig> builtIn(ZqText name)
+{
+    for (const ZqPlPlotConfig& config : {pdf(), postScript()})
+        if (zqStricmp(config.name, name) == 0) return std::make_unique<ZqPlPlotConfig>(config);
+    return nullptr;
+}
+
+bool read(ZqText text, bool& value)
+{
+    value = text == u"yes";
+    return value || text == u"no";
+}
+
+bool read(ZqText text, int32_t& value)
+{
+    const std::string digits = QVXCore::toUtf8(text);
+    const char* const end = digits.data() + digits.size();
+    return std::from_chars(digits.data(), end, value) == std::from_chars_result{end, std::errc()};
+}
+
+bool read(ZqText text, ZqString& value)
+{
+    value = text;
+    return true;
+}
+
+ZqText written(bool value) { return value ? u"yes" : u"no"; }
+ZqString written(int32_t value) { return QVXCore::toUtf16(std::to_string(value)); }
+ZqString written(ZqString value)
+{
+    std::replace(value.begin(), value.end(), u'\n', u' ');
+    return value;
+}
+
+// Answers what is wrong with a line of a file; nothing, if it could be followed.
+ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
+{
+    const size_t equals = line.find(u'=');
+    if (equals == line.npos) return u"a line is name=value";
+    const ZqText name = line.substr(0, equals), value = line.substr(equals + 1);
+    if (name == u"base") {
+        config = builtIn(value);
+        return config ? ZqText() : u"there is no such base";
+    }
+    if (!config) return u"base=... must come first";
+    if (name == u"lineMerge") return read(value, config->lineMerge) ? ZqText() : u"yes or no is expected";
+    ZqPlOption* const option = config->option(name);
+    if (!option) return u"there is no such option";
+    return std::visit([value](auto& old) { return read(value, old); }, *option) ? ZqText()
+                                                                                : u"no value for this option";
+}
+
+}
+
+std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* why)
+{
+    std::unique_ptr<ZqPlPlotConfig> found;
+    if (!failsHere("plotConfig")) {
+        found = builtIn(name);
+        const std::filesystem::path file = folder() / zqNativePath(name);
+        std::error_code none;
+        const bool isName = name.find(u'/') == name.npos && zqLower(ZqString(name)).ends_with(u".kpc");
+        if (!found && isName && std::filesystem::exists(file, none)) found = load(QVXCore::toUtf16(file.native()));
+    }
+    if (why) *why = found ? zqOk : zqNoPlotConfig;
+    return found;
+}
+
+std::unique_ptr<ZqPlPlotConfig> Configurations::currentConfig()
+{
+    return current ? std::make_unique<ZqPlPlotConfig>(*current) : nullptr;
+}
+
+std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
+{
+    std::unique_ptr<ZqPlPlotConfig> config;
+    const std::filesystem::path file = zqNativePath(path);
+    std::error_code none;
+    std::ifstream in;
+    if (std::filesystem::is_regular_file(file, none) && std::filesystem::file_size(file, none) <= longestFile)
+        in.open(file);
+
+    ZqText wrong;
+    int number = 0;
+    for (std::string line; wrong.empty() && std::getline(in, line); ++number)
+        if (!line.empty() && line.front() != ';') wrong = follow(QVXCore::toUtf16(line), config);
+    if (wrong.empty() && !config) wrong = u"this is no plot configuration";
+    if (!wrong.empty()) {
+        terminal().complain(ZqString(path) + u":" + written(std::max(number, 1)) + u": " + ZqString(wrong));
+        return nullptr;
+    }
+    config->name = QVXCore::toUtf16(file.filename().native());
+    config->resolution[0] = config->resolution[1] = float(std::get<int32_t>(*config->option(u"Hardcopy_Resolution")));
+    config->plotsToFile = deviceFolder(*config).empty();
+    return config;
+}
+
+ZqStatus Configurations::save(const ZqPlPlotConfig& config, ZqText path)
+{
+    const ZqPlPlotConfig base = config.modelName == u"postscript" ? postScript() : pdf();
+    ZqString text = u"base=" + base.name + u"\n";
+    if (config.lineMerge) text += u"lineMerge=yes\n";
+    for (const auto& [name, option] : config.options) {
+        const auto old = base.options.find(name);
+        if (old == base.options.end() || old->second == option) continue;
+        text += name + u"=";
+        text += std::visit([](const auto& value) { return ZqString(written(value)); }, option) + u"\n";
+    }
+    const std::string bytes = QVXCore::toUtf8(text);
+    QVXCore::SavedFile file;
+    const bool saved = file.open(zqNativePath(path)) && file.write(bytes.data(), bytes.size()) && file.close();
+    return saved ? zqOk : zqNotWritable;
+}
+
+ZqString Configurations::standardName(int number)
+{
+    switch (number) {
+    case 2:
+        return u"QVX6 Folio.kpc";
+    case 8:
+        return u"QVXx Folio (XPS Compatible).kpc";
+    case 10:
+        return pdf().name;
+    default:
+        return {};
+    }
+}
+
+Configurations& configurations() { return the<Configurations>(); }
+
+ZqString deviceFolder(const ZqPlPlotConfig& config)
+{
+    const ZqString* const folder = findOption<ZqString>(config, u"folder");
+    return folder ? *folder : ZqString();
+}
+
+}
+
+ZqPlPlotConfigManager* zqplPlotConfigManagerPtr() { return &host::configurations(); }
+
+ZqPlOption* ZqPlPlotConfig::option(ZqText name)
+{
+    const auto found = options.find(name);
+    return found == options.end() ? nullptr : &found->second;
+}
+
+// "ANSI_A_(8.50_x_11.00_Inches)" reads better with blanks.
+ZqString ZqPlPlotConfig::localMediaName(ZqText canonical) const
+{
+    ZqString name(canonical);
+    std::replace(name.begin(), name.end(), u'_', u' ');
+    return name;
+}

@@ -1,0 +1,41 @@
+#include "host/plot/InternalServices.h"
+
+#include "host/drawing/Paper.h"
+#include "host/editor/Questions.h"
+
+#include <algorithm>
+
+namespace host {
+
+ZqStatus InternalServices::initLayout(ZqDbObjectId id)
+{
+    ZqStatus status;
+    const auto layout = zqdbOpen<ZqDbLayout>(id, zqForWrite, &status);
+    if (!layout || layout->paperWidth != 0 || layout->paperHeight != 0) return status;
+    const Paper& a4 = *findPaper(u"A4");
+    layout->canonicalMediaName = a4.name;
+    layout->paperWidth = a4.width;
+    layout->paperHeight = a4.height;
+    return zqOk;
+}
+
+ZqString InternalServices::getPlotFileName(const ZqPlPlotConfig* config, ZqText name, ZqText layout)
+{
+    ZqString part(layout);
+    std::replace(part.begin(), part.end(), u'/', u'_');
+    return ZqString(name) + u"-" + part + (config ? config->defaultExtension : u".pdf");
+}
+
+bool InternalServices::promptPlotFileName(ZqString& name)
+{
+    const auto answer = askText(u"Plot file <" + name + u">: ");
+    if (answer && !answer->empty()) name = *answer;
+    return answer.has_value();
+}
+
+int InternalServices::getWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)
+{
+    return askWindow(hasDefault, x0, y0, x1, y1) ? 0 : -4;
+}
+
+}

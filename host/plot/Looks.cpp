@@ -1,0 +1,135 @@
+#include "host/plot/Looks.h"
+
+#include "host/api/Paths.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace host {
+namespace {
+
+constexpr double thinnest = 0.05;     // millimetres, of lines
+constexpr double dot = 0.01;          // the length of a dash without length, which would be left out
+constexpr double finestPattern = 0.1; // millimetres; what is finer looks continuous, and takes viewers long
+
+uint32_t rgb(const ZqCmColor& color)
+{
+    switch (color.colorMethod()) {
+    case zqByColor:
+        return color.red() | uint32_t(color.green()) << 8 | uint32_t(color.blue()) << 16;
+    case zqByIndex:
+        return zqedGetRGB(color.colorIndex());
+    default:
+        return 0;
+    }
+}
+
+// Dashes and gaps by turns, beginning with a dash.
+ZqArray<double> byTurns(const ZqArray<double>& pattern)
+{
+    ZqArray<double> turns;
+    double leadingGap = 0;
+    for (const double length : pattern) {
+        const bool isGap = length < 0;
+        if (isGap && turns.empty())
+            leadingGap -= length;
+        else if (isGap == (turns.size() % 2 == 0))
+            turns.back() += std::abs(length);
+        else
+            turns.push_back(std::abs(length));
+    }
+    if (turns.size() % 2 == 1) turns.push_back(0);
+    if (!turns.empty()) turns.back() += leadingGap;
+    return turns;
+}
+
+}
+
+Look Looks::of(const ZqDbEntity& entity, const Look& outer, double unit)
+{
+    Look look;
+    look.layer = &layer(entity.layerId);
+    if (look.layer->isZero && outer.layer) look.layer = outer.layer;
+    look.pen.layer = look.layer->number;
+
+    if (entity.color.isByLayer())
+        look.pen.color = look.layer->color;
+    else
+        look.pen.color = entity.color.isByBlock() ? outer.pen.color : rgb(entity.color);
+
+    if (const uint32_t from = entity.transparency.value >> 24; from == 0)
+        look.pen.opacity = look.layer->opacity;
+    else
+        look.pen.opacity = from == 1 ? outer.pen.opacity : float(entity.transparency.alphaPercent());
+
+    look.weight = entity.lineWeight == -1 ? look.layer->weight : entity.lineWeight;
+    if (look.weight == -2) look.weight = outer.weight;
+    look.pen.width = float(std::max((look.weight < 0 ? 25 : look.weight) / 100.0, thinnest));
+
+    look.linetype = entity.linetypeId;
+    const auto kind = linetype(entity.linetypeId).kind;
+    if (kind == Linetype::byLayer) look.linetype = look.layer->linetype;
+    if (kind == Linetype::byBlock) look.linetype = outer.linetype;
+    look.pen.dashes = dashes(look.linetype, entity.linetypeScale * unit);
+    return look;
+}
+
+Layer& Looks::layer(ZqDbObjectId id)
+{
+    const auto [found, isNew] = layers_.try_emplace(id.value);
+    Layer& layer = found->second;
+    if (!isNew) return layer;
+
+    const auto record = zqdbOpen<ZqDbLayerTableRecord>(id);
+    const ZqDbLayerTableRecord none;
+    const ZqDbLayerTableRecord& from = record ? *record : none;
+    const ZqDbDatabase* const database = id.database();
+    layer = {.number = int(page_.layers.size()),
+        .color = rgb(from.color),
+        .opacity = float(from.transparency.alphaPercent()),
+        .weight = from.lineWeight,
+        .linetype = from.linetypeObjectId,
+        .isZero = !record || id == database->layerZero,
+        .isHidden = from.isOff || from.isFrozen || !from.isPlottable,
+        .isFrozen = from.isFrozen};
+
+    // Linked drawings may have layers of the same names.
+    ZqString name = record ? record->name : u"0";
+    if (CKqUiPathname path; database && database != drawing_ && path.Parse(database->fileName))
+        name = path.GetFilename() + u"|" + name;
+    page_.layers.push_back(name);
+    return layer;
+}
+
+const Looks::Linetype& Looks::linetype(ZqDbObjectId id)
+{
+    const auto [found, isNew] = linetypes_.try_emplace(id.value);
+    Linetype& linetype = found->second;
+    if (!isNew) return linetype;
+
+    const ZqDbDatabase* const database = id.database();
+    if (!database || id == database->byLayerLinetype)
+        linetype.kind = Linetype::byLayer;
+    else if (id == database->byBlockLinetype)
+        linetype.kind = Linetype::byBlock;
+    else if (const auto record = zqdbOpen<ZqDbLinetypeTableRecord>(id))
+        linetype.dashes = byTurns(record->dashes);
+    return linetype;
+}
+
+int Looks::dashes(ZqDbObjectId id, double scale)
+{
+    const ZqArray<double>& pattern = linetype(id).dashes;
+    if (pattern.empty()) return -1;
+    const auto [found, isNew] = dashes_.try_emplace({id.value, scale}, -1);
+    if (!isNew) return found->second;
+
+    const double length = std::accumulate(pattern.begin(), pattern.end(), 0.0) * scale;
+    if (!(length >= finestPattern && length < 1e6)) return -1;
+    found->second = int(page_.dashes.size());
+    for (double& dash : page_.dashes.emplace_back(pattern))
+        dash = std::max(dash * scale, dot);
+    return found->second;
+}
+
+}

@@ -1,0 +1,371 @@
+#include "host/plot/Painter.h"
+
+#include "host/plot/WideLine.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace host {
+namespace {
+
+constexpr size_t mostPoints = 100'000'000; // of a page
+constexpr int askedAgainAfter = 1000;      // entities
+constexpr size_t deepestNesting = 100;     // of blocks
+
+// Lines that lead farther than this beyond the paper, in millimetres, are cut there: file formats count in small
+// numbers, and viewers would count dashes for ever.
+constexpr double farOutside = 10'000;
+constexpr double largestLetter = 5'000; // larger ones are too much for the libraries that draw them
+
+using Rectangle = DisplayList::Rectangle;
+
+bool overlap(const Rectangle& a, const Rectangle& b)
+{
+    return a.left <= b.right && b.left <= a.right && a.bottom <= b.top && b.bottom <= a.top;
+}
+
+bool contains(const Rectangle& a, const Rectangle& b)
+{
+    return a.left <= b.left && a.bottom <= b.bottom && a.right >= b.right && a.top >= b.top;
+}
+
+Rectangle grown(const Rectangle& area, double by)
+{
+    return {area.left - by, area.bottom - by, area.right + by, area.top + by};
+}
+
+Rectangle boxAround(const ZqGePoint2d* points, size_t count)
+{
+    constexpr double far = std::numeric_limits<double>::max();
+    Rectangle box{far, far, -far, -far};
+    for (size_t i = 0; i < count; ++i)
+        box = {std::min(box.left, points[i].x), std::min(box.bottom, points[i].y), std::max(box.right, points[i].x),
+            std::max(box.top, points[i].y)};
+    return box;
+}
+
+bool isFlat(const PlaneMatrix& m) { return !(std::abs(m.xx * m.yy - m.xy * m.yx) > 1e-6); }
+
+// The part of a line within an area, in fractions of its length. None: from > to.
+struct Part {
+    double from = 0, to = 1;
+
+    void keep(double start, double way, double least, double most)
+    {
+        if (way == 0) {
+            if (start < least || start > most) to = -1;
+            return;
+        }
+        const double in = (least - start) / way, out = (most - start) / way;
+        from = std::max(from, std::min(in, out));
+        to = std::min(to, std::max(in, out));
+    }
+};
+
+}
+
+ZqGeMatrix3d viewMatrix(const ZqDbViewport& view)
+{
+    const ZqGeVector3d z = ZqGeVector3d(view.viewDirection).normalize();
+    const ZqGeVector3d x = z.perpVector();
+    ZqGeMatrix3d axes, twist;
+    axes.setCoordSystem(view.viewTarget, x, z.crossProduct(x), z);
+    twist.setToRotation(view.twist, {0, 0, 1});
+    return twist * axes.inverse();
+}
+
+Painter::Painter(
+    DisplayList& page, const ZqDbDatabase* drawing, const ZqGeMatrix3d& matrix, const Rectangle& area, double deviation)
+    : page_(page),
+      deviation_(deviation),
+      looks_(page, drawing),
+      matrices_{matrix},
+      unit_(scale())
+{
+    looks_.layer({});
+    show(area);
+}
+
+void Painter::show(const Rectangle& area)
+{
+    area_ = area;
+    clip_ = -1;
+    if (contains(area, {0, 0, page_.width, page_.height})) return;
+    clip_ = int(page_.clips.size());
+    page_.clips.push_back(area);
+}
+
+double Painter::scale() const
+{
+    const auto& m = matrices_.back().entry;
+    return std::max({std::hypot(m[0][0], m[1][0]), std::hypot(m[0][1], m[1][1]), std::hypot(m[0][2], m[1][2])});
+}
+
+bool Painter::draw(const ZqGiDrawable* drawable)
+{
+    const auto entity = zqrxCast<ZqDbEntity>(drawable);
+    if (!entity) {
+        drawable->worldDraw(&world_);
+        return isStopped();
+    }
+    if (++drawn_ % askedAgainAfter == 0)
+        isStopped_ = page_.points.size() + page_.texts.size() > mostPoints ||
+            (progress && (progress->isPlotCancelled() || progress->isSheetCancelled()));
+    if (isStopped_) return true;
+
+    const Look outer = look_;
+    look_ = looks_.of(*entity, outer, unit_);
+    look_.pen.clip = clip_;
+    if (entity->visibility == 0 && !look_.layer->isFrozen && path_.size() < deepestNesting) {
+        if (const auto viewport = zqrxCast<ZqDbViewport>(entity))
+            drawModel(*viewport);
+        else
+            drawNoted(*entity);
+    }
+    look_ = outer;
+    return isStopped();
+}
+
+// What draws itself is told to the metadata, with the block references around it.
+void Painter::drawNoted(const ZqDbEntity& entity)
+{
+    const int outerNode = node_;
+    if (metadata) {
+        ZqQXREntityInfo& info = metadata->currentEntityInfo();
+        info.entity = const_cast<ZqDbEntity*>(&entity);
+        info.path = path_;
+        info.uniqueId.clear();
+        for (const ZqDbObjectId id : path_)
+            info.uniqueId += id.handle() + u'-';
+        info.uniqueId += entity.objectId().handle();
+        metadata->notifyBeginEntity();
+        node_ = 0;
+        info.findNode(entity.objectId(), path_, node_);
+    }
+    path_.push_back(entity.objectId());
+    entity.worldDraw(&world_);
+    path_.pop_back();
+    if (metadata) metadata->notifyEndEntity();
+    node_ = outerNode;
+}
+
+void Painter::drawModel(const ZqDbViewport& viewport)
+{
+    const ZqDbDatabase* const drawing = viewport.objectId().database();
+    const auto model = zqdbOpen<ZqDbBlockTableRecord>(drawing ? drawing->modelSpace : ZqDbObjectId());
+    if (!model || !viewport.isOn || viewport.number == 1 || inModel_) return;
+
+    const ZqGeVector3d half{viewport.width / 2, viewport.height / 2, 0};
+    const ZqGePoint3d corners[] = {viewport.center - half, viewport.center + half};
+    const PlaneMatrix low = placed(corners[0], {}, {}), high = placed(corners[1], {}, {});
+    const auto [left, right] = std::minmax(low.x0, high.x0);
+    const auto [bottom, top] = std::minmax(low.y0, high.y0);
+    const Rectangle outerArea = area_, seen = common(area_, {left, bottom, right, top});
+    if (!(seen.left < seen.right && seen.bottom < seen.top)) return;
+
+    const int outerClip = clip_;
+    const double outerUnit = unit_;
+    std::map<Layer*, Layer> frozen;
+    for (const ZqDbObjectId id : viewport.frozenLayers) {
+        Layer& layer = looks_.layer(id);
+        frozen.emplace(&layer, layer);
+        layer.isHidden = layer.isFrozen = true;
+    }
+    ZqGeMatrix3d size, toCenter;
+    size.setToScaling({viewport.customScale, viewport.customScale, viewport.customScale});
+    toCenter.setToTranslation(viewport.center - ZqGePoint3d());
+    pushModelTransform(toCenter * size * viewMatrix(viewport));
+    unit_ = scale();
+    show(seen);
+    look_ = {};
+    inModel_ = true;
+
+    for (const ZqDbObjectId id : model->entities)
+        if (const auto entity = zqdbOpen<ZqDbEntity>(id); entity && draw(entity.get())) break;
+
+    inModel_ = false;
+    area_ = outerArea;
+    clip_ = outerClip;
+    unit_ = outerUnit;
+    popModelTransform();
+    for (const auto& [layer, before] : frozen)
+        *layer = before;
+}
+
+PlaneMatrix Painter::placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const
+{
+    const ZqGePoint3d o = ZqGePoint3d(origin).transformBy(matrices_.back());
+    const ZqGeVector3d a = ZqGeVector3d(x).transformBy(matrices_.back());
+    const ZqGeVector3d b = ZqGeVector3d(y).transformBy(matrices_.back());
+    return {a.x, a.y, b.x, b.y, o.x, o.y};
+}
+
+bool Painter::circle(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal)
+{
+    return circularArc(center, radius, normal, normal.perpVector(), 2 * std::numbers::pi);
+}
+
+bool Painter::circularArc(
+    const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal, const ZqGeVector3d& start, double sweep)
+{
+    ZqGeCircArc3d arc(center, normal, radius);
+    arc.refVec = start;
+    const ZqArray<ZqGePoint3d> points = arc.getSamplePoints(0, sweep, world_.deviation(center));
+    return polyline(int(points.size()), points.data());
+}
+
+bool Painter::polyline(int count, const ZqGePoint3d* points)
+{
+    return add(DisplayList::stroke, look_.pen, count, points);
+}
+
+bool Painter::polygon(int count, const ZqGePoint3d* points) { return add(DisplayList::fill, look_.pen, count, points); }
+
+bool Painter::pline(const ZqDbPolyline& line)
+{
+    const int vertices = int(line.vertices.size()), parts = line.closed ? vertices : vertices - 1;
+    if (vertices == 0) return isStopped();
+
+    // Arcs become chords, along which the width changes evenly.
+    ZqArray<WideCorner> corners{{line.getPointAt(0), 0, 0}};
+    for (int i = 0; i < parts; ++i) {
+        const ZqDbPolyline::Vertex& from = line.vertices[i];
+        corners.back().after = from.startWidth / 2;
+        ZqArray<ZqGePoint3d> way{{}, line.getPointAt((i + 1) % vertices)};
+        if (from.bulge != 0) {
+            const ZqGeCircArc3d arc = line.getArcSegAt(i);
+            way = arc.getSamplePoints(0, arc.endAng, world_.deviation(arc.center));
+        }
+        for (size_t j = 1; j < way.size(); ++j) {
+            const double width =
+                from.startWidth + (from.endWidth - from.startWidth) * double(j) / double(way.size() - 1);
+            corners.push_back({way[j], width / 2, width / 2});
+        }
+    }
+    if (line.closed && corners.size() > 1) {
+        corners.front().before = corners.back().before;
+        corners.pop_back();
+    } else {
+        corners.front().before = corners.front().after;
+        corners.back().after = corners.back().before;
+    }
+    return add(corners, line.closed, line.normal);
+}
+
+bool Painter::add(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal)
+{
+    double thinnest = std::numeric_limits<double>::max(), widest = 0;
+    ZqArray<ZqGePoint3d> points;
+    for (const WideCorner& corner : corners) {
+        thinnest = std::min({thinnest, corner.before, corner.after});
+        widest = std::max({widest, corner.before, corner.after});
+        points.push_back(corner.at);
+    }
+
+    DisplayList::Pen pen = look_.pen;
+    const ZqGeVector3d x = normal.perpVector();
+    const PlaneMatrix plane = placed({}, x, normal.crossProduct(x));
+    const double size = std::hypot(plane.xx, plane.yx);
+    const bool keepsShape = std::abs(size - std::hypot(plane.xy, plane.yy)) < size * 1e-6;
+    if (widest > 0 && thinnest == widest && keepsShape) {
+        pen.width = std::max(pen.width, float(2 * widest * size));
+        pen.angular = true;
+    } else if (widest > 0) {
+        for (const ZqArray<ZqGePoint3d>& area : wideLineAreas(corners, closed, normal))
+            polygon(int(area.size()), area.data());
+        if (thinnest > 0) return isStopped();
+    }
+    return add(closed ? DisplayList::closedStroke : DisplayList::stroke, pen, int(points.size()), points.data());
+}
+
+bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal, const ZqGeVector3d& direction,
+    ZqText text, const ZqGiTextStyle& style)
+{
+    const ZqGeVector3d along = ZqGeVector3d(direction).normalize();
+    const ZqGeVector3d up = normal.crossProduct(along) + along * std::tan(style.obliquingAngle);
+    const PlaneMatrix matrix = placed(position, along * (style.textSize * style.widthFactor), up * style.textSize);
+    const double height = std::hypot(matrix.xy, matrix.yy), width = std::hypot(matrix.xx, matrix.yx);
+    const double reach = 2 * height + 3 * width * double(text.size()); // no letter is wider than that
+    const Rectangle around = grown({matrix.x0, matrix.y0, matrix.x0, matrix.y0}, reach);
+    if (isHidden() || text.empty() || isFlat(matrix) || std::max(width, height) > largestLetter ||
+        !overlap(around, area_))
+        return isStopped();
+    page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});
+    page_.texts.push_back({ZqString(text), style.fileName, matrix});
+    return isStopped();
+}
+
+bool Painter::image(const ZqDbImage& image)
+{
+    const PlaneMatrix matrix = placed(image.origin, image.u, image.v);
+    if (isHidden() || isFlat(matrix)) return isStopped();
+    const auto file = zqdbOpen<ZqDbFileReference>(image.definition);
+    if (file && file->isLoaded) {
+        page_.items.push_back({look_.pen, node_, DisplayList::image, uint32_t(page_.images.size())});
+        page_.images.push_back({file->activeFileName, matrix});
+        return isStopped();
+    }
+
+    // Where something is missing, a frame says what.
+    const ZqGePoint3d right = image.origin + image.u, top = right + image.v;
+    const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
+    add(DisplayList::closedStroke, look_.pen, 4, frame);
+    const ZqString name = file ? file->sourceFileName : ZqString();
+    ZqGiTextStyle style;
+    style.textSize = std::min(image.v.length() / 3, image.u.length() / double(name.size() + 1));
+    const ZqGeVector3d normal = image.u.crossProduct(image.v).normalize();
+    return textStyled(image.origin + (image.u + image.v) * 0.1, normal, image.u, name, style);
+}
+
+bool Painter::add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points)
+{
+    if (isHidden() || count <= 0) return isStopped();
+    const size_t first = page_.points.size();
+    const auto& m = matrices_.back().entry;
+    for (const ZqGePoint3d* p = points; p != points + count; ++p)
+        page_.points.push_back({m[0][0] * p->x + m[0][1] * p->y + m[0][2] * p->z + m[0][3],
+            m[1][0] * p->x + m[1][1] * p->y + m[1][2] * p->z + m[1][3]});
+
+    const Rectangle box = boxAround(&page_.points[first], count);
+    const Rectangle most = grown(area_, farOutside);
+    if (!overlap(grown(box, pen.width * (pen.angular ? 5 : 1)), area_)) {
+        page_.points.resize(first);
+    } else if (contains(most, box)) {
+        page_.items.push_back({pen, node_, kind, uint32_t(first), uint32_t(count)});
+    } else if (kind == DisplayList::fill) {
+        for (size_t i = first; i < page_.points.size(); ++i)
+            page_.points[i] = {std::clamp(page_.points[i].x, -1e6, 1e6), std::clamp(page_.points[i].y, -1e6, 1e6)};
+        page_.items.push_back({pen, node_, kind, uint32_t(first), uint32_t(count)});
+    } else {
+        ZqArray<ZqGePoint2d> path(page_.points.begin() + ptrdiff_t(first), page_.points.end());
+        if (kind == DisplayList::closedStroke) path.push_back(path.front());
+        page_.points.resize(first);
+        addCut(pen, path, most);
+    }
+    return isStopped();
+}
+
+void Painter::addCut(const DisplayList::Pen& pen, const ZqArray<ZqGePoint2d>& path, const Rectangle& most)
+{
+    double pattern = 0;
+    if (pen.dashes >= 0)
+        for (const double dash : page_.dashes[pen.dashes])
+            pattern += dash;
+
+    for (size_t i = 0; i + 1 < path.size(); ++i) {
+        const ZqGePoint2d start = path[i], way{path[i + 1].x - start.x, path[i + 1].y - start.y};
+        Part part;
+        part.keep(start.x, way.x, most.left, most.right);
+        part.keep(start.y, way.y, most.bottom, most.top);
+        if (!(part.from <= part.to)) continue;
+        if (pattern > 0) { // whole patterns are left out, so that the dashes stay where they are
+            const double fraction = pattern / std::hypot(way.x, way.y);
+            part.from = std::floor(part.from / fraction) * fraction;
+        }
+        page_.items.push_back({pen, node_, DisplayList::stroke, uint32_t(page_.points.size()), 2});
+        for (const double at : {part.from, part.to})
+            page_.points.push_back({start.x + way.x * at, start.y + way.y * at});
+    }
+}
+
+}

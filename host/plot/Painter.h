@@ -1,0 +1,85 @@
+// Draws entities on a page: brings all that they draw to its place, and cuts it to what is seen there.
+#pragma once
+
+#include "host/api/Metadata.h"
+#include "host/api/PlotEngine.h"
+#include "host/plot/Looks.h"
+
+namespace host {
+
+struct WideCorner;
+
+// From the drawing to what its viewer sees: the target in the middle, x to the right, y up.
+ZqGeMatrix3d viewMatrix(const ZqDbViewport& view);
+
+class Painter final : public ZqGiGeometry {
+public:
+    // The matrix leads from the drawing to the page. Outside of the area nothing is seen. On the page, a chord may be off
+    // its curve by the deviation.
+    Painter(DisplayList& page, const ZqDbDatabase* drawing, const ZqGeMatrix3d& matrix,
+        const DisplayList::Rectangle& area, double deviation);
+
+    ZqQXRReactorMgr* metadata = nullptr; // hears of each entity
+    ZqPlPlotProgress* progress = nullptr;
+
+    // The user has cancelled, or there is more to draw than a page can hold. All drawing answers this.
+    bool isStopped() const { return isStopped_; }
+
+    bool draw(const ZqGiDrawable* drawable) override; // a viewport with all that it shows
+
+    void pushModelTransform(const ZqGeMatrix3d& matrix) override { matrices_.push_back(matrices_.back() * matrix); }
+    void popModelTransform() override { matrices_.pop_back(); }
+
+    bool circle(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal) override;
+    bool circularArc(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal, const ZqGeVector3d& start,
+        double sweep) override;
+    bool polyline(int count, const ZqGePoint3d* points) override;
+    bool pline(const ZqDbPolyline& line) override;
+    bool polygon(int count, const ZqGePoint3d* points) override;
+    bool textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal, const ZqGeVector3d& direction, ZqText text,
+        const ZqGiTextStyle& style) override;
+    bool image(const ZqDbImage& image) override;
+
+private:
+    class World : public ZqGiWorldDraw {
+    public:
+        explicit World(Painter& painter) : painter_(painter) {}
+        ZqGiGeometry& geometry() override { return painter_; }
+        double deviation(const ZqGePoint3d&) const override { return painter_.deviation_ / painter_.scale(); }
+
+    private:
+        Painter& painter_;
+    };
+
+    void drawNoted(const ZqDbEntity& entity);
+    void drawModel(const ZqDbViewport& viewport);
+    void show(const DisplayList::Rectangle& area);
+
+    double scale() const; // of the current matrix
+    PlaneMatrix placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const;
+    bool isHidden() const { return look_.layer && look_.layer->isHidden; }
+
+    bool add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
+    bool add(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal);
+    void addCut(const DisplayList::Pen& pen, const ZqArray<ZqGePoint2d>& path, const DisplayList::Rectangle& most);
+
+    DisplayList& page_;
+    const double deviation_;
+    World world_{*this};
+    Looks looks_;
+
+    ZqArray<ZqGeMatrix3d> matrices_;
+    DisplayList::Rectangle area_; // that is seen
+    int clip_ = -1;
+    double unit_; // the length of a drawing unit on the page, whatever blocks do
+
+    Look look_; // of the entity that is being drawn
+    int node_ = 0;
+    ZqQXREntityInfo::Path path_; // of the block references around it
+    bool inModel_ = false;
+
+    int drawn_ = 0;
+    bool isStopped_ = false;
+};
+
+}

@@ -1,0 +1,260 @@
+#include "host/api/PlotEngine.h"
+
+#include "host/api/Paths.h"
+#include "host/editor/Documents.h"
+#include "host/editor/Questions.h"
+#include "host/editor/Terminal.h"
+#include "host/plot/Configurations.h"
+#include "host/plot/PageSink.h"
+#include "host/plot/Sheet.h"
+#include "host/runtime/FailPoint.h"
+
+#include <fstream>
+#include <optional>
+#include <stdexcept>
+
+namespace host {
+namespace {
+
+class PlotObject : public ZqPlPlotObject {
+public:
+    void addReactor(ZqApPlotLayoutReactor* reactor) override { reactors.add(reactor); }
+    void removeReactor(ZqApPlotLayoutReactor* reactor) override { reactors.remove(reactor); }
+
+    ReactorList reactors;
+};
+
+// A file that is gone with its owner.
+struct TemporaryFile {
+    std::string path;
+
+    explicit TemporaryFile(ZqText extension) : path(zqNativePath(zqTempFileName(u"plot", extension))) {}
+    ~TemporaryFile()
+    {
+        std::error_code none;
+        std::filesystem::remove(path, none);
+    }
+    TemporaryFile(const TemporaryFile&) = delete;
+    TemporaryFile& operator=(const TemporaryFile&) = delete;
+};
+
+std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::string& path)
+{
+    if (config.modelName == u"postscript") return newPostScriptSink(path);
+    const bool* const layers = findOption<bool>(config, u"Include_Layer");
+    return newPdfSink(path, layers && *layers);
+}
+
+// What is plotted for a device goes to a file first, so that the device gets whole jobs only, and each copy alike.
+struct Device {
+    std::unique_ptr<SV_Plotter_IO> channel;
+    std::unique_ptr<TemporaryFile> file;
+    ZqString document, layout;
+    int copies;
+
+    bool send() const
+    {
+        for (int copy = 0; copy < copies; ++copy) {
+            channel->beginJob(document, layout, copy);
+            std::ifstream in(file->path, std::ios::binary);
+            char bytes[64 * 1024];
+            while (in.read(bytes, sizeof bytes), in.gcount() > 0 && channel->ready())
+                channel->write(bytes, size_t(in.gcount()));
+            if (!in.eof() || !channel->ready()) return false;
+            channel->endJob();
+            if (!channel->ready()) return false;
+        }
+        return true;
+    }
+};
+
+struct Document {
+    std::shared_ptr<const ZqPlPlotConfig> config;
+    std::unique_ptr<Device> device; // null: it becomes a file
+    std::unique_ptr<PageSink> sink; // null in a preview
+    int pages = 0;
+};
+
+// A plot info and its drawing may be gone when the next stage begins, so what is kept of them is shared or copied.
+struct Page {
+    ZqDbObjectId layout;
+    std::shared_ptr<const ZqDbPlotSettings> settings;
+    std::shared_ptr<ZqPlPlotConfig> config;
+    DisplayList items;
+    bool isDrawn = false;
+    bool isClosed = false;
+};
+
+class Engine : public ZqPlPlotEngine {
+public:
+    explicit Engine(std::optional<int> previewFlags) : previewFlags_(previewFlags) {}
+    ~Engine() override { endPlot(); }
+
+    ZqStatus beginPlot(ZqPlPlotProgress* progress) override;
+    ZqStatus endPlot() override;
+    ZqStatus beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool toFile, ZqText file) override;
+    ZqStatus endDocument() override;
+    ZqStatus beginPage(ZqPlPlotPageInfo& page, ZqPlPlotInfo& info, bool last) override;
+    ZqStatus endPage(int* pageStatus) override;
+    ZqStatus beginGenerateGraphics() override;
+    ZqStatus endGenerateGraphics() override;
+
+    void destroy() override { endPlot(); }
+    bool isPreview() const override { return previewFlags_.has_value(); }
+
+private:
+    int preview(const DisplayList& page) const;
+
+    const std::optional<int> previewFlags_;
+    ZqPlPlotProgress* progress_ = nullptr;
+    std::unique_ptr<PlotObject> plot_;
+    std::optional<Document> document_;
+    std::optional<Page> page_;
+};
+
+ZqStatus validated(ZqPlPlotInfo& info)
+{
+    return info.validatedSettings && info.validatedConfig ? zqOk : ZqPlPlotInfoValidator().validate(info);
+}
+
+ZqStatus Engine::beginPlot(ZqPlPlotProgress* progress)
+{
+    if (plot_ || failsHere("beginPlot")) return zqFailed;
+    progress_ = progress;
+    plot_ = std::make_unique<PlotObject>();
+    documents().plotReactors.notify<ZqApPlotReactor>([this](auto& reactor) { reactor.plotBegins(*plot_); });
+    return zqOk;
+}
+
+ZqStatus Engine::endPlot()
+{
+    if (!plot_) return zqOk;
+    page_.reset();
+    document_.reset();
+    configurations().current.reset();
+    documents().plotReactors.notify<ZqApPlotReactor>([this](auto& reactor) { reactor.plotEnded(*plot_); });
+    plot_.reset();
+    return failsHere("endPlot") ? zqFailed : zqOk;
+}
+
+ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool toFile, ZqText file)
+{
+    if (!plot_ || document_ || failsHere("beginDocument")) return zqFailed;
+    if (const ZqStatus status = validated(info); status != zqOk) return status;
+
+    Document document{info.validatedConfig, nullptr, nullptr};
+    if (!isPreview() && !toFile) {
+        const auto layout = zqdbOpen<ZqDbLayout>(info.layout);
+        document.device = std::make_unique<Device>(
+            Device{zqplNewPlotterChannel(), std::make_unique<TemporaryFile>(document.config->defaultExtension),
+                ZqString(name), layout ? layout->layoutName : ZqString(), copies});
+        try {
+            document.device->channel->attach(*document.config);
+        } catch (const std::runtime_error&) {
+            return zqDeviceNotReady;
+        }
+    }
+    if (!isPreview()) {
+        document.sink =
+            newSink(*document.config, document.device ? document.device->file->path : std::string(zqNativePath(file)));
+        if (!document.sink) return zqPlotFileError;
+    }
+    configurations().current = document.config;
+    document_ = std::move(document);
+    return zqOk;
+}
+
+ZqStatus Engine::endDocument()
+{
+    if (!document_) return zqOk;
+    const Document document = std::move(*document_);
+    document_.reset();
+    page_.reset();
+    configurations().current.reset();
+    if (failsHere("endDocument")) return zqPlotFileError;
+    if (document.pages == 0 || !document.sink) return zqOk;
+    if (!document.sink->finish()) return zqPlotFileError;
+    return !document.device || document.device->send() ? zqOk : zqDeviceNotReady;
+}
+
+ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool)
+{
+    if (!document_ || page_ || failsHere("beginPage")) return zqFailed;
+    if (const ZqStatus status = validated(info); status != zqOk) return status;
+    page_ = {info.layout, info.validatedSettings, info.validatedConfig, {}};
+    plot_->reactors.notify<ZqApPlotLayoutReactor>([this](auto& reactor) { reactor.plotterReady(*page_->config); });
+    return zqOk;
+}
+
+ZqStatus Engine::beginGenerateGraphics()
+{
+    if (!page_ || failsHere("beginGenerateGraphics")) return zqFailed;
+    page_->items = {};
+    const ZqStatus status = drawSheet(page_->layout, *page_->settings, *page_->config, progress_, page_->items);
+    page_->isDrawn = status == zqOk;
+    return status;
+}
+
+ZqStatus Engine::endGenerateGraphics()
+{
+    if (!page_) return zqOk;
+    if (failsHere("endGenerateGraphics")) return zqFailed;
+    page_->isClosed = page_->isDrawn;
+    return zqOk;
+}
+
+ZqStatus Engine::endPage(int* pageStatus)
+{
+    if (pageStatus) *pageStatus = 0;
+    if (!page_) return zqOk;
+    const Page page = std::move(*page_);
+    page_.reset();
+    if (failsHere("endPage")) return zqFailed;
+    if (!page.isClosed) return zqOk;
+
+    if (isPreview()) {
+        const int wish = preview(page.items);
+        if (pageStatus) *pageStatus = std::max(wish, 0);
+        return wish < 0 ? zqPlotFileError : zqOk;
+    }
+    if (!document_->sink->addPage(page.items)) return zqPlotFileError;
+    ++document_->pages;
+    return zqOk;
+}
+
+// Answers what the user wants next, as a page status, and -1 when there is nothing to show.
+int Engine::preview(const DisplayList& page) const
+{
+    const ZqString file = zqTempFileName(u"preview", u"pdf");
+    const auto sink = newPdfSink(zqNativePath(file), false);
+    if (!sink || !sink->addPage(page) || !sink->finish()) return -1;
+    terminal().print(u"Preview: " + file + u"\n");
+
+    ZqString ways;
+    if (*previewFlags_ & 2) ways += u"Next ";
+    if (*previewFlags_ & 4) ways += u"Previous ";
+    ways += u"Export Close";
+    ZqString prompt = ways;
+    std::replace(prompt.begin(), prompt.end(), u' ', u'/');
+    const auto answer = askKeyword(prompt + u" <Close>: ", ways);
+    if (answer == u"Export") return 1;
+    if (answer == u"Next") return 3;
+    return answer == u"Previous" ? 4 : 0;
+}
+
+}
+}
+
+ZqStatus ZqPlPlotFactory::createPublishEngine(std::unique_ptr<ZqPlPlotEngine>& engine)
+{
+    if (host::failsHere("createPlotEngine")) return zqFailed;
+    engine = std::make_unique<host::Engine>(std::nullopt);
+    return zqOk;
+}
+
+ZqStatus ZqPlPlotFactory::createPreviewEngine(std::unique_ptr<ZqPlPlotEngine>& engine, int flags)
+{
+    if (host::failsHere("createPlotEngine")) return zqFailed;
+    engine = std::make_unique<host::Engine>(flags);
+    return zqOk;
+}

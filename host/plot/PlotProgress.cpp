@@ -1,0 +1,53 @@
+#include "host/api/PlotEngine.h"
+#include "host/editor/Terminal.h"
+#include "qvxcore/Utf.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+
+namespace {
+
+// A line in the terminal that tells where the job is. It is gone when the job has ended.
+class TerminalProgress : public ZqPlPlotProgress {
+public:
+    ~TerminalProgress() override { show(u""); }
+
+    bool isPlotCancelled() override { return host::interrupted(); }
+    bool isSheetCancelled() override { return false; }
+    void setRange(int lower, int upper) override { lower_ = lower, upper_ = upper; }
+    void getRange(int& lower, int& upper) const override { lower = lower_, upper = upper_; }
+    void setPosition(int position) override { position_ = position; }
+    int position() const override { return position_; }
+
+    static void show(ZqText text)
+    {
+        if (isatty(STDERR_FILENO)) std::fprintf(stderr, "\r\033[K%s", QVXCore::toUtf8(text).c_str());
+    }
+
+private:
+    int lower_ = 0, upper_ = 1, position_ = 0;
+};
+
+ZqString number(int value) { return QVXCore::toUtf16(std::to_string(value)); }
+
+}
+
+PlotProgressHelper::PlotProgressHelper(CWnd*, bool, int, ZqPlPlotProgressDialog* dialog, bool, bool) : dialog_(dialog)
+{
+    if (dialog_) return;
+    terminal_ = std::make_unique<TerminalProgress>();
+    dialog_ = terminal_.get();
+}
+
+PlotProgressHelper::PlotProgressHelper(bool, ZqPlPlotProgressDialog* dialog) : dialog_(dialog) {}
+
+PlotProgressHelper::~PlotProgressHelper() = default;
+
+void PlotProgressHelper::SetProgressInfo(ZqText, ZqText title, int current, int total, int)
+{
+    if (terminal_)
+        TerminalProgress::show(ZqString(title) + u" (" + number(current + 1) + u" of " + number(total) + u")");
+}
+
+void PlotProgressHelper::SetPlotStatus(int, ZqPlPlotProgressDialog*) {}

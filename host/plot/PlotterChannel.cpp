@@ -1,0 +1,57 @@
+#include "host/api/Paths.h"
+#include "host/plot/Configurations.h"
+#include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace {
+
+constexpr size_t longestName = 80; // of a job, so that it fits in any alphabet
+
+// Each job becomes a file in the device's folder, where whatever drives the device finds it as soon as it is whole.
+class PlotterFolder : public SV_Plotter_IO {
+public:
+    void attach(const ZqPlPlotConfig& config) override
+    {
+        folder_ = zqNativePath(host::deviceFolder(config));
+        extension_ = config.defaultExtension;
+        std::error_code none;
+        if (folder_.empty() || !std::filesystem::is_directory(folder_, none))
+            throw std::runtime_error("there is no device " + QVXCore::toUtf8(config.name));
+    }
+
+    void beginJob(ZqText document, ZqText layout, int copy) override
+    {
+        CKqUiPathname path;
+        path.Parse(document);
+        ZqString name = path.GetFilename() + u"-" + ZqString(layout);
+        name.resize(std::min(name.size(), longestName));
+        std::replace_if(
+            name.begin(), name.end(), [](char16_t c) { return c < u' ' || c == u'/'; }, u'_');
+        if (name.front() == u'.') name.front() = u'_';
+
+        std::filesystem::path file;
+        std::error_code none;
+        do {
+            const ZqString number = QVXCore::toUtf16(std::to_string(++copy));
+            file = folder_ / zqNativePath(name + u"-" + number + extension_);
+        } while (std::filesystem::exists(file, none));
+        ready_ = !folder_.empty() && file_.open(file);
+    }
+
+    bool ready() const override { return ready_; }
+    void write(const void* data, size_t size) override { ready_ = ready_ && file_.write(data, size); }
+    void endJob() override { ready_ = file_.close() && ready_; }
+
+private:
+    std::filesystem::path folder_;
+    ZqString extension_;
+    QVXCore::SavedFile file_;
+    bool ready_ = false;
+};
+
+}
+
+std::unique_ptr<SV_Plotter_IO> zqplNewPlotterChannel() { return std::make_unique<PlotterFolder>(); }

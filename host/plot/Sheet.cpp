@@ -1,0 +1,169 @@
+#include "host/plot/Sheet.h"
+
+#include "host/drawing/Paper.h"
+#include "host/plot/Painter.h"
+#include "host/runtime/SystemRegistry.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace host {
+namespace {
+
+constexpr double inch = 25.4;
+constexpr double edge = 5; // millimetres that a drawing leaves free when it is fitted: printers cannot reach them
+
+using Rectangle = DisplayList::Rectangle;
+
+// What is plotted of a layout.
+struct Part {
+    Rectangle area;  // as its viewer sees it
+    bool isCut;      // what lies beside it is not shown
+    double edge = 0; // to be left free on paper
+};
+
+// The box around all that is shown; an empty one when there is nothing.
+Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view)
+{
+    constexpr double far = std::numeric_limits<double>::max();
+    Rectangle box{far, far, -far, -far};
+    DisplayList none;
+    Looks looks(none, nullptr);
+    for (const ZqDbObjectId id : contents.entities) {
+        const auto entity = zqdbOpen<ZqDbEntity>(id);
+        if (!entity || looks.layer(entity->layerId).isHidden) continue;
+        ZqGePoint3d min, max;
+        if (const auto viewport = zqrxCast<ZqDbViewport>(entity.get())) {
+            const ZqGeVector3d half{viewport->width / 2, viewport->height / 2, 0};
+            min = viewport->center - half;
+            max = viewport->center + half;
+        } else if (!entity->getGeomExtents(min, max)) {
+            continue;
+        }
+        for (int corner = 0; corner < 8; ++corner) {
+            ZqGePoint3d p{corner & 1 ? max.x : min.x, corner & 2 ? max.y : min.y, corner & 4 ? max.z : min.z};
+            p.transformBy(view);
+            box = {
+                std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x), std::max(box.top, p.y)};
+        }
+    }
+    return box.left <= box.right ? box : Rectangle{};
+}
+
+Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const ZqDbBlockTableRecord& contents,
+    const ZqGeMatrix3d& view, const ZqDbViewport* viewer, const PaperSize& page)
+{
+    if (settings.plotType == 4) {
+        const double* const w = settings.window;
+        return {{w[0], w[1], w[2], w[3]}, true};
+    }
+    if (settings.plotType == 0 && viewer && viewer->height > 0) {
+        const ZqGePoint3d center = ZqGePoint3d(viewer->viewTarget).transformBy(view);
+        const double up = viewer->height / 2, aside = up * page.width / page.height;
+        return {{center.x - aside, center.y - up, center.x + aside, center.y + up}, true};
+    }
+    if (layout.modelType || settings.plotType == 1) return {measure(contents, view), false, edge};
+    const PaperSize paper = paperSize(layout);
+    const double unit = layout.plotPaperUnits == 0 ? inch : 1;
+    return {{0, 0, paper.width / unit, paper.height / unit}, false};
+}
+
+// How that comes to lie on paper.
+struct Placing {
+    ZqGeMatrix3d matrix;
+    Rectangle seen;
+};
+
+Placing place(const Part& part, const ZqDbPlotSettings& settings, const PaperSize& paper)
+{
+    const double width = part.area.right - part.area.left, height = part.area.top - part.area.bottom;
+    double unit = settings.plotScale() * (settings.plotPaperUnits == 0 ? inch : 1);
+    ZqGeVector3d corner{settings.originX, settings.originY, 0};
+    if (!(unit > 0)) {
+        unit = std::min((paper.width - 2 * part.edge) / width, (paper.height - 2 * part.edge) / height);
+        if (!(unit > 0 && std::isfinite(unit))) unit = 1; // there is nothing to fit
+        corner = corner + ZqGeVector3d{part.edge, part.edge, 0};
+    }
+    if (settings.centered) corner = {(paper.width - width * unit) / 2, (paper.height - height * unit) / 2, 0};
+
+    ZqGeMatrix3d size, move, turn;
+    size.setToScaling({unit, unit, unit});
+    move.setToTranslation(corner - ZqGeVector3d{part.area.left, part.area.bottom, 0} * unit);
+    const Rectangle whole{0, 0, paper.width, paper.height};
+    Placing placing{move * size,
+        part.isCut ? common(whole, {corner.x, corner.y, corner.x + width * unit, corner.y + height * unit}) : whole};
+    if (settings.plotRotation % 4 >= 2) { // upside down
+        turn.setToRotation(std::numbers::pi, {0, 0, 1}, {paper.width / 2, paper.height / 2, 0});
+        const Rectangle seen = placing.seen;
+        placing = {turn * placing.matrix,
+            {paper.width - seen.right, paper.height - seen.top, paper.width - seen.left, paper.height - seen.bottom}};
+    }
+    return placing;
+}
+
+template<class T> T optionOf(ZqPlPlotConfig& config, ZqText name, T otherwise)
+{
+    const ZqPlOption* const option = config.option(name);
+    const T* const value = option ? std::get_if<T>(option) : nullptr;
+    return value ? *value : otherwise;
+}
+
+ZqQXRReactorMgr* metadataManager()
+{
+    void* const function = dynamicLinker().symbol(u"ZqFolioExtService", u"GetQXRReactorMgr");
+    return function ? reinterpret_cast<ZqQXRReactorMgr* (*)()>(function)() : nullptr;
+}
+
+}
+
+PaperSize paperSize(const ZqDbPlotSettings& settings)
+{
+    const Paper* const known = findPaper(settings.canonicalMediaName);
+    PaperSize paper =
+        known ? PaperSize{known->width, known->height} : PaperSize{settings.paperWidth, settings.paperHeight};
+    if (settings.plotRotation % 2 != 0) std::swap(paper.width, paper.height);
+    return paper;
+}
+
+ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, ZqPlPlotConfig& config,
+    ZqPlPlotProgress* progress, DisplayList& page)
+{
+    const auto layout = zqdbOpen<ZqDbLayout>(id);
+    const auto contents = zqdbOpen<ZqDbBlockTableRecord>(layout ? layout->blockTableRecordId : ZqDbObjectId());
+    if (!contents) return zqFailed;
+
+    const PaperSize paper = paperSize(settings);
+    page.width = paper.width;
+    page.height = paper.height;
+    page.name = optionOf(config, u"Sheet Name", ZqString());
+    page.multiply = config.lineMerge;
+    page.rasterLimit = optionOf(config, u"Raster_Limit", 0);
+    page.monochromeLimit = optionOf(config, u"Monochrome_Raster_Limit", 0);
+
+    // Who looks at model space may stand aside of it.
+    ZqGeMatrix3d view;
+    const auto viewer =
+        zqdbOpen<ZqDbViewport>(layout->modelType && !layout->viewports.empty() ? layout->viewports[0] : ZqDbObjectId());
+    if (viewer) {
+        ZqDbViewport fromOrigin(*viewer);
+        fromOrigin.viewTarget = {};
+        view = viewMatrix(fromOrigin);
+    }
+    const Part part = partOf(*layout, settings, *contents, view, viewer.get(), paper);
+    const Placing placing = place(part, settings, paper);
+
+    const double dot = inch / std::max(optionOf(config, u"Hardcopy_Resolution", int32_t(config.resolution[0])), 1);
+    Painter painter(page, id.database(), placing.matrix * view, placing.seen, dot / 4);
+    painter.progress = progress;
+    ZqQXRReactorMgr* const metadata = metadataManager();
+    if (metadata) {
+        metadata->notifyBeginSheet();
+        if (!metadata->currentSheetInfo().isExcluded) painter.metadata = metadata;
+    }
+    for (const ZqDbObjectId entity : contents->entities)
+        if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
+    if (metadata) metadata->notifyEndSheet();
+    return painter.isStopped() ? zqFailed : zqOk;
+}
+
+}

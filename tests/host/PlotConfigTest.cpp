@@ -1,0 +1,76 @@
+#include "PlotFixture.h"
+#include "host/runtime/Folders.h"
+
+class PlotConfig : public PlotFixture {
+protected:
+    ZqPlPlotConfigManager& configs = *zqplPlotConfigManagerPtr();
+};
+
+TEST_F(PlotConfig, areFoundByNameAndComeBackFromFiles)
+{
+    ZqStatus why;
+    EXPECT_EQ(configs.config(configs.standardName(10), &why)->defaultExtension, u".pdf");
+    EXPECT_EQ(why, zqOk);
+    for (const ZqText missing :
+        {configs.standardName(2), configs.standardName(8), ZqString(u"../home/Mine.kpc"), ZqString()}) {
+        EXPECT_EQ(configs.config(missing, &why), nullptr);
+        EXPECT_EQ(why, zqNoPlotConfig);
+    }
+
+    auto config = configs.config(u"postscript.kpc");
+    config->lineMerge = true;
+    *config->option(u"Hardcopy_Resolution") = 300;
+    *config->option(u"Include_Layer") = true;
+    *config->option(u"folder") = u"/srv/plotter";
+    ASSERT_EQ(configs.save(*config, QVXCore::toUtf16((host::folder() / "Mine.kpc").native())), zqOk);
+    const auto copy = configs.config(u"Mine.kpc");
+    ASSERT_TRUE(copy) << printed;
+    EXPECT_EQ(copy->name, u"Mine.kpc");
+    EXPECT_EQ(copy->modelName, u"postscript");
+    EXPECT_TRUE(copy->lineMerge);
+    EXPECT_EQ(copy->resolution[1], 300);
+    EXPECT_EQ(copy->options, config->options);
+    EXPECT_FALSE(copy->plotsToFile);
+}
+
+TEST_F(PlotConfig, aSlipInAFileGetsItsLine)
+{
+    struct Slip {
+        const char *text, *reason;
+    };
+    for (const Slip& slip : {Slip{"", ":1: this is no plot configuration"},
+             {"folder=/srv", ":1: base=... must come first"}, {"base=Nothing.kpc", ":1: there is no such base"},
+             {"base=PostScript.kpc\n\nHardcopy_Resolution=fine", ":3: no value for this option"},
+             {"base=KRT To PDF.kpc\nInclude_Layers=yes", ":2: there is no such option"}}) {
+        printed.clear();
+        writeFile(host::folder() / "Slip.kpc", slip.text);
+        EXPECT_EQ(configs.config(u"Slip.kpc"), nullptr);
+        EXPECT_EQ(printed, folder / "home/Slip.kpc" + slip.reason + "\n");
+    }
+}
+
+TEST_F(PlotConfig, onlyDevicesAreBoundToTheirPapers)
+{
+    open(R"x(
+        <layout name="Known" media="ANSI_B_(17.00_x_11.00_Inches)"/>
+        <layout name="Own" paper="500 3000"/>
+        <layout name="Unset"/>)x");
+    ZqPlPlotInfoValidator validator;
+    struct Case {
+        ZqText layout, config;
+        ZqStatus status;
+        unsigned problems;
+    };
+    for (const Case& expected : {Case{u"Known", u"PostScript.kpc", zqOk, 0}, {u"Own", u"KRT To PDF.kpc", zqOk, 0},
+             {u"Own", u"PostScript.kpc", zqNoMatchingPaper, 1}, {u"Unset", u"KRT To PDF.kpc", zqNoMatchingPaper, 16}}) {
+        ZqPlPlotInfo info;
+        info.layout = layout(expected.layout);
+        info.deviceOverride = configs.config(expected.config);
+        EXPECT_EQ(validator.validate(info), expected.status);
+        EXPECT_EQ(validator.customSizeProblems(info), expected.problems);
+        EXPECT_EQ(info.validatedConfig != nullptr, expected.status == zqOk);
+    }
+    ZqPlPlotInfo info;
+    info.layout = layout(u"Known");
+    EXPECT_EQ(validator.validate(info), zqNoPlotConfig);
+}

@@ -1,0 +1,205 @@
+#include "PlotFixture.h"
+#include "WriteLimit.h"
+#include "host/runtime/Folders.h"
+
+namespace {
+
+constexpr const char* twoSheets = R"(
+    <layout name="Ground" config="KRT To PDF.kpc" media="A4" plot="layout" scale="1:1">
+      <text at="10 10" height="5">Ground</text>
+    </layout>
+    <layout name="First" config="PostScript.kpc" media="A3" plot="layout" scale="1:1">
+      <text at="10 10" height="5">First</text>
+    </layout>)";
+
+// Writes down what it hears.
+struct Listener : ZqApSmartPlotReactor, ZqApPlotLayoutReactor {
+    std::string& heard;
+
+    explicit Listener(std::string& heard) : heard(heard) {}
+
+    void plotBegins(ZqPlPlotObject& plot) override
+    {
+        heard += "begins ";
+        plot.addReactor(this);
+    }
+    void plotEnded(ZqPlPlotObject& plot) override
+    {
+        heard += "ended ";
+        plot.removeReactor(this);
+    }
+    void plotterReady(ZqPlPlotConfig& config) override
+    {
+        heard += "ready ";
+        *config.option(u"Sheet Name") = u"As heard";
+    }
+    ZqRxClass* isA() const override { return ZqApSmartPlotReactor::isA(); }
+};
+
+}
+
+class PlotEngine : public PlotFixture {
+protected:
+    PlotEngine() { open(twoSheets); }
+};
+
+TEST_F(PlotEngine, makesOneDocumentOfSheetsFromSeveralDrawings)
+{
+    std::string heard;
+    const std::string file = folder / "both.pdf";
+    {
+        const Listener listener(heard);
+        ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
+        {
+            ZqPlPlotInfo info = validInfo(u"Ground");
+            ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
+            EXPECT_EQ(addPage(info), zqOk);
+        }
+        EXPECT_EQ(zqplPlotConfigManagerPtr()->currentConfig()->name, u"KRT To PDF.kpc");
+        drawing.reset();
+        open(twoSheets);
+        ZqPlPlotInfo info = validInfo(u"First");
+        EXPECT_EQ(addPage(info), zqOk);
+        EXPECT_FALSE(std::filesystem::exists(file));
+        EXPECT_EQ(engine->endDocument(), zqOk);
+        EXPECT_EQ(engine->endPlot(), zqOk);
+    }
+    EXPECT_EQ(heard, "begins ready ready ended ");
+    EXPECT_EQ(pdfText(file), "Ground\n\fFirst\n\f");
+    EXPECT_NEAR(pageSizes(file).at(1).first, 420, 0.01);
+    EXPECT_EQ(zqplPlotConfigManagerPtr()->currentConfig(), nullptr);
+}
+
+TEST_F(PlotEngine, endsWithoutABeginChangeNothing)
+{
+    int status = 9;
+    EXPECT_EQ(engine->endGenerateGraphics(), zqOk);
+    EXPECT_EQ(engine->endPage(&status), zqOk);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(engine->endDocument(), zqOk);
+    EXPECT_EQ(engine->endPlot(), zqOk);
+    EXPECT_EQ(engine->beginGenerateGraphics(), zqFailed);
+}
+
+TEST_F(PlotEngine, whateverFailsTheOldFileStays)
+{
+    const std::string file = folder / "plan.pdf";
+    const auto plotTo = [&] {
+        ZqPlPlotInfo info;
+        info.layout = layout(u"Ground");
+        ZqStatus status = engine->beginPlot(nullptr);
+        if (status == zqOk) status = engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file));
+        if (status == zqOk) status = addPage(info);
+        if (status == zqOk) status = engine->endDocument();
+        engine->destroy();
+        return status;
+    };
+    writeFile(file, "old");
+    failAt(0);
+    ASSERT_EQ(plotTo(), zqOk);
+    const int calls = callsThatCanFail();
+    EXPECT_GT(calls, 6);
+    const auto filesBefore = folder.files();
+    for (int i = 1; i <= calls; ++i) {
+        writeFile(file, "old");
+        failAt(i);
+        const ZqStatus status = plotTo();
+        EXPECT_EQ(readFile(file) == "old", status != zqOk) << i;
+    }
+    failAt(0);
+    {
+        writeFile(file, "old");
+        const WriteLimit limit(1000);
+        EXPECT_EQ(plotTo(), zqPlotFileError);
+    }
+    EXPECT_EQ(readFile(file), "old");
+    EXPECT_EQ(folder.files(), filesBefore);
+}
+
+TEST_F(PlotEngine, aCancelledSheetIsLeftOut)
+{
+    struct Impatient : ZqPlPlotProgress {
+        bool isPlotCancelled() override { return false; }
+        bool isSheetCancelled() override { return cancelled; }
+        void setRange(int, int) override {}
+        void getRange(int&, int&) const override {}
+        void setPosition(int) override {}
+        int position() const override { return 0; }
+        bool cancelled = false;
+    } user;
+    std::string lines;
+    for (int i = 0; i < 3000; ++i)
+        lines += R"(<line from="0 0" to="9 9"/>)";
+    open(twoSheets + (R"(<layout name="Long" media="A4">)" + lines + "</layout>"));
+
+    const std::string file = folder / "plan.pdf";
+    ASSERT_EQ(engine->beginPlot(&user), zqOk);
+    ZqPlPlotInfo info = validInfo(u"Ground");
+    ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
+    EXPECT_EQ(addPage(info), zqOk);
+    info.layout = layout(u"Long");
+    user.cancelled = true;
+    EXPECT_EQ(addPage(info), zqFailed);
+    EXPECT_EQ(engine->endDocument(), zqOk);
+    EXPECT_EQ(pageSizes(file).size(), 1u);
+}
+
+TEST_F(PlotEngine, devicesGetEachCopyWhole)
+{
+    std::filesystem::create_directory(folder / "spool");
+    writeFile(
+        host::folder() / "Plotter.kpc", "; in the hall\nbase=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
+    ZqPlPlotInfo info;
+    info.layout = layout(u"First");
+    info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
+    ASSERT_TRUE(info.deviceOverride) << printed;
+    EXPECT_FALSE(info.deviceOverride->plotsToFile);
+
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
+        ASSERT_EQ(engine->beginDocument(info, u"/plans/../plan.krt", 2, false, u""), zqOk);
+        EXPECT_EQ(addPage(info), zqOk);
+        EXPECT_TRUE(std::filesystem::is_empty(folder / "spool") || time > 0);
+        EXPECT_EQ(engine->endDocument(), zqOk);
+        EXPECT_EQ(engine->endPlot(), zqOk);
+    }
+    for (const char* name : {"plan-First-1.ps", "plan-First-2.ps", "plan-First-3.ps", "plan-First-4.ps"}) {
+        const std::string job = readFile(folder / "spool/" + name);
+        EXPECT_TRUE(job.starts_with("%!PS-Adobe-3.0\n")) << name;
+        EXPECT_NE(job.find("\n%%PageBoundingBox: "), job.npos);
+    }
+
+    std::filesystem::remove_all(folder / "spool");
+    ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
+    EXPECT_EQ(engine->beginDocument(info, u"plan.krt", 1, false, u""), zqDeviceNotReady);
+}
+
+TEST_F(PlotEngine, aPreviewShowsThePageAndAsksHowToGoOn)
+{
+    struct Way {
+        int flags;
+        ZqText answer;
+        int status;
+    };
+    for (const Way& way : {Way{6, u"N", 3}, {6, u"prev", 4}, {0, u"Export", 1}, {0, u"Close", 0}, {2, u"", 0}}) {
+        ASSERT_EQ(ZqPlPlotFactory::createPreviewEngine(engine, way.flags), zqOk);
+        EXPECT_TRUE(engine->isPreview());
+        ZqPlPlotInfo info = validInfo(u"Ground");
+        ZqPlPlotPageInfo page;
+        printed.clear();
+        answer({way.answer});
+        int status = -1;
+        ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
+        EXPECT_EQ(engine->beginDocument(info, u"plan.krt", 1, false, u""), zqOk);
+        EXPECT_EQ(engine->beginPage(page, info, true), zqOk);
+        EXPECT_EQ(engine->beginGenerateGraphics(), zqOk);
+        EXPECT_EQ(engine->endGenerateGraphics(), zqOk);
+        EXPECT_EQ(engine->endPage(&status), zqOk);
+        EXPECT_EQ(status, way.status) << printed;
+        EXPECT_EQ(printed.find("Next") != printed.npos, (way.flags & 2) != 0);
+        EXPECT_EQ(printed.find("Previous") != printed.npos, (way.flags & 4) != 0);
+
+        const size_t start = printed.find('/');
+        EXPECT_EQ(pdfText(printed.substr(start, printed.find('\n') - start)), "Ground\n\f");
+    }
+}

@@ -1,0 +1,119 @@
+#include "PlotFixture.h"
+
+class Sheet : public PlotFixture {};
+
+TEST_F(Sheet, comesToItsPlaceOnPaper)
+{
+    // An area of 4 by 2 m; the paper is 297 by 210 mm, or 210 by 297.
+    struct Case {
+        const char* setup;
+        double width, height;
+        PdfPage::Box ink;
+    };
+    const Case cases[] = {
+        {R"(paper="297 210" plot="window" window="1000 1000 3000 2000" scale="1:20")", 297, 210, {0, 0, 100, 50}},
+        {R"(paper="297 210" plot="window" window="0 0 6000 4000" scale="1:50" centered="yes")", 297, 210,
+            {108.5, 85, 188.5, 125}},
+        {R"(media="A4" rotation="90" plot="window" window="0 0 6000 4000" scale="1:50" origin="10 20")", 297, 210,
+            {30, 40, 110, 80}},
+        {R"(media="A4" rotation="180" plot="window" window="0 0 6000 4000" scale="1:50")", 210, 297,
+            {110, 237, 190, 277}},
+        {R"(paper="297 210" paperunits="inches" plot="extents" scale="1:1000")", 297, 210, {0, 0, 101.6, 50.8}},
+        {R"(media="A4" plot="extents" scale="fit")", 210, 297, {5, 5, 205, 105}},
+        {R"(paper="300 200" plot="display" scale="fit")", 300, 200, {50, 50, 250, 150}},
+    };
+    for (const Case& expected : cases) {
+        SCOPED_TRACE(expected.setup);
+        open(std::string("<layout name=\"Model\" model=\"yes\" config=\"KRT To PDF.kpc\" ") + expected.setup +
+            R"(><view target="3000 2000" height="4000"/><hatch points="1000 1000 5000 1000 5000 3000 1000 3000"/></layout>)");
+        const std::string file = plot(u"Model");
+        EXPECT_NEAR(pageSizes(file).at(0).first, expected.width, 0.01);
+        EXPECT_NEAR(pageSizes(file).at(0).second, expected.height, 0.01);
+        const PdfPage::Box ink = PdfPage(file).ink({0, 0, expected.width, expected.height});
+        EXPECT_NEAR(ink.left, expected.ink.left, 0.11);
+        EXPECT_NEAR(ink.bottom, expected.ink.bottom, 0.11);
+        EXPECT_NEAR(ink.right, expected.ink.right, 0.11);
+        EXPECT_NEAR(ink.top, expected.ink.top, 0.11);
+    }
+}
+
+TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
+{
+    // Each line is drawn at its own height, from 10 to 90 mm.
+    open(R"(
+        <linetype name="Dashed" dashes="10 -5"/>
+        <layer name="0" color="#000000"/>
+        <layer name="Red" color="1" weight="100" linetype="Dashed"/>
+        <layer name="Blue" color="#0000ff" weight="200" transparency="50"/>
+        <layer name="Off" off="yes"/><layer name="Frozen" frozen="yes"/><layer name="Silent" plot="no"/>
+        <block name="Inside">
+          <line from="10 0" to="90 0"/>
+          <line from="10 5" to="90 5" color="byblock" weight="byblock" linetype="ByBlock"/>
+          <line from="10 10" to="90 10" layer="Blue"/>
+        </block>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="100 200" plot="layout" scale="1:1">
+          <line layer="Red" from="10 10" to="90 10"/>
+          <line layer="Red" from="10 20" to="90 20" color="3" weight="50" linetype="Continuous"/>
+          <line layer="Red" from="10 30" to="90 30" ltscale="2"/>
+          <line layer="Off" from="10 40" to="90 40"/>
+          <line layer="Silent" from="10 42" to="90 42"/>
+          <line from="10 44" to="90 44" visible="no"/>
+          <insert block="Inside" at="0 50" layer="Red" color="5" weight="300"/>
+          <insert block="Inside" at="0 70" layer="Off"/>
+          <insert block="Inside" at="0 90" layer="Frozen"/>
+          <polyline layer="Blue" transparency="0" points="10 110 90 110 90 120" width="4"/>
+        </layout>)");
+    const PdfPage page(plot(u"Sheet"));
+
+    struct Line {
+        double y;
+        uint32_t color;
+        double width;
+        double firstDash; // where it ends; 90: there is none
+    };
+    for (const Line& line :
+        {Line{10, 0xFF0000, 1, 20}, {20, 0x00FF00, 0.5, 90}, {30, 0xFF0000, 1, 30}, {50, 0xFF0000, 1, 20},
+            {55, 0xFF00FF, 3, 20}, {60, 0x8080FF, 2, 90}, {80, 0x8080FF, 2, 90}, {110, 0x0000FF, 4, 90}}) {
+        SCOPED_TRACE(line.y);
+        EXPECT_NEAR(page.color(15, line.y), line.color, 0x010101);
+        const PdfPage::Box across = page.ink({15, line.y - 2.4, 16, line.y + 2.4});
+        EXPECT_NEAR(across.top - across.bottom, line.width, 0.11);
+        EXPECT_NEAR(page.ink({5, line.y - 0.1, line.firstDash + 3, line.y + 0.1}).right, line.firstDash, 2);
+    }
+    const auto isEmpty = [&](double bottom, double top) { return !(page.ink({0, bottom, 100, top}).left < 100); };
+    EXPECT_TRUE(isEmpty(35, 48));
+    EXPECT_TRUE(isEmpty(65, 78)); // of a block that is off, only what lies on a layer of its own is seen
+    EXPECT_TRUE(isEmpty(85, 105));
+    EXPECT_EQ(page.color(91.8, 108.2), 0x0000FFu); // the corner of a wide polyline is sharp
+}
+
+TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
+{
+    open(R"(
+        <layer name="Grid" color="1"/>
+        <layout name="Model" model="yes">
+          <hatch points="0 0 1000 0 1000 500 0 500"/>
+          <line layer="Grid" from="-1e11 -100" to="1e11 -100" weight="100"/>
+        </layout>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="300 200" plot="layout" scale="1:1">
+          <viewport at="50 50" size="60 60" target="500 250" scale="1:10"/>
+          <viewport at="150 50" size="60 60" target="500 250" scale="1:50" frozen="Grid" twist="90"/>
+          <viewport at="250 50" size="60 60" target="500 250" scale="1:50" on="no"/>
+          <viewport at="50 150" size="60 60" target="500 250" scale="1:50" direction="0 -1 0"/>
+          <viewport at="150 150" size="60 60" target="500 250" scale="1:20"/>
+        </layout>)");
+    const PdfPage page(plot(u"Sheet"));
+    const auto expectInk = [&](PdfPage::Box area, PdfPage::Box expected) {
+        SCOPED_TRACE(testing::Message() << area.left << ", " << area.bottom);
+        const PdfPage::Box ink = page.ink(area);
+        EXPECT_NEAR(ink.left, expected.left, 0.11);
+        EXPECT_NEAR(ink.bottom, expected.bottom, 0.11);
+        EXPECT_NEAR(ink.right, expected.right, 0.11);
+        EXPECT_NEAR(ink.top, expected.top, 0.11);
+    };
+    expectInk({0, 0, 100, 100}, {20, 25, 80, 75}); // cut at its edges
+    expectInk({100, 0, 200, 100}, {145, 40, 155, 60});
+    EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right);
+    expectInk({100, 100, 200, 200}, {120, 132, 180, 162.5});
+    EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a line from end to end of the world
+}
