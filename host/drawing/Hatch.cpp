@@ -79,7 +79,8 @@ bool ZqDbHatch::worldDraw(ZqGiWorldDraw* draw) const
         return true;
     }
 
-    const ZqGeVector3d along = plane.direction(angle), across = plane.direction(angle + std::numbers::pi / 2);
+    const ZqGeVector3d along = plane.direction(angle);
+    const ZqGeVector3d across = plane.y * std::cos(angle) - plane.x * std::sin(angle);
     for (size_t i = 0; i + 1 < lines.size(); i += 2) {
         const ZqGePoint3d start = plane.origin + across * (lines[i].line * spacing);
         const ZqGePoint3d ends[] = {start + along * lines[i].along, start + along * lines[i + 1].along};

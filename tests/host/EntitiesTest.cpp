@@ -1,0 +1,163 @@
+#include "host/testing/HostFixture.h"
+#include "qvxcore/Utf.h"
+
+#include <array>
+
+class Entities : public HostFixture {
+protected:
+    // Model space with a few entities, and blocks that they may show.
+    const ZqDbBlockTableRecord& model(const std::string& entities)
+    {
+        writeFile(folder / "plan.krt",
+            "<drawing version=\"1\"><block name=\"Step\" base=\"1 0\"><line from=\"1 0\" to=\"3 1\"/>"
+            "<attdef tag=\"A\" at=\"900 900\" height=\"9\">unseen</attdef></block><block name=\"Stair\">"
+            "<insert block=\"Step\" at=\"0 0\"/><insert block=\"Step\" at=\"2 1\"/></block>"
+            "<layout name=\"Model\">" +
+                entities + "</layout></drawing>");
+        EXPECT_EQ(drawing.readKrtFile(QVXCore::toUtf16(folder / "plan.krt")), zqOk) << printed;
+        return *zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace);
+    }
+
+    ZqDbDatabase drawing;
+};
+
+TEST_F(Entities, areAsLargeAsWhatTheyDraw)
+{
+    struct Case {
+        const char* entity;
+        double minX, minY, maxX, maxY;
+    };
+    const Case cases[] = {
+        {"<line from=\"1 5\" to=\"3 2\"/>", 1, 2, 3, 5}, {"<circle at=\"5 5\" radius=\"2\"/>", 3, 3, 7, 7},
+        {"<circle at=\"5 5\" radius=\"2\" normal=\"1 0 0\"/>", 5, 3, 5, 7}, // seen from its edge
+        {"<arc at=\"0 0\" radius=\"10\" start=\"45\" end=\"180\"/>", -10, 0, 7.0710678, 10},
+        {"<arc at=\"0 0\" radius=\"10\" start=\"270\" end=\"90\"/>", 0, -10, 10, 10},
+        {"<polyline points=\"0 0 10 0\" width=\"2\"/>", 0, -1, 10, 1},
+        {"<polyline points=\"0 0 10 0\" widths=\"0 4 0 0\"/>", 0, -2, 10, 2},
+        {"<polyline points=\"0 0 10 0\" bulges=\"1 0\"/>", 0, -5, 10, 0},
+        {"<polyline points=\"0 0 10 0\" bulges=\"-1 0\" width=\"2\"/>", -1, 0, 11, 6},
+        {"<polyline points=\"0 0 4 0 4 4\" bulges=\"0 0 1\" closed=\"yes\"/>", -0.8284271, 0, 4, 4.8284271},
+        {"<hatch points=\"0 0 10 0\" bulges=\"1 1\"/>", 0, -5, 10, 5},
+        {"<insert block=\"Step\" at=\"10 10\"/>", 10, 10, 12, 11},
+        {"<insert block=\"Step\" at=\"10 10\" scale=\"10 -1\" rotation=\"90\"/>", 10, 10, 11, 30},
+        {"<insert block=\"Stair\" at=\"0 0\" scale=\"2\"/>", 0, 0, 8, 4},
+        {"<insert block=\"Step\" at=\"1 1\" normal=\"0 0 -1\"/>", -1, 1, 1, 2}, // seen from behind
+    };
+    for (const auto& [entity, minX, minY, maxX, maxY] : cases) {
+        SCOPED_TRACE(entity);
+        ZqGePoint3d min, max;
+        ASSERT_TRUE(zqdbOpen<ZqDbEntity>(model(entity).entities.at(0))->getGeomExtents(min, max));
+        EXPECT_NEAR(min.x, minX, 1e-3);
+        EXPECT_NEAR(min.y, minY, 1e-3);
+        EXPECT_NEAR(max.x, maxX, 1e-3);
+        EXPECT_NEAR(max.y, maxY, 1e-3);
+    }
+    ZqGePoint3d min, max;
+    const auto hidden = zqdbOpen<ZqDbEntity>(model("<circle at=\"5 5\" radius=\"2\" visible=\"no\"/>").entities.at(0));
+    EXPECT_FALSE(hidden->getGeomExtents(min, max));
+}
+
+TEST_F(Entities, textEndsWhereItIsAligned)
+{
+    const auto& entities = model("<text at=\"100 0\" height=\"10\">Hall</text>"
+                                 "<text at=\"100 0\" height=\"10\" align=\"center\">Hall</text>"
+                                 "<text at=\"100 0\" height=\"10\" align=\"right\" width=\"2\">Hall</text>")
+                               .entities;
+    ZqGePoint3d min[3], max[3];
+    for (int i = 0; i < 3; ++i)
+        ASSERT_TRUE(zqdbOpen<ZqDbText>(entities.at(i))->getGeomExtents(min[i], max[i]));
+    const double width = max[0].x - min[0].x;
+    EXPECT_NEAR(min[0].x, 100, 1e-6);
+    EXPECT_NEAR(max[0].y, 10, 1);
+    EXPECT_NEAR(min[1].x, 100 - width / 2, 1e-6);
+    EXPECT_NEAR(min[2].x, 100 - 2 * width, 1e-6);
+}
+
+namespace {
+
+// Notes what is drawn on it, in the coordinates of whoever draws.
+class Pad : public ZqGiWorldDraw {
+public:
+    struct Notes : ZqGiGeometry {
+        explicit Notes(Pad& pad) : pad(pad) {}
+
+        void pushModelTransform(const ZqGeMatrix3d&) override {}
+        void popModelTransform() override {}
+        bool circle(const ZqGePoint3d&, double, const ZqGeVector3d&) override { return false; }
+        bool circularArc(const ZqGePoint3d&, double, const ZqGeVector3d&, const ZqGeVector3d&, double) override
+        {
+            return false;
+        }
+        bool polyline(int, const ZqGePoint3d* points) override
+        {
+            lines.push_back({points[0].x, points[0].y, points[1].x, points[1].y});
+            return false;
+        }
+        bool pline(const ZqDbPolyline&) override { return false; }
+        bool polygon(int count, const ZqGePoint3d*) override { return corners += count, false; }
+        bool textStyled(
+            const ZqGePoint3d&, const ZqGeVector3d&, const ZqGeVector3d&, ZqText text, const ZqGiTextStyle&) override
+        {
+            texts += text;
+            return false;
+        }
+        bool image(const ZqDbImage&) override { return false; }
+        bool draw(const ZqGiDrawable* drawable) override { return drawable->worldDraw(&pad), false; }
+
+        Pad& pad;
+        ZqArray<std::array<double, 4>> lines;
+        int corners = 0;
+        ZqString texts;
+    } notes{*this};
+
+    ZqGiGeometry& geometry() override { return notes; }
+    double deviation(const ZqGePoint3d&) const override { return 1; }
+};
+
+}
+
+TEST_F(Entities, hatchesGoRoundWhatTheyLeaveOut)
+{
+    const std::string notched = "<hatch points=\"0 0 10 0 10 10 6 10 6 5 4 5 4 10 0 10\"";
+    Pad lined, filled, dense;
+    zqdbOpen<ZqDbEntity>(model(notched + " spacing=\"2.5\"/>").entities.at(0))->worldDraw(&lined);
+    const ZqArray<std::array<double, 4>> expected{
+        {0, 0, 10, 0}, {0, 2.5, 10, 2.5}, {0, 5, 4, 5}, {6, 5, 10, 5}, {0, 7.5, 4, 7.5}, {6, 7.5, 10, 7.5}};
+    EXPECT_EQ(lined.notes.lines, expected);
+
+    zqdbOpen<ZqDbEntity>(model(notched + "/>").entities.at(0))->worldDraw(&filled);
+    EXPECT_EQ(filled.notes.corners, 8);
+    zqdbOpen<ZqDbEntity>(model(notched + " spacing=\"1e-9\"/>").entities.at(0))->worldDraw(&dense);
+    EXPECT_EQ(dense.notes.corners, 8); // nobody could tell it from a filled one
+}
+
+TEST_F(Entities, attributesAreShownAsTheDrawingSays)
+{
+    const auto& insert =
+        model("<insert block=\"Step\" at=\"0 0\"><attribute tag=\"A\" at=\"0 0\" height=\"1\">a</attribute>"
+              "<attribute tag=\"B\" at=\"0 0\" height=\"1\" invisible=\"yes\">b</attribute></insert>");
+    const ZqText shown[] = {u"", u"a", u"ab"};
+    for (drawing.attmode = 0; drawing.attmode < 3; ++drawing.attmode) {
+        Pad pad;
+        zqdbOpen<ZqDbEntity>(insert.entities.at(0))->worldDraw(&pad);
+        EXPECT_EQ(pad.notes.texts, shown[drawing.attmode]);
+    }
+}
+
+TEST_F(Entities, textsFollowTheirFields)
+{
+    const auto& entities =
+        model("<text at=\"0 0\" field=\"file\">old</text><text at=\"0 0\" field=\"layout\">old</text>"
+              "<text at=\"0 0\">old</text><insert block=\"Step\" at=\"0 0\">"
+              "<attribute tag=\"A\" at=\"0 0\" field=\"date\">old</attribute></insert>")
+            .entities;
+    const auto textOf = [](ZqDbObjectId id) { return zqdbOpen<ZqDbText>(id)->text; };
+    drawing.evaluateFields(2); // not one of the occasions that the drawing wants
+    EXPECT_EQ(textOf(entities[0]), u"old");
+    drawing.evaluateFields(4);
+    EXPECT_EQ(textOf(entities[0]), u"plan.krt");
+    EXPECT_EQ(textOf(entities[1]), u"Model");
+    EXPECT_EQ(textOf(entities[2]), u"old");
+    EXPECT_EQ(textOf(zqdbOpen<ZqDbBlockReference>(entities[3])->attributes.at(0)).size(), 10u);
+    EXPECT_EQ(drawing.dbmod, 0);
+}
