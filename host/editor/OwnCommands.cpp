@@ -15,12 +15,6 @@
 namespace host {
 namespace {
 
-void refuse(ZqText reason)
-{
-    terminal().complain(reason);
-    commands().fail();
-}
-
 OpenDrawing* currentDrawing()
 {
     OpenDrawing* const drawing = documents().find(documents().currentDocument());
@@ -60,13 +54,7 @@ bool saveUnderName(OpenDrawing& drawing)
     ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
     CKqUiPathname name;
     if (name.Parse(path) && name.GetExtension().empty()) path += u".krt";
-    std::error_code none;
-    const bool replaces = path != drawing.fileName && exists(zqNativePath(path), none);
-    if (replaces && terminal().isInteractive() && zqMessageBox(path + u" exists. Replace it?", u"Save", 4) != 6) {
-        commands().cancel();
-        return false;
-    }
-    return save(drawing, path);
+    return (path == drawing.fileName || mayReplace(path)) && save(drawing, path);
 }
 
 bool saveQuickly(OpenDrawing& drawing)
@@ -155,6 +143,11 @@ void setLayout()
 
 void quit() { commands().stopped = closeAllDrawings(); }
 
+void plot()
+{
+    if (OpenDrawing* const drawing = currentDrawing()) plotSelectedLayouts(*drawing);
+}
+
 void setAutoPublish()
 {
     if (const auto show = publishing<void(CWnd*)>(u"ZqPlAutoPublishDlg"))
@@ -171,6 +164,22 @@ void publishLayouts()
         refuse(u"The publishing module is not loaded");
 }
 
+}
+
+void refuse(ZqText reason)
+{
+    terminal().complain(reason);
+    commands().fail();
+}
+
+bool mayReplace(ZqText path)
+{
+    std::error_code none;
+    if (!terminal().isInteractive() || !exists(zqNativePath(path), none)) return true;
+    const auto answer = askKeyword(ZqString(path) + u" exists. Replace it? [Yes/No] <No>: ", u"Yes No");
+    if (answer == u"Yes") return true;
+    commands().cancel();
+    return false;
 }
 
 bool openDrawing(ZqText path)
@@ -203,6 +212,7 @@ void addOwnCommands(Commands& commands)
         {u"QSAVE", quickSave},
         {u"SETVAR", setVariable},
         {u"LAYOUT", setLayout},
+        {u"PLOT", plot},
         {u"QUIT", quit},
         {u"AUTOPUBLISHSETTINGS", setAutoPublish},
         {u"PUBLISHLAYOUTS", publishLayouts},

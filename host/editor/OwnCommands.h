@@ -6,7 +6,17 @@
 namespace host {
 
 class Commands;
+class OpenDrawing;
+
 void addOwnCommands(Commands& commands);
+
+// The command that runs cannot do what it is for.
+void refuse(ZqText reason);
+
+// Asks before a file is replaced, if somebody is there to ask.
+bool mayReplace(ZqText path);
+
+void plotSelectedLayouts(OpenDrawing& drawing);
 
 // Opens a drawing, or makes a new one when there is no path. False: it has told why not.
 bool openDrawing(ZqText path);

@@ -75,6 +75,26 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
         EXPECT_EQ(run(arguments), shown) << arguments;
 }
 
+TEST_F(Program, plotsTheSelectedLayouts)
+{
+    writeFile(folder / "plan.krt",
+        R"(<drawing version="1">
+             <layout name="Model" model="yes" tab="0"><line from="0 0" to="100 100"/></layout>
+             <layout name="Roof" tab="2" media="A3" config="Lost.kpc"/>
+             <layout name="Ground" tab="1" media="A3" current="yes"/>
+           </drawing>)");
+    EXPECT_EQ(
+        run("plan.krt -c PLOT -c ''"), "Plot file <plan-Ground.pdf>: \nWrote plan-Ground.pdf\nEnded: PLOT\nBye\n0");
+    EXPECT_EQ(run("plan.krt -c LAYOUT -c 'Ground;Model' -c PLOT -c both.pdf"),
+        "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both.pdf\nWrote both.pdf\n"
+        "Ended: PLOT\nBye\n0");
+    EXPECT_TRUE(readFile(folder / "both.pdf").starts_with("%PDF"));
+    EXPECT_EQ(run("plan.krt -c PLOT -c no/such.pdf"),
+        "Plot file <plan-Ground.pdf>: no/such.pdf\nno/such.pdf: cannot be written\nBye\n1");
+    EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
+        "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found\nBye\n1");
+}
+
 // In a terminal it asks for commands, and Ctrl-C leaves a question without ending the program.
 TEST_F(Program, talksWithAUser)
 {

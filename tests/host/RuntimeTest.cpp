@@ -1,3 +1,4 @@
+#include "Example.h"
 #include "host/testing/HostFixture.h"
 
 #include <sys/stat.h>
@@ -88,6 +89,13 @@ TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
     EXPECT_EQ(zqRegValues(ZqCurrentUser, u"A"), (ZqArray<ZqString>{u"x", u"y"}));
     const std::string file = folder / "home/registry";
     EXPECT_EQ(printed, file + ":3: no setting, left out\n" + file + ":4: no setting, left out\n");
+}
+
+TEST_F(Runtime, usersRegisterModulesInTheSettings)
+{
+    std::filesystem::create_directory(folder / "home");
+    writeFile(folder / "home/registry", example("zqhost.md", "[Software"));
+    EXPECT_EQ(zqrxReadRegisteredSpecialModules(u"Modules"), ZqArray<ZqString>{u"/opt/checks/libchecks.so"});
 }
 
 TEST_F(Runtime, settingsThatCannotBeKeptAreReported)

@@ -1,0 +1,120 @@
+#include "host/api/Editor.h"
+#include "host/api/Paths.h"
+#include "host/api/PlotEngine.h"
+#include "host/editor/Documents.h"
+#include "host/editor/OwnCommands.h"
+#include "host/editor/Terminal.h"
+#include "host/plot/InternalServices.h"
+#include "host/runtime/The.h"
+
+#include <algorithm>
+
+namespace host {
+namespace {
+
+ZqString nameOf(ZqDbObjectId id)
+{
+    const auto layout = zqdbOpen<ZqDbLayout>(id);
+    return layout ? layout->layoutName : ZqString();
+}
+
+ZqString reason(ZqStatus status)
+{
+    switch (status) {
+    case zqPlotFileError:
+        return u": cannot be written";
+    case zqDeviceNotReady:
+        return u": the device is not ready";
+    case zqNoPlotConfig:
+        return u": its plot configuration was not found";
+    case zqNoMatchingPaper:
+        return u": the device does not have its paper";
+    default:
+        return u": plotting failed";
+    }
+}
+
+// In the order of their tabs. Without any the current one is meant.
+ZqArray<ZqDbObjectId> selectedLayouts(const ZqDbDatabase& drawing)
+{
+    std::vector<std::pair<int, ZqDbObjectId>> selected;
+    if (const auto layouts = zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary))
+        for (const auto& [name, id] : layouts->entries)
+            if (const auto layout = zqdbOpen<ZqDbLayout>(id); layout && layout->tabSelected)
+                selected.emplace_back(layout->tabOrder, id);
+    std::stable_sort(selected.begin(), selected.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    ZqArray<ZqDbObjectId> ids;
+    for (const auto& [tab, id] : selected)
+        ids.push_back(id);
+    if (ids.empty()) ids.push_back(drawing.currentLayout);
+    return ids;
+}
+
+// A layout that was never set up becomes an A4 page, and one without a device a PDF.
+ZqStatus prepare(OpenDrawing& drawing, ZqPlPlotInfo& sheet)
+{
+    drawing.pushDbmod();
+    the<InternalServices>().initLayout(sheet.layout);
+    drawing.popDbmod();
+    auto& configs = *zqplPlotConfigManagerPtr();
+    const auto layout = zqdbOpen<ZqDbLayout>(sheet.layout);
+    if (layout && layout->plotCfgName.empty()) sheet.deviceOverride = configs.config(configs.standardName(10));
+    return ZqPlPlotInfoValidator().validate(sheet);
+}
+
+ZqStatus plotPage(ZqPlPlotEngine& engine, ZqPlPlotInfo& sheet, bool last)
+{
+    ZqPlPlotPageInfo page;
+    ZqStatus status = engine.beginPage(page, sheet, last);
+    if (status == zqOk) status = engine.beginGenerateGraphics();
+    if (status == zqOk) status = engine.endGenerateGraphics();
+    const ZqStatus end = engine.endPage(nullptr);
+    return status == zqOk ? end : status;
+}
+
+// The engine drops whatever is open when it goes.
+ZqStatus plotAll(ZqArray<ZqPlPlotInfo>& sheets, ZqText drawing, ZqText file)
+{
+    std::unique_ptr<ZqPlPlotEngine> engine;
+    ZqStatus status = ZqPlPlotFactory::createPublishEngine(engine);
+    if (status != zqOk) return status;
+    PlotProgressHelper progress(nullptr, false, int(sheets.size()), nullptr, true, false);
+    status = engine->beginPlot(progress.get_progdlg());
+    if (status == zqOk) status = engine->beginDocument(sheets.front(), drawing, 1, !file.empty(), file);
+    for (size_t i = 0; i < sheets.size() && status == zqOk; ++i) {
+        progress.SetProgressInfo(drawing, nameOf(sheets[i].layout), int(i), int(sheets.size()), 2);
+        status = plotPage(*engine, sheets[i], i + 1 == sheets.size());
+    }
+    if (status == zqOk) status = engine->endDocument();
+    return status == zqOk ? engine->endPlot() : status;
+}
+
+}
+
+void plotSelectedLayouts(OpenDrawing& drawing)
+{
+    ZqArray<ZqPlPlotInfo> sheets;
+    for (const ZqDbObjectId id : selectedLayouts(*drawing.database())) {
+        ZqPlPlotInfo& sheet = sheets.emplace_back();
+        sheet.layout = id;
+        const ZqStatus status = prepare(drawing, sheet);
+        if (status != zqOk) return refuse(nameOf(id) + reason(status));
+    }
+
+    CKqUiPathname path;
+    path.Parse(drawing.fileName);
+    const ZqPlPlotConfig& config = *sheets.front().validatedConfig;
+    ZqString file;
+    if (config.plotsToFile) {
+        auto& services = the<InternalServices>();
+        file = services.getPlotFileName(&config, path.GetFilename(), nameOf(sheets.front().layout));
+        if (!services.promptPlotFileName(file) || !mayReplace(file)) return;
+    }
+    const ZqStatus status = plotAll(sheets, path.GetBasename(), file);
+    if (status != zqOk)
+        refuse(interrupted() ? u"Cancelled" : (file.empty() ? config.deviceName : file) + reason(status));
+    else
+        zqutPrintf((file.empty() ? u"Sent to " + config.deviceName : u"Wrote " + file) + u'\n');
+}
+
+}
