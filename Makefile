@@ -1,9 +1,9 @@
 # The commands for everyday work. CMake does the building; what a fresh Debian machine lacks is installed first.
 
-BUILD_TOOLS := g++ cmake ninja-build pkg-config zlib1g-dev libexpat1-dev libsqlite3-dev libjpeg-dev libcairo2-dev \
+BUILD_TOOLS := g++ cmake ninja-build pkg-config zlib1g-dev libexpat1-dev libjpeg-dev libcairo2-dev \
                libpango1.0-dev libqpdf-dev fonts-dejavu-core
 TEST_TOOLS  := libgtest-dev python3 zip unzip 7zip libxml2-utils poppler-utils
-BENCH_TOOLS := libxml2-dev
+BENCH_TOOLS := libxml2-dev libsqlite3-dev
 
 PRESET ?= release
 FLAGS  ?=

@@ -1,0 +1,87 @@
+// Holds one object that need not be in memory: the memory manager may move it to its store, and the next access brings it
+// back. So a pointer that a proxy gives is for use at once, not to be kept.
+//
+// The archive turns an object into a record of the store and back, with two static operations:
+//     std::uint32_t save(QVXOutputAdapter& store, const T& object, std::uint32_t key); // returns the record's key
+//     void load(QVXInputAdapter& store, std::uint32_t key, T& object);                 // into an object just made
+#pragma once
+
+#include "qvxcore/MemoryManager.h"
+
+#include <cstdint>
+#include <memory>
+#include <mutex>
+
+namespace QVXCore {
+
+template<class T, class Archive> class QVXProxy : public QVXMemoryManager::tInfoHolderBase {
+public:
+    QVXProxy() = default; // the object is made with the first access
+    QVXProxy(const QVXProxy& other)
+    {
+        if (other.record_ || other.key_) attach(std::make_unique<T>(*other), true);
+    }
+    QVXProxy& operator=(const QVXProxy&) = delete;
+    ~QVXProxy() override { free(); }
+
+    // Only what is accessed through a proxy that is not const counts as changed.
+    const T* operator->() const { return const_cast<QVXProxy*>(this)->access(); }
+    const T& operator*() const { return *operator->(); }
+    T* operator->()
+    {
+        T* const object = access();
+        record_->modified = true;
+        return object;
+    }
+
+    bool isLoaded() const { return record_; }
+    void load()
+    {
+        if (record_) return;
+        const std::lock_guard lock(QVXMemoryManager::instance().mutex());
+        auto object = std::make_unique<T>();
+        if (key_) Archive::load(store(), key_, *object);
+        attach(std::move(object), key_ == 0);
+    }
+    void save() override
+    {
+        if (record_ && record_->modified) key_ = Archive::save(store(), *object(), key_);
+    }
+    void unload() override
+    {
+        const std::lock_guard lock(QVXMemoryManager::instance().mutex());
+        save();
+        free();
+    }
+
+private:
+    static QVXPagingAdapter& store() { return QVXMemoryManager::instance().strategy().store(); }
+
+    T* object() const { return static_cast<T*>(record_->object); }
+
+    T* access()
+    {
+        load();
+        record_->stamp = QVXMemoryManager::nextStamp();
+        return object();
+    }
+    void attach(std::unique_ptr<T> object, bool modified)
+    {
+        auto& manager = QVXMemoryManager::instance();
+        const std::lock_guard lock(manager.mutex());
+        record_ = manager._acquireInfoHolder();
+        *record_ = {object.release(), this, QVXMemoryManager::nextStamp(), modified};
+    }
+    void free()
+    {
+        if (!record_) return;
+        delete object();
+        QVXMemoryManager::releaseInfoHolder(record_);
+        record_ = nullptr;
+    }
+
+    QVXMemoryManager::tInfoHolder* record_ = nullptr; // while the object is in memory
+    std::uint32_t key_ = 0;                           // of the stored object, 0 if it was never stored
+};
+
+}

@@ -1,0 +1,42 @@
+// Keeps records in a private temporary file, which nobody else can see and which goes with the process. The file only
+// grows: what is saved again gets a new place, so a write that fails harms nothing that was there.
+#pragma once
+
+#include "qvxcore/PagingAdapter.h"
+#include "qvxcore/StandardFileDescriptor.h"
+
+#include <memory>
+#include <utility>
+#include <vector>
+
+namespace QVXCore {
+
+class QVXPageFile : public QVXPagingAdapter {
+public:
+    void load(std::uint32_t key, std::vector<std::byte>& bytes) override;
+    std::uint32_t save(const std::vector<std::byte>& bytes, std::uint32_t key) override;
+    void begin() override { inBatch_ = true; }
+    void commit() override;
+    void rollback() override;
+
+private:
+    struct Place {
+        std::uint64_t offset = UINT64_MAX; // of a record that was never written
+        std::uint64_t size = 0;
+    };
+
+    std::unique_ptr<QVXStandardFileDescriptor> file_; // from the first save on
+    std::uint64_t end_ = 0;
+    std::vector<Place> places_{1}; // by key; there is no key 0
+
+    bool inBatch_ = false;
+    std::vector<std::byte> batch_;
+    std::vector<std::pair<std::uint32_t, Place>> batchPlaces_;
+
+    // The part of the file that was read last. Neighbours are often asked for one after the other.
+    std::vector<std::byte> window_;
+    std::uint64_t windowStart_ = 0;
+    std::uint64_t windowEnd_ = 0;
+};
+
+}

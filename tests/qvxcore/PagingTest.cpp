@@ -1,0 +1,169 @@
+#include "qvxcore/Proxy.h"
+#include "qvxcore/paging/PageFile.h"
+
+#include "MessageOf.h"
+#include "TempFolder.h"
+#include "WriteLimit.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <utility>
+
+using namespace QVXCore;
+
+namespace {
+
+struct Number {
+    static inline int alive = 0;
+    static inline int saved = 0;
+
+    int value = 0;
+
+    Number() { ++alive; }
+    Number(const Number& other) : value(other.value) { ++alive; }
+    ~Number() { --alive; }
+};
+
+struct Archive {
+    static std::uint32_t save(QVXOutputAdapter& store, const Number& number, std::uint32_t key)
+    {
+        ++Number::saved;
+        std::vector<std::byte> bytes(sizeof number.value);
+        std::memcpy(bytes.data(), &number.value, bytes.size());
+        return store.save(bytes, key);
+    }
+    static void load(QVXInputAdapter& store, std::uint32_t key, Number& number)
+    {
+        std::vector<std::byte> bytes;
+        store.load(key, bytes);
+        ASSERT_EQ(bytes.size(), sizeof number.value);
+        std::memcpy(&number.value, bytes.data(), bytes.size());
+    }
+};
+
+using Proxy = QVXProxy<Number, Archive>;
+
+int valueOf(const Proxy& proxy) { return proxy->value; }
+
+}
+
+TEST(Proxy, onlyTheObjectsUsedLastStayInMemory)
+{
+    std::vector<Proxy> proxies(4096);
+    for (int i = 0; i < 4095; ++i)
+        proxies[i]->value = i;
+    EXPECT_EQ(Number::alive, 4095);
+    EXPECT_EQ(valueOf(proxies[0]), 0);
+    proxies[4095]->value = 4095;
+    EXPECT_EQ(Number::alive, 410);
+    EXPECT_TRUE(proxies[0].isLoaded());
+    EXPECT_FALSE(proxies[1].isLoaded());
+    for (int i = 0; i < 4096; ++i)
+        ASSERT_EQ(valueOf(proxies[i]), i);
+    proxies.clear();
+    EXPECT_EQ(Number::alive, 0);
+}
+
+TEST(Proxy, storesOnlyWhatWasChanged)
+{
+    Number::saved = 0;
+    Proxy proxy;
+    proxy->value = 1;
+    proxy.unload();
+    EXPECT_EQ(valueOf(proxy), 1);
+    proxy.unload();
+    EXPECT_EQ(Number::saved, 1);
+    proxy->value = 2;
+    proxy.unload();
+    EXPECT_EQ(Number::saved, 2);
+
+    Proxy copy(proxy);
+    copy->value = 3;
+    copy.unload();
+    EXPECT_EQ(valueOf(proxy), 2);
+    EXPECT_EQ(valueOf(copy), 3);
+    EXPECT_FALSE(Proxy(Proxy()).isLoaded());
+}
+
+TEST(Proxy, losesNothingWhenTheDiskIsFull)
+{
+    std::vector<Proxy> proxies(5000);
+    for (int i = 0; i < 5000; ++i)
+        proxies[i]->value = i;
+    int changed = 0;
+    std::u16string message;
+    {
+        const WriteLimit full(0);
+        message = messageOf<QVXIOException>([&] {
+            for (; changed < 5000; ++changed)
+                proxies[changed]->value = -changed;
+        });
+    }
+    EXPECT_EQ(message, u"Insertion failed");
+    EXPECT_GT(changed, 0);
+    for (int i = 0; i < 5000; ++i)
+        ASSERT_EQ(valueOf(proxies[i]), i < changed ? -i : i);
+}
+
+TEST(PagingStrategy, followsItsMarksAtOnce)
+{
+    struct Strategy : QVXNruStrategy {
+        using QVXNruStrategy::QVXNruStrategy;
+        int lowUse = 0;
+        void notifyLowUse(QVXMemoryManager&) override { ++lowUse; }
+    };
+    QVXMemoryManager& manager = QVXMemoryManager::instance();
+    QVXPagingStrategyBase& usual = manager.strategy();
+    Strategy strategy(usual.store());
+    manager.setStrategy(strategy);
+
+    std::vector<Proxy> proxies(100);
+    for (Proxy& proxy : proxies)
+        proxy->value = 1;
+    strategy.setLow(20);
+    EXPECT_EQ(manager.inUse(), 100u);
+    strategy.setHigh(50);
+    EXPECT_EQ(manager.inUse(), 20u);
+    strategy.setHigh(10);
+    EXPECT_EQ(strategy.low(), 10u);
+    EXPECT_EQ(manager.inUse(), 10u);
+    strategy.setLow(30);
+    EXPECT_EQ(strategy.high(), 30u);
+
+    strategy.setLow(4);
+    strategy.lowUse = 0;
+    proxies.clear();
+    EXPECT_EQ(strategy.lowUse, 2); // with one object left, and with none
+    manager.setStrategy(usual);
+}
+
+TEST(PageFile, keepsRecordsOfAllSizesUnseen)
+{
+    const TempFolder folder;
+    setenv("TMP", folder.path().c_str(), 1);
+    const auto record = [](int i, int version) {
+        return std::vector<std::byte>(i * i * version % 20'000, std::byte(i + version));
+    };
+    QVXPageFile file;
+    for (int i = 1; i <= 300; ++i)
+        EXPECT_EQ(file.save(record(i, 1), 0), static_cast<std::uint32_t>(i));
+    file.begin();
+    for (int i = 1; i <= 300; i += 2)
+        file.save(record(i, 2), i);
+    file.commit();
+    file.begin();
+    file.save(record(1, 3), 1);
+    const std::uint32_t undone = file.save(record(1, 3), 0);
+    file.rollback();
+
+    std::vector<std::byte> bytes;
+    for (int i = 1; i <= 300; ++i) {
+        const int k = i * 7 % 300 + 1; // all of them, in another order
+        file.load(k, bytes);
+        ASSERT_EQ(bytes, record(k, k % 2 ? 2 : 1)) << k;
+    }
+    for (const std::uint32_t key : {0u, undone, undone + 1})
+        EXPECT_EQ(messageOf<QVXIOException>([&] { file.load(key, bytes); }), u"Move cursor failed");
+    EXPECT_EQ(folder.files(), 0u);
+}
