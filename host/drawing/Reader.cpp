@@ -1,17 +1,15 @@
 #include "host/drawing/Reader.h"
-#include "host/api/Paths.h"
 #include "host/drawing/Attributes.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Links.h"
 #include "host/drawing/Paper.h"
 #include "host/drawing/Plane.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/TextFiles.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <charconv>
-#include <cstdio>
 #include <cstring>
 #include <expat.h>
 
@@ -151,24 +149,6 @@ const Reader::Element Reader::elements[] = {
     {"variable", drawing, leaf, &Reader::startVariable},
     {"drawing", top, drawing, &Reader::startDrawing},
 };
-
-std::string wholeFile(ZqText path, uint64_t most)
-{
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
-        std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
-    if (!file) throw Slip(std::strerror(errno));
-    constexpr size_t chunk = 1 << 16;
-    std::string bytes;
-    for (size_t got = chunk; got == chunk;) {
-        const size_t old = bytes.size();
-        bytes.resize(old + chunk);
-        got = std::fread(bytes.data() + old, 1, chunk, file.get());
-        bytes.resize(old + got);
-        if (bytes.size() > most) throw Slip("too large, with all that is linked to it");
-    }
-    if (std::ferror(file.get())) throw Slip(std::strerror(errno));
-    return bytes;
-}
 
 Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
     : drawing_(drawing),

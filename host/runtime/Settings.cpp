@@ -1,6 +1,7 @@
 #include "host/api/Registry.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/TextFiles.h"
 #include "host/runtime/The.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
@@ -24,32 +25,16 @@ struct Key {
 
 std::string escape(ZqText text)
 {
-    std::string escaped;
-    for (const char c : QVXCore::toUtf8(text)) {
-        static constexpr char digits[] = "0123456789ABCDEF";
-        if (static_cast<unsigned char>(c) >= ' ' && c != '%' && c != '=')
-            escaped += c;
+    std::string line;
+    for (const char c : QVXCore::toUtf8(text))
+        if (uint8_t(c) >= ' ' && c != '%' && c != '=')
+            line += c;
         else
-            escaped += {'%', digits[c >> 4], digits[c & 15]};
-    }
-    return escaped;
+            line += host::escaped(c);
+    return line;
 }
 
-ZqString unescape(std::string_view text)
-{
-    std::string plain;
-    for (size_t i = 0; i < text.size(); ++i) {
-        unsigned char code = 0;
-        const char* digits = text.data() + i + 1;
-        if (text[i] == '%' && i + 2 < text.size() && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2) {
-            plain += char(code);
-            i += 2;
-        } else {
-            plain += text[i];
-        }
-    }
-    return QVXCore::toUtf16(plain);
-}
+ZqString unescape(std::string_view text) { return QVXCore::toUtf16(host::unescape(text)); }
 
 class Settings {
 public:

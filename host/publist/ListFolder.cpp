@@ -1,0 +1,97 @@
+#include "host/publist/ListFolder.h"
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "host/drawing/Links.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+
+namespace fs = std::filesystem;
+
+namespace host {
+namespace {
+
+constexpr size_t mostNames = 100'000; // that are looked through for one list
+
+bool hasDrive(ZqText name) { return name.size() > 1 && name[1] == u':'; }
+
+bool leadsNowhere(ZqText name) { return hasDrive(name) || name.starts_with(u'\\'); }
+
+ZqString withSlashes(ZqText name)
+{
+    ZqString changed(name);
+    std::replace(changed.begin(), changed.end(), u'\\', u'/');
+    return changed;
+}
+
+bool isFile(const fs::path& path)
+{
+    std::error_code none;
+    return fs::is_regular_file(path, none);
+}
+
+}
+
+ListFolder::ListFolder(ZqText list) : given_(folderOf(list)), whole_(folderOf(absolutePath(list, {}))) {}
+
+ZqString ListFolder::findSource(ZqText name)
+{
+    if (name.empty()) return {};
+    const ZqString whole = absolutePath(name, whole_);
+    if (isFile(zqNativePath(whole)) || name.starts_with(u'/')) return whole;
+
+    ZqString here = withSlashes(name);
+    if (leadsNowhere(name)) here.erase(0, here.find_last_of(u"/:") + 1);
+    const ZqString found = search(here);
+    if (!found.empty()) return found;
+    return leadsNowhere(name) ? ZqString(name) : absolutePath(here, whole_);
+}
+
+ZqString ListFolder::search(ZqText name)
+{
+    std::error_code none;
+    fs::path at = zqNativePath(whole_);
+    for (const fs::path& element : zqNativePath(name)) {
+        if (fs::exists(at / element, none)) {
+            at /= element;
+            continue;
+        }
+        const Names& names = namesIn(at);
+        const auto found = names.find(zqLower(QVXCore::toUtf16(element.native())));
+        if (found == names.end() || found->second.empty()) return {};
+        at /= zqNativePath(found->second);
+    }
+    return isFile(at) ? QVXCore::toUtf16(at.lexically_normal().native()) : ZqString();
+}
+
+const ListFolder::Names& ListFolder::namesIn(const fs::path& folder)
+{
+    const auto [entry, isNew] = listed_.try_emplace(folder.native());
+    std::error_code none;
+    if (isNew)
+        for (fs::directory_iterator file(folder, none), end; file != end && namesListed_ < mostNames;
+             file.increment(none)) {
+            const ZqString name = QVXCore::toUtf16(file->path().filename().native());
+            const auto [same, isOnly] = entry->second.try_emplace(zqLower(name), name);
+            if (!isOnly) same->second.clear();
+            ++namesListed_;
+        }
+    return entry->second;
+}
+
+ZqString ListFolder::targetPath(ZqText name) const
+{
+    if (name.empty() || zqdbHostApplicationServices()->isURL(name)) return ZqString(name);
+    const ZqString here = withSlashes(name);
+    return here.front() == u'/' || hasDrive(here) ? here : given_ + here;
+}
+
+ZqString ListFolder::nameFor(ZqText path) const
+{
+    if (path.empty() || leadsNowhere(path) || zqdbHostApplicationServices()->isURL(path)) return ZqString(path);
+    const ZqString whole = absolutePath(path, {});
+    if (whole == whole_ || whole + u'/' == whole_) return u".";
+    return whole.starts_with(whole_) ? whole.substr(whole_.size()) : whole;
+}
+
+}

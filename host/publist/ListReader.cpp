@@ -1,0 +1,201 @@
+#include "host/publist/ListReader.h"
+#include "host/drawing/Attributes.h"
+#include "host/publist/Fields.h"
+#include "host/publist/ListFolder.h"
+#include "host/runtime/TextFiles.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <charconv>
+#include <stdexcept>
+
+namespace host {
+namespace {
+
+constexpr size_t mostBytes = 64 << 20; // of a list, and of what it becomes in memory
+constexpr int mostCopies = 9999;
+
+using Slip = std::runtime_error;
+
+class Reader {
+public:
+    explicit Reader(ZqText path) : folder_(path) {}
+
+    void readLine(std::string_view line);
+    ZqPlDSDData finish();
+
+    // Takes the value, if the line is about this field.
+    template<class T> void operator()(ZqText name, T&& field)
+    {
+        if (zqStricmp(name, key_) != 0) return;
+        if (std::find(keysRead_.begin(), keysRead_.end(), name) != keysRead_.end()) throw Slip("it is there already");
+        keysRead_.push_back(name);
+        isKnown_ = true;
+        take(value_, field);
+    }
+
+private:
+    void startSection(std::string_view line);
+    void readForeignLine(std::string_view line);
+    void readField();
+    void readVersion();
+    void readPrecision();
+
+    template<class T> void take(std::string_view text, T& field) { read(text, field); }
+    void take(std::string_view text, int& field);
+    void take(std::string_view text, Source& field) { field.path = folder_.findSource(QVXCore::toUtf16(text)); }
+    void take(std::string_view text, Target& field);
+
+    void makeRoom(size_t bytes);
+
+    ZqPlDSDData list_;
+    ListFolder folder_;
+    size_t room_ = mostBytes;
+
+    Section section_ = Section::list;
+    ZqString sectionName_;
+    ZqArray<ZqText> keysRead_; // of this section
+
+    ZqString key_;
+    std::string value_;
+    bool isKnown_ = false;
+};
+
+void Reader::makeRoom(size_t bytes)
+{
+    if (bytes > room_) throw Slip("too large");
+    room_ -= bytes;
+}
+
+void Reader::readLine(std::string_view line)
+{
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    if (std::ranges::any_of(line, [](char c) { return uint8_t(c) < ' ' && c != '\t'; })) throw Slip("this is no text");
+    if (line.find_first_not_of(" \t") == line.npos || line.front() == ';') return;
+    if (line.front() == '[') return startSection(line);
+    if (section_ == Section::reserved) return;
+    if (section_ == Section::foreign) return readForeignLine(line);
+
+    const size_t equals = line.find('=');
+    if (equals == line.npos) throw Slip("a line is name=value");
+    key_ = QVXCore::toUtf16(line.substr(0, equals));
+    value_ = unescape(line.substr(equals + 1));
+    isKnown_ = false;
+    try {
+        readField();
+    } catch (const std::runtime_error& error) {
+        throw Slip(inQuotes(line) + ": " + error.what());
+    }
+    if (!isKnown_) throw Slip("there is no " + inQuotes(line.substr(0, equals)) + " here");
+}
+
+void Reader::startSection(std::string_view line)
+{
+    line.remove_suffix(line.size() - 1 - line.find_last_not_of(" \t"));
+    if (line.back() != ']') throw Slip("a section is [name]");
+    sectionName_ = QVXCore::toUtf16(unescape(line.substr(1, line.size() - 2)));
+    section_ = sectionNamed(sectionName_);
+    keysRead_.clear();
+    if (section_ != Section::sheet) return;
+    makeRoom(sizeof(ZqPlDSDEntry));
+    list_.entries.emplace_back();
+}
+
+void Reader::readForeignLine(std::string_view line)
+{
+    makeRoom(2 * sizeof(ZqString) + sizeof(char16_t) * (sectionName_.size() + line.size()));
+    list_.unrecognizedSections.push_back(sectionName_);
+    list_.unrecognizedLines.push_back(QVXCore::toUtf16(unescape(line)));
+}
+
+void Reader::readField()
+{
+    if (section_ == Section::version) return readVersion();
+    if (section_ == Section::sheet) return fields(*this, list_.entries.back());
+    if (zqStricmp(ZqText(key_).substr(0, precisionKey.size()), precisionKey) == 0) return readPrecision();
+    fields(*this, list_);
+    if (list_.noOfCopies < 0 || list_.noOfCopies > mostCopies)
+        throw Slip("from 0 to " + std::to_string(mostCopies) + " are possible");
+}
+
+void Reader::readVersion()
+{
+    int version = listVersion;
+    (*this)(u"version", version);
+    if (version != listVersion) throw Slip("lists of this version are not known here");
+}
+
+void Reader::readPrecision()
+{
+    makeRoom(sizeof(ZqPlPrecisionEntry));
+    ZqPlPrecisionEntry precision;
+    std::string_view rest = value_;
+    const auto takeNext = [&](auto& field) {
+        const size_t end = rest.find(' ');
+        if (end == rest.npos) throw Slip("no size, unit, gradient, colour, mono and title");
+        take(rest.substr(0, end), field);
+        rest.remove_prefix(end + 1);
+    };
+    takeNext(precision.desiredPrecision);
+    takeNext(precision.unitScale);
+    takeNext(precision.gradientResolution);
+    takeNext(precision.colorResolution);
+    takeNext(precision.monoResolution);
+    precision.title = QVXCore::toUtf16(rest);
+    list_.precisionEntries.push_back(std::move(precision));
+    isKnown_ = true;
+}
+
+void Reader::take(std::string_view text, int& field)
+{
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), field);
+    if (error != std::errc() || end != text.data() + text.size()) throw Slip("no whole number");
+}
+
+void Reader::take(std::string_view text, Target& field)
+{
+    const ZqString name = QVXCore::toUtf16(text);
+    const bool isBare = name.find_first_of(u"/\\") == name.npos;
+    field.path = isBare && field.needsFolder ? name : folder_.targetPath(name);
+}
+
+ZqPlDSDData Reader::finish()
+{
+    for (ZqPlDSDEntry& sheet : list_.entries) {
+        sheet.orgSheetPath = sheet.krtName;
+        if (sheet.setupType == setupForExports) continue;
+        const bool hasSource = !sheet.NPSSourceKRT.empty();
+        const bool isElsewhere = hasSource && !sheet.NPS.empty() && zqStricmp(sheet.NPSSourceKRT, sheet.krtName) != 0;
+        sheet.setupType = isElsewhere ? 2 : hasSource || !sheet.NPS.empty();
+    }
+    return std::move(list_);
+}
+
+}
+
+ZqPlDSDData readList(ZqText path)
+{
+    const std::string file = QVXCore::toUtf8(path) + ':';
+    std::string text;
+    try {
+        text = wholeFile(path, mostBytes);
+    } catch (const std::runtime_error& error) {
+        throw Slip(file + ' ' + error.what());
+    }
+
+    Reader reader(path);
+    std::string_view rest = text;
+    if (rest.starts_with("\uFEFF")) rest.remove_prefix(3); // some editors begin with it
+    for (int number = 1; !rest.empty(); ++number) {
+        const size_t end = std::min(rest.find('\n'), rest.size());
+        try {
+            reader.readLine(rest.substr(0, end));
+        } catch (const std::runtime_error& error) {
+            throw Slip(file + std::to_string(number) + ": " + error.what());
+        }
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    return reader.finish();
+}
+
+}

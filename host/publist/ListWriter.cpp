@@ -1,0 +1,115 @@
+#include "host/publist/ListWriter.h"
+#include "host/api/Document.h"
+#include "host/drawing/Values.h"
+#include "host/publist/Fields.h"
+#include "host/publist/ListFolder.h"
+#include "host/runtime/TextFiles.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace host {
+namespace {
+
+bool looksEscaped(std::string_view text)
+{
+    return text.size() > 2 && text[0] == '%' && std::isxdigit(uint8_t(text[1])) && std::isxdigit(uint8_t(text[2]));
+}
+
+// No text may end its line, or the name of a section it.
+std::string escape(std::string_view text, char end = '\n')
+{
+    std::string line;
+    for (size_t i = 0; i < text.size(); ++i)
+        if (uint8_t(text[i]) < ' ' || text[i] == end || looksEscaped(text.substr(i)))
+            line += escaped(text[i]);
+        else
+            line += text[i];
+    return line;
+}
+
+// A line is a field with its value. Only those are written that differ from the start.
+using Lines = ZqArray<std::string>;
+
+class FieldLines {
+public:
+    explicit FieldLines(const ListFolder& folder) : folder_(folder) {}
+
+    template<class T> void operator()(ZqText name, T&& field)
+    {
+        lines_.push_back(QVXCore::toUtf8(name) + '=' + escape(text(field)) + '\n');
+    }
+
+    template<class T> Lines of(T& object)
+    {
+        fields(*this, object);
+        return std::exchange(lines_, {});
+    }
+
+private:
+    template<class T> std::string text(const T& field) const { return write(field); }
+    std::string text(const Source& field) const { return QVXCore::toUtf8(folder_.nameFor(field.path)); }
+    std::string text(const Target& field) const
+    {
+        const auto isBare = [](ZqText name) { return !name.empty() && name.find(u'/') == name.npos; };
+        if (field.needsFolder && isBare(field.path)) return QVXCore::toUtf8(field.path);
+        const ZqString name = folder_.nameFor(field.path);
+        return (field.needsFolder && isBare(name) ? "./" : "") + QVXCore::toUtf8(name);
+    }
+
+    const ListFolder& folder_;
+    Lines lines_;
+};
+
+void appendChanged(std::string& to, const Lines& lines, const Lines& start)
+{
+    for (size_t i = 0; i < lines.size(); ++i)
+        if (lines[i] != start[i]) to += lines[i];
+}
+
+}
+
+std::string listText(ZqPlDSDData list, ZqText path)
+{
+    const ListFolder folder(path);
+    FieldLines fieldLines(folder);
+    std::string text = "[QVX6Version]\nversion=" + std::to_string(listVersion) + "\n[Target]\n";
+    ZqPlDSDData startList;
+    appendChanged(text, fieldLines.of(list), fieldLines.of(startList));
+
+    int number = 0;
+    for (const ZqPlPrecisionEntry& precision : list.precisionEntries) {
+        const bool isWord = !precision.unitScale.empty() && precision.unitScale.find(u' ') == ZqString::npos;
+        text += QVXCore::toUtf8(precisionKey) + std::to_string(++number) + '=' + write(precision.desiredPrecision);
+        text += ' ' + (isWord ? escape(QVXCore::toUtf8(precision.unitScale)) : "inch");
+        for (const int resolution : {precision.gradientResolution, precision.colorResolution, precision.monoResolution})
+            text += ' ' + std::to_string(resolution);
+        text += ' ' + escape(QVXCore::toUtf8(precision.title)) + '\n';
+    }
+
+    ZqPlDSDEntry startSheet;
+    const Lines start = fieldLines.of(startSheet);
+    const ZqString temporary = zqdbHostApplicationServices()->tempFolder();
+    number = 0;
+    for (ZqPlDSDEntry& sheet : list.entries) {
+        if (!temporary.empty() && sheet.krtName.starts_with(temporary)) sheet.krtName = sheet.orgSheetPath;
+        if (sheet.setupType != setupForExports) sheet.setupType = 0;
+        text += "[QVX6Sheet" + std::to_string(++number) + "]\n";
+        appendChanged(text, fieldLines.of(sheet), start);
+    }
+
+    const ZqString* open = nullptr;
+    for (size_t i = 0; i < std::min(list.unrecognizedSections.size(), list.unrecognizedLines.size()); ++i) {
+        const ZqString& name = list.unrecognizedSections[i];
+        if (sectionNamed(name) != Section::foreign) continue;
+        if (!open || *open != name) text += '[' + escape(QVXCore::toUtf8(name), ']') + "]\n";
+        open = &name;
+        std::string line = escape(QVXCore::toUtf8(list.unrecognizedLines[i]));
+        if (line.find_first_of("[; ") == 0) line.replace(0, 1, escaped(line.front())); // it is no section or comment
+        text += line + '\n';
+    }
+    return text;
+}
+
+}

@@ -1,0 +1,54 @@
+#include "host/runtime/TextFiles.h"
+#include "host/api/Paths.h"
+
+#include <cerrno>
+#include <charconv>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <stdexcept>
+
+namespace host {
+
+std::string wholeFile(ZqText path, uint64_t most)
+{
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
+        std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
+    if (!file) throw std::runtime_error(std::strerror(errno));
+    constexpr size_t chunk = 1 << 16;
+    std::string bytes;
+    for (size_t got = chunk; got == chunk;) {
+        const size_t old = bytes.size();
+        bytes.resize(old + chunk);
+        got = std::fread(bytes.data() + old, 1, chunk, file.get());
+        bytes.resize(old + got);
+        if (bytes.size() > most) throw std::runtime_error("too large");
+    }
+    if (std::ferror(file.get())) throw std::runtime_error(std::strerror(errno));
+    return bytes;
+}
+
+std::string escaped(char sign)
+{
+    constexpr char digits[] = "0123456789ABCDEF";
+    const auto code = uint8_t(sign);
+    return {'%', digits[code >> 4], digits[code & 15]};
+}
+
+std::string unescape(std::string_view text)
+{
+    std::string plain;
+    for (size_t i = 0; i < text.size(); ++i) {
+        uint8_t code = 0;
+        const char* const digits = text.data() + i + 1;
+        if (text[i] == '%' && i + 2 < text.size() && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2) {
+            plain += char(code);
+            i += 2;
+        } else {
+            plain += text[i];
+        }
+    }
+    return plain;
+}
+
+}

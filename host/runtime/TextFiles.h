@@ -1,0 +1,15 @@
+// What the readers and writers of the host's own text files share.
+#pragma once
+
+#include "host/api/Types.h"
+
+namespace host {
+
+// The bytes of a file. Throws a std::runtime_error that says why it cannot be read, or that there are more than allowed.
+std::string wholeFile(ZqText path, uint64_t most);
+
+// A sign that has a meaning for the file is written as "%" and two hexadecimal digits.
+std::string escaped(char sign);
+std::string unescape(std::string_view text);
+
+}
