@@ -2,8 +2,8 @@
 
 BUILD_TOOLS := g++ cmake ninja-build pkg-config zlib1g-dev libexpat1-dev libjpeg-dev libcairo2-dev \
                libpango1.0-dev libqpdf-dev fonts-dejavu-core
-TEST_TOOLS  := libgtest-dev python3 zip unzip 7zip libxml2-utils poppler-utils
-BENCH_TOOLS := libxml2-dev libsqlite3-dev
+TEST_TOOLS  := libgtest-dev python3 zip unzip 7zip libxml2-utils poppler-utils glmark2-data
+BENCH_TOOLS := libxml2-dev libsqlite3-dev draco glmark2-data
 
 PRESET ?= release
 FLAGS  ?=

@@ -13,39 +13,39 @@
 
 namespace {
 
-using Ints = std::vector<int32_t>;
+using Ints = std::vector<std::int32_t>;
 using Floats = std::vector<float>;
-using Words = std::vector<uint32_t>;
+using Words = std::vector<std::uint32_t>;
 
 // A block written by hand. The triangles' operations are the letters C, L, E, R, S, M and N for the second kind of M.
 struct Block {
-    uint8_t scheme, points_scheme, normals_scheme;
-    int32_t vertex_count;
+    std::uint8_t scheme, points_scheme, normals_scheme;
+    std::int32_t vertex_count;
     std::string_view ops;
     Words side_table, points = {}, normals = {};
 
-    std::vector<uint8_t> bytes() const
+    std::vector<std::uint8_t> bytes() const
     {
-        const auto size = [](const Words& words) { return static_cast<uint32_t>(4 * words.size()); };
-        Words words = {scheme + 0x10000u * points_scheme + 0x1000000u * normals_scheme,
-            static_cast<uint32_t>(ops.size()), size(side_table), size(points), static_cast<uint32_t>(vertex_count)};
+        const auto size = [](const Words& words) { return std::uint32_t(4 * words.size()); };
+        Words words = {scheme + 0x10000u * points_scheme + 0x1000000u * normals_scheme, std::uint32_t(ops.size()),
+            size(side_table), size(points), std::uint32_t(vertex_count)};
         if (scheme > 0) words.push_back(scheme == 2 && normals_scheme > 0 ? size(points) : size(normals));
         std::string letters(ops);
         for (char& letter : letters)
-            letter = static_cast<char>(std::string_view("CLERSMN").find(letter));
+            letter = char(std::string_view("CLERSMN").find(letter));
         letters.resize((letters.size() + 3) / 4 * 4);
-        const size_t at = words.size();
+        const std::size_t at = words.size();
         words.resize(at + letters.size() / 4);
         std::memcpy(words.data() + at, letters.data(), letters.size());
         for (const Words* part : {&side_table, &points, &normals})
             words.insert(words.end(), part->begin(), part->end());
-        std::vector<uint8_t> bytes(4 * words.size());
+        std::vector<std::uint8_t> bytes(4 * words.size());
         std::memcpy(bytes.data(), words.data(), bytes.size());
         return bytes;
     }
 };
 
-constexpr uint32_t zero = 0, fifteen = std::bit_cast<uint32_t>(15.f);
+constexpr std::uint32_t zero = 0, fifteen = std::bit_cast<std::uint32_t>(15.f);
 
 // The box from 0 to 15 at 4 bits for each axis, so that the codes are the coordinates.
 const Words box = {0x60, zero, zero, zero, fifteen, fifteen, fifteen, 4, 4, 4};
@@ -54,17 +54,17 @@ const Words quad = {0x6000A000, 0x1FFFDFFF, 0xDFFFE003, 0x9FFFDFFF, 0xE003A003, 
 const Floats corners = {0, 0, 0, 15, 0, 0, 15, 15, 0, 0, 13, 15};
 
 // The triangles of a face list, each from its least point on and with the face that it belongs to.
-std::vector<std::array<int32_t, 4>> triangles(
-    std::span<const int32_t> faces, bool strips, const Ints& points = {}, const Ints& origins = {})
+std::vector<std::array<std::int32_t, 4>> triangles(
+    std::span<const std::int32_t> faces, bool strips, const Ints& points = {}, const Ints& origins = {})
 {
-    std::vector<std::array<int32_t, 4>> list;
-    int32_t face = 0;
-    for (size_t at = 0; at < faces.size(); at += faces[at] + 1) {
-        const int32_t* const p = &faces[at + 1];
-        for (int32_t i = 2; i < faces[at]; ++i) {
-            std::array<int32_t, 3> t = {p[strips ? i - 2 : 0], p[i - 1], p[i]};
+    std::vector<std::array<std::int32_t, 4>> list;
+    std::int32_t face = 0;
+    for (std::size_t at = 0; at < faces.size(); at += faces[at] + 1) {
+        const std::int32_t* const p = &faces[at + 1];
+        for (std::int32_t i = 2; i < faces[at]; ++i) {
+            std::array<std::int32_t, 3> t = {p[strips ? i - 2 : 0], p[i - 1], p[i]};
             if (strips && i % 2 == 1) std::swap(t[0], t[1]);
-            for (int32_t& point : t)
+            for (std::int32_t& point : t)
                 if (!points.empty()) point = points[point];
             std::rotate(t.begin(), std::min_element(t.begin(), t.end()), t.end());
             list.push_back({t[0], t[1], t[2], origins.empty() ? face : origins[list.size()]});
@@ -76,35 +76,35 @@ std::vector<std::array<int32_t, 4>> triangles(
     return list;
 }
 
-std::vector<uint8_t> compress(const EdgebreakerInput& shell, EdgebreakerBlock& block)
+std::vector<std::uint8_t> compress(const EdgebreakerInput& shell, EdgebreakerBlock& block)
 {
-    std::vector<uint8_t> bytes(20 * shell.faces.size() + 36 * shell.point_count + 82);
+    std::vector<std::uint8_t> bytes(20 * shell.faces.size() + 36 * shell.point_count + 82);
     auto result = edgebreaker_compress(shell, bytes);
     block = result ? std::move(*result) : EdgebreakerBlock();
     bytes.resize(block.size);
     return bytes;
 }
 
-Shape strips(int32_t rows, int32_t columns)
+Shape strips(std::int32_t rows, std::int32_t columns)
 {
     Shape shape = sheet(rows, columns, [](int, int) { return 0; });
-    for (int32_t row = 0; row < rows; ++row) {
+    for (std::int32_t row = 0; row < rows; ++row) {
         shape.faces.push_back(2 * columns + 2);
-        for (int32_t point = row * (columns + 1); point < (row + 1) * (columns + 1); ++point)
+        for (std::int32_t point = row * (columns + 1); point < (row + 1) * (columns + 1); ++point)
             shape.faces.insert(shape.faces.end(), {point + columns + 1, point});
     }
     return shape;
 }
 
 // A prism on a face of so many corners.
-Shape prism(int32_t corners)
+Shape prism(std::int32_t corners)
 {
     Shape shape;
     Ints top = {corners}, bottom = {corners};
-    for (int32_t i = 0; i < corners; ++i) {
+    for (std::int32_t i = 0; i < corners; ++i) {
         const float angle = 6.2831853f * float(i) / float(corners), x = std::cos(angle), y = std::sin(angle);
         shape.points.insert(shape.points.end(), {x, y, 0, x, y, 1});
-        const int32_t next = (i + 1) % corners;
+        const std::int32_t next = (i + 1) % corners;
         shape.faces.insert(shape.faces.end(), {4, 2 * i, 2 * next, 2 * next + 1, 2 * i + 1});
         top.push_back(2 * i + 1);
         bottom.push_back(2 * (corners - 1 - i));
@@ -118,8 +118,8 @@ Shape prism(int32_t corners)
 Shape fins()
 {
     Shape shape = sheet(20, 20, [](int, int) { return 1; });
-    for (int32_t column = 3; column < 9; ++column) {
-        const int32_t a = 10 * 21 + column, b = a + 1, c = static_cast<int32_t>(shape.points.size() / 3);
+    for (std::int32_t column = 3; column < 9; ++column) {
+        const std::int32_t a = 10 * 21 + column, b = a + 1, c = std::int32_t(shape.points.size() / 3);
         shape.points.insert(shape.points.end(), {float(column), 10, 9, float(column + 1), 10, 9});
         shape.faces.insert(shape.faces.end(), {4, a, b, c + 1, c});
     }
@@ -227,7 +227,7 @@ TEST(Edgebreaker, shellsComeBackAsTheyWere)
         Shape shape;
         bool strips = false;
     } cases[] = {
-        {"sheet with holes", sheet(12, 15, [](int x, int y) { return x % 4 != 1 || y % 4 != 2; })},
+        {"sheet with holes", sheet(12, 15, [](int x, int y) { return x % 5 < 3 || y % 5 < 3; })}, // and unused points
         {"upside-down squares", sheet(20, 20, [](int x, int y) { return (x + 3 * y) % 11 ? 1 : -1; })},
         {"strips", strips(9, 14), true},
         {"fins", fins()},
@@ -241,17 +241,20 @@ TEST(Edgebreaker, shellsComeBackAsTheyWere)
     for (const auto& c : cases) {
         if (c.shape.faces.empty()) continue; // its package is not installed
         Floats normals(c.shape.points.size());
-        for (size_t i = 0; i < normals.size(); ++i)
+        for (std::size_t i = 0; i < normals.size(); ++i)
             normals[i] = std::sin(float(i));
+        const auto [min, max] = std::minmax_element(c.shape.points.begin(), c.shape.points.end());
+        const Floats world = {*min, *min, *min, *max, *max, *max};
         for (const int version : {1555, 900, 620, 600}) {
             SCOPED_TRACE(std::string(c.what) + ", version " + std::to_string(version));
-            EdgebreakerInput shell{int32_t(c.shape.points.size() / 3), c.shape.faces, c.strips, c.shape.points};
+            EdgebreakerInput shell{std::int32_t(c.shape.points.size() / 3), c.shape.faces, c.strips, c.shape.points};
             if (version > 650) shell.normals = normals;
             shell.normal_bits = 8;
             shell.version = version;
+            if (version == 900) shell.bounding = world;
             EdgebreakerBlock block;
-            const std::vector<uint8_t> bytes = compress(shell, block);
-            const auto back = edgebreaker_decompress(bytes);
+            const std::vector<std::uint8_t> bytes = compress(shell, block);
+            const auto back = edgebreaker_decompress(bytes, shell.bounding);
             ASSERT_TRUE(back);
             EXPECT_EQ(back->strips, c.strips && version > 900);
             EXPECT_EQ(back->faces, block.faces);
@@ -260,10 +263,9 @@ TEST(Edgebreaker, shellsComeBackAsTheyWere)
 
             const auto expect_near = [&](const Floats& values, std::span<const float> originals, float half_step) {
                 ASSERT_EQ(values.size(), originals.empty() ? 0 : 3 * block.points.size());
-                for (size_t i = 0; i < values.size(); ++i)
+                for (std::size_t i = 0; i < values.size(); ++i)
                     ASSERT_NEAR(values[i], originals[3 * block.points[i / 3] + i % 3], half_step);
             };
-            const auto [min, max] = std::minmax_element(c.shape.points.begin(), c.shape.points.end());
             expect_near(back->points, shell.points, (*max - *min) / 2047 * 0.501f);
             expect_near(back->normals, shell.normals, 1 / 255.f * 1.001f);
         }
@@ -290,9 +292,9 @@ TEST(Edgebreaker, whatIsNotWorthCodingOrCannotBeIsDeclined)
 
     // The workspace may be any size.
     const EdgebreakerInput shell = {4, square, false, corners};
-    const std::vector<uint8_t> whole = compress(shell, block);
-    for (size_t size = 0; size <= whole.size(); ++size) {
-        std::vector<uint8_t> bytes(size);
+    const std::vector<std::uint8_t> whole = compress(shell, block);
+    for (std::size_t size = 0; size <= whole.size(); ++size) {
+        std::vector<std::uint8_t> bytes(size);
         EXPECT_EQ(edgebreaker_compress(shell, bytes).has_value(), size == whole.size()) << size;
     }
 }
@@ -325,10 +327,10 @@ TEST(Edgebreaker, damagedBlocksAreRefused)
         EXPECT_FALSE(edgebreaker_decompress(block.bytes())) << &block - blocks;
 
     // Loops that are split and joined again and again would keep the reader busy.
-    constexpr int32_t rounds = 5000, length = 200000;
+    constexpr std::int32_t rounds = 5000, length = 200000;
     std::string ops;
     Words table = {0x3, rounds, rounds};
-    for (int32_t i = 0; i < rounds; ++i)
+    for (std::int32_t i = 0; i < rounds; ++i)
         ops += "SN";
     ops += std::string(length + 2 * rounds - 3, 'L') + "E";
     table.insert(table.end(), rounds, length / 2);
@@ -347,19 +349,20 @@ TEST(Edgebreaker, damageNeverReachesBeyondTheBlock)
     std::mt19937 random(1);
     for (const int version : {1555, 900, 600}) {
         for (const Shape& shape : shapes) {
-            EdgebreakerInput shell{int32_t(shape.points.size() / 3), shape.faces, &shape == &shapes[2], shape.points};
+            EdgebreakerInput shell{
+                std::int32_t(shape.points.size() / 3), shape.faces, &shape == &shapes[2], shape.points};
             shell.version = version;
             EdgebreakerBlock block;
-            const std::vector<uint8_t> whole = compress(shell, block);
+            const std::vector<std::uint8_t> whole = compress(shell, block);
             ASSERT_FALSE(whole.empty());
             for (int round = 0; round < 3000; ++round) {
-                std::vector<uint8_t> bytes = whole;
+                std::vector<std::uint8_t> bytes = whole;
                 for (int i = 0; i <= round % 3; ++i)
-                    bytes[random() % bytes.size()] = static_cast<uint8_t>(random() % 2 ? random() % 7 : random());
+                    bytes[random() % bytes.size()] = std::uint8_t(random() % 2 ? random() % 7 : random());
                 if (round % 10 == 0) bytes.resize(random() % bytes.size());
                 const auto back = edgebreaker_decompress(bytes);
                 if (!back) continue;
-                ASSERT_TRUE(back->points.empty() || back->points.size() == 3 * size_t(back->vertex_count));
+                ASSERT_TRUE(back->points.empty() || back->points.size() == 3 * std::size_t(back->vertex_count));
                 for (const auto& t : triangles(back->faces, back->strips))
                     ASSERT_TRUE(t[0] >= 0 && std::max(t[1], t[2]) < back->vertex_count);
             }

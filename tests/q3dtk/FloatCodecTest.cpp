@@ -10,17 +10,17 @@
 #include <vector>
 
 using Floats = std::vector<float>;
-using Bytes = std::vector<uint8_t>;
+using Bytes = std::vector<std::uint8_t>;
 
 TEST(FloatCodec, packsTuplesIntoWordsAndPointsOf8BitsIntoBytes)
 {
     const float nan = std::numeric_limits<float>::quiet_NaN(), infinity = std::numeric_limits<float>::infinity();
     const struct {
-        size_t dims;
+        std::size_t dims;
         int bits;
         Floats values;
         Floats bounding; // none asks for the values' own
-        std::vector<uint32_t> flags;
+        std::vector<std::uint32_t> flags;
         Bytes packed;
         Floats unpacked;
     } cases[] = {
@@ -44,13 +44,13 @@ TEST(FloatCodec, packsTuplesIntoWordsAndPointsOf8BitsIntoBytes)
 
         Floats unpacked(c.unpacked.size());
         EXPECT_TRUE(decompress_float_array(packed, c.dims, c.bits, bounding, unpacked));
-        for (size_t i = 0; i < unpacked.size(); ++i)
+        for (std::size_t i = 0; i < unpacked.size(); ++i)
             EXPECT_FLOAT_EQ(unpacked[i], c.unpacked[i]) << c.dims << " of " << c.bits << ", value " << i;
         packed.pop_back();
         EXPECT_FALSE(decompress_float_array(packed, c.dims, c.bits, bounding, unpacked));
     }
     float bounding[2] = {0, 1}, value[1] = {1};
-    uint8_t packed[8] = {};
+    std::uint8_t packed[8] = {};
     for (const int bits : {-1, 0, 32}) {
         EXPECT_EQ(compress_float_array(value, 1, bits, bounding, packed), 0u);
         EXPECT_FALSE(decompress_float_array(packed, 1, bits, bounding, value));
@@ -70,7 +70,7 @@ TEST(FloatCodec, everyValueComesBackWithinHalfAStep)
         Bytes packed(packed_size(100, 3, bits));
         ASSERT_EQ(compress_float_array(values, 3, bits, bounding, packed), packed.size());
         ASSERT_TRUE(decompress_float_array(packed, 3, bits, bounding, unpacked));
-        for (size_t i = 0; i < values.size(); ++i) {
+        for (std::size_t i = 0; i < values.size(); ++i) {
             const double step = (double(bounding[3 + i % 3]) - bounding[i % 3]) / ((1u << bits) - 1);
             ASSERT_NEAR(unpacked[i], values[i], step / 2 + 4e-4) << bits;
         }
@@ -83,14 +83,14 @@ TEST(FloatCodec, normalsTravelAsTwoAngles)
     const Floats normals = {0, 1, 0, 1, 0, 0, 0, -1.0000001f, 0, 1e-6f, 1, -1e-6f, 9, 9, 9, 0, s, -s};
     const Floats angles = {0, 0, 0, pi / 2, 0, pi, 0, 0, 0, 0, -pi / 2, pi / 4};
     const Floats back = {0, 1, 0, 1, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, s, -s};
-    const std::vector<uint32_t> flags = {1, 1, 1, 1, 2, 1};
+    const std::vector<std::uint32_t> flags = {1, 1, 1, 1, 2, 1};
 
     Floats array = normals; // converted in place
     normals_cartesian_to_polar({flags, 1}, 6, array.data(), array.data());
-    for (size_t i = 0; i < angles.size(); ++i)
+    for (std::size_t i = 0; i < angles.size(); ++i)
         EXPECT_FLOAT_EQ(array[i], angles[i]) << i;
     normals_polar_to_cartesian({flags, 1}, 6, array.data(), array.data());
-    for (size_t i = 0; i < back.size(); ++i)
+    for (std::size_t i = 0; i < back.size(); ++i)
         EXPECT_NEAR(array[i], back[i], 1e-6) << i;
 }
 

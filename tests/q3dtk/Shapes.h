@@ -9,22 +9,22 @@
 #include <vector>
 
 struct Shape {
-    std::vector<float> points;  // three for each
-    std::vector<int32_t> faces; // each a count and so many points
+    std::vector<float> points;       // three for each
+    std::vector<std::int32_t> faces; // each a count and so many points
 };
 
 // A wavy sheet of squares. `turned` answers 0 to leave a square out, 1 to put it in and -1 to put it in upside down.
-template<class Turned> Shape sheet(int32_t rows, int32_t columns, Turned turned)
+template<class Turned> Shape sheet(std::int32_t rows, std::int32_t columns, Turned turned)
 {
     Shape shape;
-    for (int32_t row = 0; row <= rows; ++row)
-        for (int32_t column = 0; column <= columns; ++column) {
+    for (std::int32_t row = 0; row <= rows; ++row)
+        for (std::int32_t column = 0; column <= columns; ++column) {
             const float x = float(column), y = float(row);
             shape.points.insert(shape.points.end(), {x, y, 5 * std::sin(x / 9) * std::cos(y / 7)});
         }
-    for (int32_t row = 0; row < rows; ++row)
-        for (int32_t column = 0; column < columns; ++column) {
-            const int32_t a = row * (columns + 1) + column, b = a + 1, c = b + columns + 1, d = c - 1;
+    for (std::int32_t row = 0; row < rows; ++row)
+        for (std::int32_t column = 0; column < columns; ++column) {
+            const std::int32_t a = row * (columns + 1) + column, b = a + 1, c = b + columns + 1, d = c - 1;
             const int there = turned(row, column);
             if (there > 0) shape.faces.insert(shape.faces.end(), {4, a, b, c, d});
             if (there < 0) shape.faces.insert(shape.faces.end(), {4, d, c, b, a});
@@ -34,29 +34,29 @@ template<class Turned> Shape sheet(int32_t rows, int32_t columns, Turned turned)
 
 // The skin of what is built from cubes, in squares. `solid` tells for three numbers from 0 to size - 1 whether there is
 // a cube.
-template<class Solid> Shape cubes(int32_t size, Solid solid)
+template<class Solid> Shape cubes(std::int32_t size, Solid solid)
 {
     Shape shape;
-    std::map<std::array<int32_t, 3>, int32_t> numbers;
-    const auto inside = [&](std::array<int32_t, 3> at) {
-        for (const int32_t i : at)
+    std::map<std::array<std::int32_t, 3>, std::int32_t> numbers;
+    const auto inside = [&](std::array<std::int32_t, 3> at) {
+        for (const std::int32_t i : at)
             if (i < 0 || i >= size) return false;
         return bool(solid(at[0], at[1], at[2]));
     };
-    for (int32_t i = 0; i < size * size * size; ++i) {
-        const std::array<int32_t, 3> cube = {i / size / size, i / size % size, i % size};
-        for (int32_t side = 0; inside(cube) && side < 6; ++side) {
-            const int32_t axis = side / 2, up = side % 2;
-            std::array<int32_t, 3> neighbour = cube;
+    for (std::int32_t i = 0; i < size * size * size; ++i) {
+        const std::array<std::int32_t, 3> cube = {i / size / size, i / size % size, i % size};
+        for (std::int32_t side = 0; inside(cube) && side < 6; ++side) {
+            const std::int32_t axis = side / 2, up = side % 2;
+            std::array<std::int32_t, 3> neighbour = cube;
             neighbour[axis] += up ? 1 : -1;
             if (inside(neighbour)) continue;
             shape.faces.push_back(4);
-            for (const int32_t corner : {0, 1, 3, 2}) {
-                std::array<int32_t, 3> at = cube;
+            for (const std::int32_t corner : {0, 1, 3, 2}) {
+                std::array<std::int32_t, 3> at = cube;
                 at[axis] += up;
                 at[(axis + 1) % 3] += (up ? corner : corner >> 1) & 1;
                 at[(axis + 2) % 3] += (up ? corner >> 1 : corner) & 1;
-                const auto [number, is_new] = numbers.try_emplace(at, int32_t(numbers.size()));
+                const auto [number, is_new] = numbers.try_emplace(at, std::int32_t(numbers.size()));
                 if (is_new) shape.points.insert(shape.points.end(), at.begin(), at.end());
                 shape.faces.push_back(number->second);
             }
@@ -73,7 +73,7 @@ inline Shape scanned_figure()
     if (!file) return shape;
     for (char line[200]; std::fgets(line, sizeof line, file);) {
         float x, y, z;
-        int32_t a, b, c;
+        std::int32_t a, b, c;
         if (std::sscanf(line, "v %f %f %f", &x, &y, &z) == 3) shape.points.insert(shape.points.end(), {x, y, z});
         if (std::sscanf(line, "f %d %d %d", &a, &b, &c) == 3)
             shape.faces.insert(shape.faces.end(), {3, a - 1, b - 1, c - 1});

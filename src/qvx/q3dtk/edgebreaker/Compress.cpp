@@ -3,6 +3,7 @@
 #include "qvx/q3dtk/edgebreaker/Traversal.h"
 #include "qvx/q3dtk/edgebreaker/Vertices.h"
 
+#include <algorithm>
 #include <new>
 
 using namespace edgebreaker;
@@ -14,34 +15,33 @@ constexpr float most_vertices = 1.5f;
 // How many of those must at least be points of several triangles.
 constexpr float least_shared = 0.2f;
 // Half-edges are counted in 32 bits, and closing holes can add three triangles to each.
-constexpr size_t most_triangles = INT32_MAX / 12;
+constexpr std::size_t most_triangles = INT32_MAX / 12;
 
-constexpr int8_t scheme(int version) { return version >= 906 ? 2 : version >= 651 ? 1 : 0; }
+constexpr std::int8_t scheme(int version) { return version >= 906 ? 2 : version >= 651 ? 1 : 0; }
 
 struct Triangles {
-    std::vector<HalfEdge> half_edges; // they begin at points
-    std::vector<int32_t> origins;     // the face of each, or in strips the triangle's own number
+    std::vector<HalfEdge> half_edges;  // they begin at points
+    std::vector<std::int32_t> origins; // the face of each, or in strips the triangle's own number
     std::vector<Strip> strips;
 };
 
 // False when a face has a hole, or a point that does not exist.
 bool find_triangles(const EdgebreakerInput& shell, Triangles& triangles)
 {
-    int32_t face = 0;
+    std::int32_t face = 0;
     bool whole_strips = true;
-    for (size_t at = 0; at < shell.faces.size();) {
-        const int32_t count = shell.faces[at++];
-        if (count < 0 || static_cast<size_t>(count) > shell.faces.size() - at) return false;
-        const std::span<const int32_t> points = shell.faces.subspan(at, count);
+    for (std::size_t at = 0; at < shell.faces.size();) {
+        const std::int32_t count = shell.faces[at++];
+        if (count < 0 || std::size_t(count) > shell.faces.size() - at) return false;
+        const std::span<const std::int32_t> points = shell.faces.subspan(at, count);
         at += count;
-        for (const int32_t point : points)
+        for (const std::int32_t point : points)
             if (point < 0 || point >= shell.point_count) return false;
-        if (shell.strips && count > 2)
-            triangles.strips.push_back({static_cast<int32_t>(triangles.half_edges.size()), count});
-        for (int32_t i = 2; i < count; ++i) {
-            const int32_t a = shell.strips ? points[i - 2 + i % 2] : points[0];
-            const int32_t b = shell.strips ? points[i - 1 - i % 2] : points[i - 1];
-            const int32_t c = points[i];
+        if (shell.strips && count > 2) triangles.strips.push_back({std::int32_t(triangles.half_edges.size()), count});
+        for (std::int32_t i = 2; i < count; ++i) {
+            const std::int32_t a = shell.strips ? points[i - 2 + i % 2] : points[0];
+            const std::int32_t b = shell.strips ? points[i - 1 - i % 2] : points[i - 1];
+            const std::int32_t c = points[i];
             if (a != b && b != c && c != a) {
                 triangles.half_edges.insert(triangles.half_edges.end(), {{a, none}, {b, none}, {c, none}});
                 triangles.origins.push_back(face);
@@ -56,59 +56,58 @@ bool find_triangles(const EdgebreakerInput& shell, Triangles& triangles)
     return triangles.origins.size() <= most_triangles;
 }
 
-bool worth_it(const Triangles& triangles, int32_t point_count)
+bool worth_it(const Triangles& triangles, std::int32_t point_count)
 {
     std::vector<char> uses(point_count);
-    int32_t shared = 0;
+    std::int32_t shared = 0;
     for (const HalfEdge& h : triangles.half_edges)
         if (uses[h.start] < 2 && ++uses[h.start] == 2) ++shared;
-    return static_cast<float>(shared) >
-        least_shared * static_cast<float>(static_cast<int32_t>(point_count * most_vertices));
+    return float(shared) > least_shared * float(std::int32_t(point_count * most_vertices));
 }
 
 // A surface as readers get it.
 struct Coded {
-    std::vector<HalfEdge> mesh;  // triangles in the order of the operations
-    std::vector<int32_t> places; // where each half-edge of the surface went
-    std::vector<int32_t> points; // of each vertex
-    Predictors predictors;       // those of dummies are left out, those of repeated vertices are not
+    std::vector<HalfEdge> mesh;       // triangles in the order of the operations
+    std::vector<std::int32_t> places; // where each half-edge of the surface went
+    std::vector<std::int32_t> points; // of each vertex
+    Predictors predictors;            // those of dummies are left out, those of repeated vertices are not
     SideTable table;
 };
 
-Coded renumber(const Surface& surface, const Traversal& traversal, int32_t point_count)
+Coded renumber(const Surface& surface, const Traversal& traversal, std::int32_t point_count)
 {
     Coded coded;
-    std::vector<int32_t> of_points(point_count, none), of_vertices(surface.points.size());
-    for (size_t i = 0; i < traversal.vertices.size(); ++i) {
-        const int32_t vertex = traversal.vertices[i], point = surface.points[vertex], place = static_cast<int32_t>(i);
+    std::vector<std::int32_t> of_points(point_count, none), of_vertices(surface.points.size());
+    for (std::size_t i = 0; i < traversal.vertices.size(); ++i) {
+        const std::int32_t vertex = traversal.vertices[i], point = surface.points[vertex], place = std::int32_t(i);
         if (point == none) {
             coded.table.dummies.push_back(place);
             of_vertices[vertex] = none;
             continue;
         }
         if (of_points[point] == none) {
-            of_points[point] = static_cast<int32_t>(coded.points.size());
+            of_points[point] = std::int32_t(coded.points.size());
             coded.points.push_back(point);
         } else {
             coded.table.repeats.push_back({place, of_points[point]});
         }
         of_vertices[vertex] = of_points[point];
         coded.predictors.push_back(traversal.predictors[i]);
-        for (int32_t& earlier : coded.predictors.back())
+        for (std::int32_t& earlier : coded.predictors.back())
             if (earlier != none) earlier = of_vertices[earlier];
     }
 
     coded.places.resize(surface.half_edges.size());
-    int32_t place = 0;
-    for (const int32_t gate : traversal.gates)
-        for (const int32_t h : {gate, next(gate), prev(gate)})
+    std::int32_t place = 0;
+    for (const std::int32_t gate : traversal.gates)
+        for (const std::int32_t h : {gate, next(gate), prev(gate)})
             coded.places[h] = place++;
     coded.mesh.reserve(surface.half_edges.size());
-    for (const int32_t gate : traversal.gates) {
-        const int32_t sides[] = {gate, next(gate), prev(gate)};
+    for (const std::int32_t gate : traversal.gates) {
+        const std::int32_t sides[] = {gate, next(gate), prev(gate)};
         const bool closes_hole = std::any_of(std::begin(sides), std::end(sides),
-            [&](int32_t h) { return of_vertices[surface.half_edges[h].start] == none; });
-        for (const int32_t h : sides) {
+            [&](std::int32_t h) { return of_vertices[surface.half_edges[h].start] == none; });
+        for (const std::int32_t h : sides) {
             const auto [start, twin] = surface.half_edges[h];
             coded.mesh.push_back({closes_hole ? none : of_vertices[start], twin == none ? none : coded.places[twin]});
         }
@@ -134,7 +133,7 @@ void list_faces(const Coded& coded, const Traversal& traversal, Triangles& trian
     strips.clear();
     block.origins.clear();
     block.faces.reserve(4 * traversal.gates.size());
-    for (size_t i = 0; i < traversal.gates.size(); ++i) {
+    for (std::size_t i = 0; i < traversal.gates.size(); ++i) {
         const HalfEdge* const side = &coded.mesh[3 * i];
         if (side->start == none) continue;
         block.faces.insert(block.faces.end(), {3, side[0].start, side[1].start, side[2].start});
@@ -142,13 +141,13 @@ void list_faces(const Coded& coded, const Traversal& traversal, Triangles& trian
     }
 }
 
-std::vector<float> gather(std::span<const float> values, std::span<const int32_t> points)
+std::vector<float> gather(std::span<const float> values, std::span<const std::int32_t> points)
 {
     std::vector<float> gathered;
     if (values.empty()) return gathered;
     gathered.reserve(3 * points.size());
-    for (const int32_t point : points)
-        gathered.insert(gathered.end(), &values[3 * size_t(point)], &values[3 * size_t(point)] + 3);
+    for (const std::int32_t point : points)
+        gathered.insert(gathered.end(), &values[3 * std::size_t(point)], &values[3 * std::size_t(point)] + 3);
     return gathered;
 }
 
@@ -161,24 +160,24 @@ Vertices code_vertices(const EdgebreakerInput& shell, Coded& coded)
         const std::vector<float> points = gather(shell.points, coded.points);
         if (shell.bounding.empty()) find_bounding(points, 3, {}, table.bounding.emplace());
         table.point_bits.fill(shell.point_bits);
-        vertices.points = quantize(points, table.bounding ? *table.bounding : shell.bounding, shell.point_bits);
+        vertices.points = to_codes(points, table.bounding ? *table.bounding : shell.bounding, shell.point_bits);
     }
     if (!shell.normals.empty()) {
         // Readers of that time ask for a box in any case.
         if (shell.version <= 1024 && shell.points.empty() && shell.bounding.empty()) table.bounding = unit_box;
         table.normal_bits.fill(shell.normal_bits);
-        vertices.normals = quantize(gather(shell.normals, coded.points), unit_box, shell.normal_bits);
+        vertices.normals = to_codes(gather(shell.normals, coded.points), unit_box, shell.normal_bits);
     }
     return vertices;
 }
 
-size_t write_block(const EdgebreakerInput& shell, const Coded& coded, std::span<const Op> ops, const Vertices& vertices,
-    std::span<uint8_t> workspace)
+std::size_t write_block(const EdgebreakerInput& shell, const Coded& coded, std::span<const Op> ops,
+    const Vertices& vertices, std::span<std::uint8_t> workspace)
 {
     const bool has_points = !vertices.points.empty(), has_normals = !vertices.normals.empty();
     Header header{};
     header.scheme = scheme(shell.version);
-    header.vertex_count = static_cast<int32_t>(coded.points.size());
+    header.vertex_count = std::int32_t(coded.points.size());
     BlockWriter writer(workspace, header);
     header.op_count = writer.add(ops);
     header.side_table_size = writer.add(coded.table);
@@ -205,7 +204,7 @@ bool can_quantize(const EdgebreakerInput& shell)
         (shell.normals.empty() || (fits(shell.normal_bits) && shell.version >= 651));
 }
 
-std::optional<EdgebreakerBlock> compress(const EdgebreakerInput& shell, std::span<uint8_t> workspace)
+std::optional<EdgebreakerBlock> compress(const EdgebreakerInput& shell, std::span<std::uint8_t> workspace)
 {
     Triangles triangles;
     if (!can_quantize(shell) || !find_triangles(shell, triangles) || !worth_it(triangles, shell.point_count)) return {};
@@ -214,7 +213,7 @@ std::optional<EdgebreakerBlock> compress(const EdgebreakerInput& shell, std::spa
     if (!uncut || scheme(shell.version) < 2) triangles.strips.clear();
     Traversal traversal;
     traverse(surface, traversal);
-    if (static_cast<float>(surface.points.size()) > most_vertices * static_cast<float>(shell.point_count)) return {};
+    if (float(surface.points.size()) > most_vertices * float(shell.point_count)) return {};
 
     EdgebreakerBlock block;
     Coded coded = renumber(surface, traversal, shell.point_count);
@@ -229,7 +228,7 @@ std::optional<EdgebreakerBlock> compress(const EdgebreakerInput& shell, std::spa
 
 }
 
-std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& shell, std::span<uint8_t> workspace)
+std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& shell, std::span<std::uint8_t> workspace)
 {
     try {
         return compress(shell, workspace);

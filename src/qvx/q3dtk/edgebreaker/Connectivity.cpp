@@ -7,23 +7,23 @@ namespace {
 
 // Steps along loops and stacks, for each operation on average. Meshes need a few; this stops blocks that are made to
 // keep the reader busy.
-constexpr int64_t most_steps = 100;
+constexpr std::int64_t most_steps = 100;
 
 // An edge of a loop around triangles that are still to come. It runs from its vertex to the vertex of the next edge.
 struct LoopEdge {
-    int32_t next, prev, vertex;
-    int32_t twin; // the half-edge of the triangle on the other side
+    std::int32_t next, prev, vertex;
+    std::int32_t twin; // the half-edge of the triangle on the other side
 };
 
 class Loops {
 public:
-    LoopEdge& operator[](int32_t e) { return edges_[static_cast<size_t>(e)]; }
+    LoopEdge& operator[](std::int32_t e) { return edges_[e]; }
 
-    int32_t add(int32_t vertex, int32_t twin = none)
+    std::int32_t add(std::int32_t vertex, std::int32_t twin = none)
     {
-        int32_t e = free_;
+        std::int32_t e = free_;
         if (e == none) {
-            e = static_cast<int32_t>(edges_.size());
+            e = std::int32_t(edges_.size());
             edges_.emplace_back();
         } else {
             free_ = (*this)[e].next;
@@ -31,12 +31,12 @@ public:
         (*this)[e] = {e, e, vertex, twin};
         return e;
     }
-    void drop(int32_t e)
+    void drop(std::int32_t e)
     {
         (*this)[e].next = free_;
         free_ = e;
     }
-    void link(int32_t e, int32_t next)
+    void link(std::int32_t e, std::int32_t next)
     {
         (*this)[e].next = next;
         (*this)[next].prev = e;
@@ -44,26 +44,26 @@ public:
 
 private:
     std::vector<LoopEdge> edges_;
-    int32_t free_ = none; // the first of those dropped, each of which names the next
+    std::int32_t free_ = none; // the first of those dropped, each of which names the next
 };
 
 struct Decoder {
     const SideTable& table;
     Connectivity& mesh;
-    int64_t steps; // those left
+    std::int64_t steps; // those left
     Loops loops;
 
-    int32_t create(int32_t i, int32_t j, int32_t k)
+    std::int32_t create(std::int32_t i, std::int32_t j, std::int32_t k)
     {
         mesh.predictors.push_back({i, j, k});
-        return static_cast<int32_t>(mesh.predictors.size()) - 1;
+        return std::int32_t(mesh.predictors.size()) - 1;
     }
     // A loop of new vertices; answers its first edge.
-    int32_t create_loop(int64_t length, bool predicted)
+    std::int32_t create_loop(std::int64_t length, bool predicted)
     {
-        const int32_t first = loops.add(create(none, none, none));
-        for (int32_t last = first; length > 1; --length) {
-            const int32_t e = loops.add(create(predicted ? loops[last].vertex : none, none, none));
+        const std::int32_t first = loops.add(create(none, none, none));
+        for (std::int32_t last = first; length > 1; --length) {
+            const std::int32_t e = loops.add(create(predicted ? loops[last].vertex : none, none, none));
             loops.link(last, e);
             loops.link(e, first);
             last = e;
@@ -71,7 +71,7 @@ struct Decoder {
         return first;
     }
     // The edge that comes so much later on a loop of that length, or `none` when there are no steps left.
-    int32_t walk(int32_t e, int64_t distance, int64_t length)
+    std::int32_t walk(std::int32_t e, std::int64_t distance, std::int64_t length)
     {
         if ((steps -= std::min(distance, length - distance)) < 0) return none;
         if (distance <= length / 2)
@@ -86,23 +86,23 @@ struct Decoder {
 
 // The operations up to the E that ends a piece of the mesh, and how long its loops must be for them to fill.
 struct Piece {
-    size_t op_count;
-    int64_t first_loop;
-    std::vector<int64_t> split_loops; // the one that goes on after each S
+    std::size_t op_count;
+    std::int64_t first_loop;
+    std::vector<std::int64_t> split_loops; // the one that goes on after each S
     bool joins;
 };
 
-bool measure_piece(std::span<const Op> ops, const SideTable& table, int64_t& steps, Piece& piece)
+bool measure_piece(std::span<const Op> ops, const SideTable& table, std::int64_t& steps, Piece& piece)
 {
     struct Split {
-        size_t number;
-        int64_t filled_before;
+        std::size_t number;
+        std::int64_t filled_before;
     };
     std::vector<Split> splits;
-    int64_t filled = 0; // edges taken from the loops less edges added
-    size_t joins = 0, merges = 0;
+    std::int64_t filled = 0; // edges taken from the loops less edges added
+    std::size_t joins = 0, merges = 0;
     piece.split_loops.clear();
-    for (size_t i = 0; i < ops.size(); ++i) {
+    for (std::size_t i = 0; i < ops.size(); ++i) {
         switch (ops[i]) {
         case Op::C:
             --filled;
@@ -129,12 +129,12 @@ bool measure_piece(std::span<const Op> ops, const SideTable& table, int64_t& ste
             break;
         case Op::M:
             if (joins == table.loop_lengths.size() || table.loop_lengths[joins] < 1) return false;
-            filled -= 1 + int64_t{table.loop_lengths[joins++]};
+            filled -= 1 + std::int64_t{table.loop_lengths[joins++]};
             break;
         case Op::M2: {
             if (merges == std::min(table.loop_lengths.size(), table.merge_stack_offsets.size())) return false;
-            const int32_t depth = table.merge_stack_offsets[merges];
-            if (depth < 0 || static_cast<size_t>(depth) >= splits.size() || (steps -= depth) < 0) return false;
+            const std::int32_t depth = table.merge_stack_offsets[merges];
+            if (depth < 0 || std::size_t(depth) >= splits.size() || (steps -= depth) < 0) return false;
             const auto split = splits.end() - 1 - depth;
             piece.split_loops[split->number] = table.loop_lengths[merges++] + filled - split->filled_before;
             splits.erase(split);
@@ -151,26 +151,26 @@ bool measure_piece(std::span<const Op> ops, const SideTable& table, int64_t& ste
 bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
 {
     struct Loop {
-        int32_t gate;
-        int64_t length;
-        int32_t opposite; // the third vertex of the triangle across the gate
+        std::int32_t gate;
+        std::int64_t length;
+        std::int32_t opposite; // the third vertex of the triangle across the gate
     };
     Loop loop{d.create_loop(piece.first_loop, true), piece.first_loop, none};
     std::vector<Loop> waiting;
     Loops& edges = d.loops;
-    size_t splits = 0, joins = 0;
+    std::size_t splits = 0, joins = 0;
 
     for (const Op op : ops) {
-        const int32_t gate = loop.gate, before = edges[gate].prev, after = edges[gate].next;
-        const int32_t a = edges[gate].vertex, b = edges[after].vertex;
-        const int32_t triangle = static_cast<int32_t>(d.mesh.half_edges.size());
+        const std::int32_t gate = loop.gate, before = edges[gate].prev, after = edges[gate].next;
+        const std::int32_t a = edges[gate].vertex, b = edges[after].vertex;
+        const std::int32_t triangle = std::int32_t(d.mesh.half_edges.size());
         HalfEdge sides[] = {{a, edges[gate].twin}, {b, none}, {none, none}};
-        int32_t& c = sides[2].start;
+        std::int32_t& c = sides[2].start;
 
         // The third vertex is where the edge after `last` begins. From there the gate now runs to b, and a new edge,
         // which this answers, leads there from a.
-        const auto connect = [&](int32_t last) {
-            const int32_t e = edges.add(a, triangle + 2), first = edges[last].next;
+        const auto connect = [&](std::int32_t last) {
+            const std::int32_t e = edges.add(a, triangle + 2), first = edges[last].next;
             c = edges[first].vertex;
             edges.link(before, e);
             edges.link(e, first);
@@ -181,7 +181,7 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
         switch (op) {
         case Op::C: {
             c = d.create(a, b, loop.opposite);
-            const int32_t e = edges.add(a, triangle + 2);
+            const std::int32_t e = edges.add(a, triangle + 2);
             edges.link(before, e);
             edges.link(e, gate);
             ++loop.length;
@@ -209,32 +209,32 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
             c = edges[before].vertex;
             sides[1].twin = edges[after].twin;
             sides[2].twin = edges[before].twin;
-            for (const int32_t e : {before, gate, after})
+            for (const std::int32_t e : {before, gate, after})
                 edges.drop(e);
             if (waiting.empty()) break; // the last operation
             loop = waiting.back();
             waiting.pop_back();
             break;
         case Op::S: {
-            const int64_t going_on = piece.split_loops[splits++], split_off = loop.length + 1 - going_on;
+            const std::int64_t going_on = piece.split_loops[splits++], split_off = loop.length + 1 - going_on;
             if (going_on < 3 || split_off < 3) return false;
-            const int32_t last = d.walk(gate, going_on - 1, loop.length);
+            const std::int32_t last = d.walk(gate, going_on - 1, loop.length);
             if (last == none) return false;
             waiting.push_back({connect(last), split_off, b});
             loop = {gate, going_on, a};
             break;
         }
         case Op::M: {
-            const int32_t length = d.table.loop_lengths[joins++];
+            const std::int32_t length = d.table.loop_lengths[joins++];
             connect(edges[d.create_loop(length, false)].prev);
             loop.length += length + 1;
             break;
         }
         case Op::M2: {
             const auto other = waiting.end() - 1 - d.table.merge_stack_offsets[joins];
-            const int32_t distance = d.table.merge_gate_offsets[joins++];
+            const std::int32_t distance = d.table.merge_gate_offsets[joins++];
             if (distance < 0 || distance >= other->length) return false;
-            const int32_t last = d.walk(other->gate, distance, other->length);
+            const std::int32_t last = d.walk(other->gate, distance, other->length);
             if (last == none) return false;
             connect(last);
             loop = {gate, loop.length + other->length + 1, other->opposite};
@@ -249,8 +249,8 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
             edges[gate].vertex = c;
             edges[gate].twin = triangle + 1;
         }
-        for (int32_t i = 0; i < 3; ++i) {
-            if (sides[i].twin != none) d.mesh.half_edges[static_cast<size_t>(sides[i].twin)].twin = triangle + i;
+        for (std::int32_t i = 0; i < 3; ++i) {
+            if (sides[i].twin != none) d.mesh.half_edges[sides[i].twin].twin = triangle + i;
             d.mesh.half_edges.push_back(sides[i]);
         }
     }
@@ -262,7 +262,7 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
 bool decode_connectivity(std::span<const Op> ops, const SideTable& table, Connectivity& mesh)
 {
     mesh.half_edges.reserve(3 * ops.size());
-    Decoder decoder{table, mesh, most_steps * static_cast<int64_t>(ops.size()), {}};
+    Decoder decoder{table, mesh, most_steps * std::int64_t(ops.size()), {}};
     for (Piece piece; !ops.empty(); ops = ops.subspan(piece.op_count)) {
         if (!measure_piece(ops, table, decoder.steps, piece)) return false;
         // Writers never agreed on whose numbers come first in the side table when several pieces have any.

@@ -11,47 +11,48 @@ namespace {
 
 // The final number of each vertex that the triangles brought up: `none` for one that only closes holes, the first one's
 // for one that appears once more. Empty when they are not as many as the header says.
-std::vector<int32_t> number_vertices(size_t created, const Block& block)
+std::vector<std::int32_t> number_vertices(std::size_t created, const Block& block)
 {
-    constexpr int32_t open = -2;
-    std::vector<int32_t> numbers(created, open);
-    const auto set = [&](int32_t place, int32_t number) {
-        const bool there = place >= 0 && static_cast<size_t>(place) < created;
+    constexpr std::int32_t open = -2;
+    std::vector<std::int32_t> numbers(created, open);
+    const auto set = [&](std::int32_t place, std::int32_t number) {
+        const bool there = place >= 0 && std::size_t(place) < created;
         if (there) numbers[place] = number;
         return there;
     };
-    for (const int32_t dummy : block.side_table.dummies)
+    for (const std::int32_t dummy : block.side_table.dummies)
         if (!set(dummy, none)) return {};
     for (const auto& [place, vertex] : block.side_table.repeats)
         if (vertex < 0 || vertex >= block.header.vertex_count || !set(place, vertex)) return {};
-    int32_t count = 0;
-    for (int32_t& number : numbers)
+    std::int32_t count = 0;
+    for (std::int32_t& number : numbers)
         if (number == open) number = count++;
-    return count == block.header.vertex_count ? numbers : std::vector<int32_t>();
+    return count == block.header.vertex_count ? numbers : std::vector<std::int32_t>();
 }
 
 // Schemes 0 and 1. The vertices to predict from are numbered anew; those of dummies are left out, those of repeated
 // vertices are not, so they may belong to an earlier vertex than the one that they help to predict.
-bool read_old_vertices(const Block& block, std::span<const int32_t> numbers, Predictors& predictors, Vertices& vertices)
+bool read_old_vertices(
+    const Block& block, std::span<const std::int32_t> numbers, Predictors& predictors, Vertices& vertices)
 {
-    size_t kept = 0;
-    for (size_t i = 0; i < predictors.size(); ++i) {
+    std::size_t kept = 0;
+    for (std::size_t i = 0; i < predictors.size(); ++i) {
         if (numbers[i] == none) continue;
         predictors[kept] = predictors[i];
-        for (int32_t& p : predictors[kept])
+        for (std::int32_t& p : predictors[kept])
             if (p != none) p = numbers[p];
         ++kept;
     }
-    const auto read = [&](std::span<const uint8_t> section, bool escapes, std::vector<Codes>& codes) {
+    const auto read = [&](std::span<const std::uint8_t> section, bool escapes, std::vector<Codes>& codes) {
         if (section.empty()) return true;
-        codes.resize(static_cast<size_t>(block.header.vertex_count));
+        codes.resize(block.header.vertex_count);
         return read_old_codes(section, escapes, predictors, codes);
     };
     return read(block.points, block.header.points_scheme != 0, vertices.points) &&
         read(block.normals, true, vertices.normals);
 }
 
-std::optional<EdgebreakerShell> decompress(std::span<const uint8_t> bytes, std::span<const float> bounding)
+std::optional<EdgebreakerShell> decompress(std::span<const std::uint8_t> bytes, std::span<const float> bounding)
 {
     const std::optional<Block> block = read_block(bytes);
     if (!block) return {};
@@ -60,13 +61,13 @@ std::optional<EdgebreakerShell> decompress(std::span<const uint8_t> bytes, std::
 
     Connectivity mesh;
     if (!decode_connectivity(block->ops, block->side_table, mesh)) return {};
-    const std::vector<int32_t> numbers = number_vertices(mesh.predictors.size(), *block);
+    const std::vector<std::int32_t> numbers = number_vertices(mesh.predictors.size(), *block);
     if (numbers.empty()) return {};
     shell.vertex_count = block->header.vertex_count;
     shell.faces.reserve(4 * block->ops.size());
-    for (size_t h = 0; h < mesh.half_edges.size(); h += 3) {
+    for (std::size_t h = 0; h < mesh.half_edges.size(); h += 3) {
         HalfEdge* const side = &mesh.half_edges[h];
-        const int32_t a = numbers[side[0].start], b = numbers[side[1].start], c = numbers[side[2].start];
+        const std::int32_t a = numbers[side[0].start], b = numbers[side[1].start], c = numbers[side[2].start];
         const bool face = a != none && b != none && c != none;
         side[0].start = face ? a : none;
         side[1].start = face ? b : none;
@@ -84,10 +85,10 @@ std::optional<EdgebreakerShell> decompress(std::span<const uint8_t> bytes, std::
         const SideTable& table = block->side_table;
         if (table.bounding) bounding = *table.bounding;
         if (bounding.empty()) return {};
-        shell.points = dequantize(vertices.points, bounding, table.point_bits);
+        shell.points = from_codes(vertices.points, bounding, table.point_bits);
     }
-    shell.normals = dequantize(vertices.normals, unit_box, block->side_table.normal_bits);
-    std::vector<int32_t> strips = join_strips(mesh.half_edges, vertices.strips);
+    shell.normals = from_codes(vertices.normals, unit_box, block->side_table.normal_bits);
+    std::vector<std::int32_t> strips = join_strips(mesh.half_edges, vertices.strips);
     shell.strips = !strips.empty();
     if (shell.strips) shell.faces = std::move(strips);
     return shell;
@@ -95,7 +96,8 @@ std::optional<EdgebreakerShell> decompress(std::span<const uint8_t> bytes, std::
 
 }
 
-std::optional<EdgebreakerShell> edgebreaker_decompress(std::span<const uint8_t> block, std::span<const float> bounding)
+std::optional<EdgebreakerShell> edgebreaker_decompress(
+    std::span<const std::uint8_t> block, std::span<const float> bounding)
 {
     try {
         return decompress(block, bounding);

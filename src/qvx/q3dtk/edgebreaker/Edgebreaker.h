@@ -8,8 +8,8 @@
 #include <vector>
 
 struct EdgebreakerShell {
-    int32_t vertex_count = 0;
-    std::vector<int32_t> faces; // each a count and so many vertices: triangles, or strips of triangles
+    std::int32_t vertex_count = 0;
+    std::vector<std::int32_t> faces; // each a count and so many vertices: triangles, or strips of triangles
     bool strips = false;
     std::vector<float> points, normals; // three for each vertex, or none when they don't travel in the block
 };
@@ -17,11 +17,11 @@ struct EdgebreakerShell {
 // Nothing when the block is damaged. Quantised points that come without a box are measured in `bounding`: the least x,
 // y and z, then the greatest.
 std::optional<EdgebreakerShell> edgebreaker_decompress(
-    std::span<const uint8_t> block, std::span<const float> bounding = {});
+    std::span<const std::uint8_t> block, std::span<const float> bounding = {});
 
 struct EdgebreakerInput {
-    int32_t point_count = 0;
-    std::span<const int32_t> faces; // as above, in any number of vertices and without holes
+    std::int32_t point_count = 0;
+    std::span<const std::int32_t> faces; // as above, in any number of vertices and without holes
     bool strips = false;
     std::span<const float> points = {}, normals = {}; // three for each point; what is empty does not travel
     int point_bits = 11, normal_bits = 11;            // for each axis
@@ -30,13 +30,13 @@ struct EdgebreakerInput {
 };
 
 struct EdgebreakerBlock {
-    size_t size = 0;
-    std::vector<int32_t> points; // for each vertex of the block, the point that it was
-    std::vector<int32_t> faces;  // what readers get
+    std::size_t size = 0;
+    std::vector<std::int32_t> points; // for each vertex of the block, the point that it was
+    std::vector<std::int32_t> faces;  // what readers get
     bool strips = false;
-    std::vector<int32_t> origins; // for each triangle of it, the face that it was part of
+    std::vector<std::int32_t> origins; // for each triangle of it, the face that it was part of
 };
 
 // Writes the block into the workspace. Nothing when the shell is not worth it or its block does not fit; it has to
 // travel in another form then.
-std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& shell, std::span<uint8_t> workspace);
+std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& shell, std::span<std::uint8_t> workspace);

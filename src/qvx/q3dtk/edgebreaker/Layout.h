@@ -12,7 +12,7 @@
 namespace edgebreaker {
 
 // What the triangle at the gate, the active edge of a loop around the missing triangles, does to that loop.
-enum class Op : int8_t {
+enum class Op : std::int8_t {
     C,  // its third vertex is new
     L,  // its third vertex is the one before the gate
     E,  // it fills the loop
@@ -23,61 +23,61 @@ enum class Op : int8_t {
 };
 
 struct Header {
-    int8_t scheme; // 0 and 1 are of old streams; 0 has no normals and no `normals_size`
-    int8_t reserved;
-    int8_t points_scheme;
-    int8_t normals_scheme;
-    int32_t op_count;
-    int32_t side_table_size;
-    int32_t points_size;
-    int32_t vertex_count;
-    int32_t normals_size; // in scheme 2, normals are part of the points
+    std::int8_t scheme; // 0 and 1 are of old streams; 0 has no normals and no `normals_size`
+    std::int8_t reserved;
+    std::int8_t points_scheme;
+    std::int8_t normals_scheme;
+    std::int32_t op_count;
+    std::int32_t side_table_size;
+    std::int32_t points_size;
+    std::int32_t vertex_count;
+    std::int32_t normals_size; // in scheme 2, normals are part of the points
 };
 static_assert(sizeof(Header) == 24);
 
 struct SideTable {
     // For each M the length of the loop that joins, for each M2 the length of the loop that another joins.
-    std::vector<int32_t> loop_lengths;
+    std::vector<std::int32_t> loop_lengths;
     // For each M2 how deep the other loop lies on the stack, and how far from its gate the third vertex is.
-    std::vector<int32_t> merge_stack_offsets, merge_gate_offsets;
+    std::vector<std::int32_t> merge_stack_offsets, merge_gate_offsets;
     // Vertices that only close holes, by their place in the order of decoding.
-    std::vector<int32_t> dummies;
+    std::vector<std::int32_t> dummies;
     // Places where a vertex appears once more.
     struct Repeat {
-        int32_t place, vertex;
+        std::int32_t place, vertex;
     };
     std::vector<Repeat> repeats;
     std::optional<std::array<float, 6>> bounding; // the least x, y, z, then the greatest
-    std::array<int32_t, 3> point_bits = {11, 11, 11}, normal_bits = {11, 11, 11};
+    std::array<std::int32_t, 3> point_bits = {11, 11, 11}, normal_bits = {11, 11, 11};
 };
 
 struct Block {
     Header header;
     std::span<const Op> ops;
     SideTable side_table;
-    std::span<const uint8_t> points, normals;
+    std::span<const std::uint8_t> points, normals;
 };
 
 // Puts the parts of a block one behind the other into the given bytes.
 class BlockWriter {
 public:
-    BlockWriter(std::span<uint8_t> to, const Header& header);
+    BlockWriter(std::span<std::uint8_t> to, const Header& header);
 
-    int32_t add(std::span<const Op> ops);
-    int32_t add(const SideTable& table);
+    std::int32_t add(std::span<const Op> ops);
+    std::int32_t add(const SideTable& table);
     // For a part that was written into the rest; its size may be more than there was.
-    std::span<uint8_t> rest() const { return to_.subspan(std::min(size_, to_.size())); }
-    int32_t add(size_t size);
+    std::span<std::uint8_t> rest() const { return to_.subspan(std::min(size_, to_.size())); }
+    std::int32_t add(std::size_t size);
 
     // Answers the size of the whole, or 0 when it does not fit.
-    size_t finish(const Header& header);
+    std::size_t finish(const Header& header);
 
 private:
-    std::span<uint8_t> to_;
-    size_t size_ = 0;
+    std::span<std::uint8_t> to_;
+    std::size_t size_ = 0;
 };
 
 // Nothing when a part does not lie within the block, or a number in it can't be right.
-std::optional<Block> read_block(std::span<const uint8_t> bytes);
+std::optional<Block> read_block(std::span<const std::uint8_t> bytes);
 
 }

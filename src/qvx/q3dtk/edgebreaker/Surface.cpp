@@ -7,45 +7,45 @@
 namespace edgebreaker {
 namespace {
 
-void make_twins(std::vector<HalfEdge>& half_edges, int32_t g, int32_t h)
+void make_twins(std::vector<HalfEdge>& half_edges, std::int32_t g, std::int32_t h)
 {
     half_edges[g].twin = h;
     half_edges[h].twin = g;
 }
 
-void cut(std::vector<HalfEdge>& half_edges, int32_t h)
+void cut(std::vector<HalfEdge>& half_edges, std::int32_t h)
 {
-    const int32_t twin = std::exchange(half_edges[h].twin, none);
+    const std::int32_t twin = std::exchange(half_edges[h].twin, none);
     if (twin != none) half_edges[twin].twin = none;
 }
 
 // Half-edges between the same two points become twins if there is one each way. Where there are more, their triangles
 // are cut off from all others. False when that happened.
-bool match_twins(std::vector<HalfEdge>& half_edges, int32_t point_count)
+bool match_twins(std::vector<HalfEdge>& half_edges, std::int32_t point_count)
 {
     // Sorted by the lower point first, which takes time in proportion, then by the other one.
     struct Side {
-        int32_t other_point, half_edge;
+        std::int32_t other_point, half_edge;
     };
     std::vector<Side> sides(half_edges.size());
-    std::vector<int32_t> ends(point_count + 1);
-    const int32_t count = static_cast<int32_t>(half_edges.size());
-    const auto points = [&](int32_t h) { return std::minmax(half_edges[h].start, half_edges[next(h)].start); };
-    for (int32_t h = 0; h < count; ++h)
+    std::vector<std::int32_t> ends(point_count + 1);
+    const std::int32_t count = std::int32_t(half_edges.size());
+    const auto points = [&](std::int32_t h) { return std::minmax(half_edges[h].start, half_edges[next(h)].start); };
+    for (std::int32_t h = 0; h < count; ++h)
         ++ends[points(h).first + 1];
     std::partial_sum(ends.begin(), ends.end(), ends.begin());
-    for (int32_t h = 0; h < count; ++h) {
+    for (std::int32_t h = 0; h < count; ++h) {
         const auto [lower, other] = points(h);
         sides[ends[lower]++] = {other, h};
     }
 
-    std::vector<int32_t> crowded;
+    std::vector<std::int32_t> crowded;
     auto group = sides.begin();
-    for (int32_t point = 0; point < point_count; ++point) {
+    for (std::int32_t point = 0; point < point_count; ++point) {
         const auto end = sides.begin() + ends[point];
         std::sort(group, end, [](const Side& a, const Side& b) { return a.other_point < b.other_point; });
         while (group != end) {
-            int32_t last[2] = {none, none}; // away from the lower point, and towards it
+            std::int32_t last[2] = {none, none}; // away from the lower point, and towards it
             const auto first = group;
             for (; group != end && group->other_point == first->other_point; ++group)
                 last[half_edges[group->half_edge].start != point] = group->half_edge;
@@ -56,7 +56,7 @@ bool match_twins(std::vector<HalfEdge>& half_edges, int32_t point_count)
                 std::for_each(first, group, [&](const Side& side) { crowded.push_back(side.half_edge); });
         }
     }
-    for (const int32_t h : crowded) {
+    for (const std::int32_t h : crowded) {
         cut(half_edges, next(h));
         cut(half_edges, prev(h));
     }
@@ -67,17 +67,17 @@ bool match_twins(std::vector<HalfEdge>& half_edges, int32_t point_count)
 void split_vertices(Surface& surface)
 {
     std::vector<HalfEdge>& half_edges = surface.half_edges;
-    std::vector<int32_t> points;
+    std::vector<std::int32_t> points;
     std::vector<char> done(half_edges.size());
-    for (int32_t h = 0; h < static_cast<int32_t>(half_edges.size()); ++h) {
+    for (std::int32_t h = 0; h < std::int32_t(half_edges.size()); ++h) {
         if (done[h]) continue;
-        const int32_t vertex = static_cast<int32_t>(points.size());
+        const std::int32_t vertex = std::int32_t(points.size());
         points.push_back(surface.points[half_edges[h].start]);
-        const auto set = [&](int32_t around) {
+        const auto set = [&](std::int32_t around) {
             half_edges[around].start = vertex;
             done[around] = 1;
         };
-        int32_t around = h;
+        std::int32_t around = h;
         do {
             set(around);
             around = half_edges[prev(around)].twin;
@@ -90,20 +90,20 @@ void split_vertices(Surface& surface)
 }
 
 // A number for each triangle, the same for all that hang together. Answers how many pieces there are.
-int32_t number_pieces(const std::vector<HalfEdge>& half_edges, std::vector<int32_t>& pieces)
+std::int32_t number_pieces(const std::vector<HalfEdge>& half_edges, std::vector<std::int32_t>& pieces)
 {
     pieces.assign(half_edges.size() / 3, none);
-    int32_t count = 0;
-    std::vector<int32_t> stack;
-    for (size_t seed = 0; seed < pieces.size(); ++seed) {
+    std::int32_t count = 0;
+    std::vector<std::int32_t> stack;
+    for (std::size_t seed = 0; seed < pieces.size(); ++seed) {
         if (pieces[seed] != none) continue;
         pieces[seed] = count;
-        stack.push_back(static_cast<int32_t>(seed));
+        stack.push_back(std::int32_t(seed));
         while (!stack.empty()) {
-            const int32_t first = 3 * stack.back();
+            const std::int32_t first = 3 * stack.back();
             stack.pop_back();
-            for (int32_t h = first; h < first + 3; ++h) {
-                const int32_t twin = half_edges[h].twin;
+            for (std::int32_t h = first; h < first + 3; ++h) {
+                const std::int32_t twin = half_edges[h].twin;
                 if (twin == none || pieces[twin / 3] != none) continue;
                 pieces[twin / 3] = count;
                 stack.push_back(twin / 3);
@@ -115,32 +115,31 @@ int32_t number_pieces(const std::vector<HalfEdge>& half_edges, std::vector<int32
 }
 
 // The half-edges of each boundary, one boundary after the other.
-std::vector<std::vector<int32_t>> find_boundaries(const std::vector<HalfEdge>& half_edges)
+std::vector<std::vector<std::int32_t>> find_boundaries(const std::vector<HalfEdge>& half_edges)
 {
-    std::vector<std::vector<int32_t>> boundaries;
+    std::vector<std::vector<std::int32_t>> boundaries;
     std::vector<char> done(half_edges.size());
-    for (int32_t h = 0; h < static_cast<int32_t>(half_edges.size()); ++h) {
+    for (std::int32_t h = 0; h < std::int32_t(half_edges.size()); ++h) {
         if (half_edges[h].twin != none || done[h]) continue;
         boundaries.emplace_back();
-        for (int32_t side = h; !std::exchange(done[side], 1); side = next_on_boundary(half_edges, side))
+        for (std::int32_t side = h; !std::exchange(done[side], 1); side = next_on_boundary(half_edges, side))
             boundaries.back().push_back(side);
     }
     return boundaries;
 }
 
 // Closes a hole with triangles around a new vertex.
-void close_hole(Surface& surface, const std::vector<int32_t>& boundary)
+void close_hole(Surface& surface, const std::vector<std::int32_t>& boundary)
 {
     std::vector<HalfEdge>& half_edges = surface.half_edges;
-    const int32_t tip = static_cast<int32_t>(surface.points.size());
+    const std::int32_t tip = std::int32_t(surface.points.size());
     surface.points.push_back(none);
-    const int32_t first = static_cast<int32_t>(half_edges.size()),
-                  end = first + 3 * static_cast<int32_t>(boundary.size());
-    int32_t triangle = first;
-    for (const int32_t side : boundary) {
-        const int32_t from = half_edges[side].start, to = half_edges[next(side)].start;
-        const int32_t before = triangle == first ? end - 3 : triangle - 3,
-                      after = triangle + 3 == end ? first : triangle + 3;
+    const std::int32_t first = std::int32_t(half_edges.size()), end = first + 3 * std::int32_t(boundary.size());
+    std::int32_t triangle = first;
+    for (const std::int32_t side : boundary) {
+        const std::int32_t from = half_edges[side].start, to = half_edges[next(side)].start;
+        const std::int32_t before = triangle == first ? end - 3 : triangle - 3,
+                           after = triangle + 3 == end ? first : triangle + 3;
         half_edges.insert(half_edges.end(), {{to, side}, {from, before + 2}, {tip, after + 1}});
         half_edges[side].twin = triangle;
         triangle += 3;
@@ -154,15 +153,15 @@ void cut_handles(Surface& surface)
     // Triangles that hang together by a tree of crossed edges lie flat. The other edges go around handles, but most of
     // them lead nowhere.
     std::vector<char> crossed(half_edges.size()), reached(half_edges.size() / 3);
-    const auto cross = [&](int32_t h) { crossed[h] = crossed[half_edges[h].twin] = 1; };
-    std::vector<int32_t> queue;
-    for (size_t seed = 0; seed < reached.size(); ++seed) {
+    const auto cross = [&](std::int32_t h) { crossed[h] = crossed[half_edges[h].twin] = 1; };
+    std::vector<std::int32_t> queue;
+    for (std::size_t seed = 0; seed < reached.size(); ++seed) {
         if (reached[seed]) continue;
         reached[seed] = 1;
-        queue.assign(1, static_cast<int32_t>(seed));
-        for (size_t i = 0; i < queue.size(); ++i)
-            for (int32_t h = 3 * queue[i]; h < 3 * queue[i] + 3; ++h) {
-                const int32_t twin = half_edges[h].twin;
+        queue.assign(1, std::int32_t(seed));
+        for (std::size_t i = 0; i < queue.size(); ++i)
+            for (std::int32_t h = 3 * queue[i]; h < 3 * queue[i] + 3; ++h) {
+                const std::int32_t twin = half_edges[h].twin;
                 if (twin == none || std::exchange(reached[twin / 3], 1)) continue;
                 cross(h);
                 queue.push_back(twin / 3);
@@ -170,11 +169,11 @@ void cut_handles(Surface& surface)
     }
 
     struct Ends {
-        int32_t count = 0;
-        int32_t half_edges = 0; // all of them, combined by exclusive or, so that the last one remains
+        std::int32_t count = 0;
+        std::int32_t half_edges = 0; // all of them, combined by exclusive or, so that the last one remains
     };
     std::vector<Ends> ends(surface.points.size());
-    for (int32_t h = 0; h < static_cast<int32_t>(half_edges.size()); ++h) {
+    for (std::int32_t h = 0; h < std::int32_t(half_edges.size()); ++h) {
         if (crossed[h]) continue;
         Ends& e = ends[half_edges[h].start];
         e.count += half_edges[h].twin == none ? 2 : 1; // a boundary leads on
@@ -182,27 +181,27 @@ void cut_handles(Surface& surface)
     }
     for (Ends& end : ends)
         for (Ends* e = &end; e->count == 1;) {
-            const int32_t h = e->half_edges, twin = half_edges[h].twin;
+            const std::int32_t h = e->half_edges, twin = half_edges[h].twin;
             cross(h);
             e->count = 0;
             e = &ends[half_edges[twin].start];
             --e->count;
             e->half_edges ^= twin;
         }
-    for (size_t h = 0; h < half_edges.size(); ++h)
+    for (std::size_t h = 0; h < half_edges.size(); ++h)
         if (!crossed[h]) half_edges[h].twin = none;
 }
 
 }
 
-int32_t next_on_boundary(const std::vector<HalfEdge>& half_edges, int32_t h)
+std::int32_t next_on_boundary(const std::vector<HalfEdge>& half_edges, std::int32_t h)
 {
     for (h = next(h); half_edges[h].twin != none;)
         h = next(half_edges[h].twin);
     return h;
 }
 
-bool make_surface(std::vector<HalfEdge> triangles, int32_t point_count, Surface& surface)
+bool make_surface(std::vector<HalfEdge> triangles, std::int32_t point_count, Surface& surface)
 {
     surface.half_edges = std::move(triangles);
     surface.points.resize(point_count);
@@ -210,13 +209,13 @@ bool make_surface(std::vector<HalfEdge> triangles, int32_t point_count, Surface&
     const bool manifold = match_twins(surface.half_edges, point_count);
     split_vertices(surface);
 
-    std::vector<int32_t> pieces;
-    const int32_t piece_count = number_pieces(surface.half_edges, pieces);
-    const std::vector<std::vector<int32_t>> boundaries = find_boundaries(surface.half_edges);
+    std::vector<std::int32_t> pieces;
+    const std::int32_t piece_count = number_pieces(surface.half_edges, pieces);
+    const std::vector<std::vector<std::int32_t>> boundaries = find_boundaries(surface.half_edges);
 
     // Vertices less edges plus triangles make 2 for each piece, less 1 for each boundary, less 2 for each handle.
-    size_t half_edge_count = surface.half_edges.size();
-    std::vector<int32_t> open(piece_count);
+    std::size_t half_edge_count = surface.half_edges.size();
+    std::vector<std::int32_t> open(piece_count);
     for (const auto& boundary : boundaries) {
         half_edge_count += boundary.size();
         ++open[pieces[boundary[0] / 3]];
@@ -225,7 +224,7 @@ bool make_surface(std::vector<HalfEdge> triangles, int32_t point_count, Surface&
         surface.points.size() + pieces.size() + boundaries.size() < half_edge_count / 2 + 2 * open.size();
 
     for (const auto& boundary : boundaries)
-        if (int32_t& still_open = open[pieces[boundary[0] / 3]]; still_open > 1) {
+        if (std::int32_t& still_open = open[pieces[boundary[0] / 3]]; still_open > 1) {
             close_hole(surface, boundary);
             --still_open;
         }

@@ -10,21 +10,21 @@ struct Traverser {
 
     // The boundary of what was not visited yet, along its triangles.
     struct Link {
-        int32_t before = none, after = none;
+        std::int32_t before = none, after = none;
     };
     std::vector<Link> links = std::vector<Link>(half_edges.size());
     std::vector<char> visited = std::vector<char>(half_edges.size() / 3); // triangles
     std::vector<char> seen = std::vector<char>(surface.points.size());    // vertices
-    std::vector<int32_t> waiting = {};                                    // gates of the loops that were split off
+    std::vector<std::int32_t> waiting = {};                               // gates of the loops that were split off
 
-    void link(int32_t h, int32_t after)
+    void link(std::int32_t h, std::int32_t after)
     {
         links[h].after = after;
         links[after].before = h;
     }
-    bool on_boundary(int32_t h) const { return half_edges[h].twin == none || visited[half_edges[h].twin / 3]; }
+    bool on_boundary(std::int32_t h) const { return half_edges[h].twin == none || visited[half_edges[h].twin / 3]; }
 
-    void create(int32_t vertex, std::array<int32_t, 3> predictors)
+    void create(std::int32_t vertex, std::array<std::int32_t, 3> predictors)
     {
         seen[vertex] = 1;
         out.vertices.push_back(vertex);
@@ -32,40 +32,40 @@ struct Traverser {
     }
 
     // Makes a boundary of four half-edges.
-    void open_sphere(int32_t h)
+    void open_sphere(std::int32_t h)
     {
-        for (const int32_t side : {h, next(h)}) {
+        for (const std::int32_t side : {h, next(h)}) {
             half_edges[half_edges[side].twin].twin = none;
             half_edges[side].twin = none;
         }
-        int32_t& between = half_edges[next(h)].start;
+        std::int32_t& between = half_edges[next(h)].start;
         surface.points.push_back(surface.points[between]);
         seen.push_back(0);
-        between = static_cast<int32_t>(surface.points.size()) - 1;
+        between = std::int32_t(surface.points.size()) - 1;
     }
 
-    void traverse_piece(int32_t gate);
+    void traverse_piece(std::int32_t gate);
 };
 
-void Traverser::traverse_piece(int32_t gate)
+void Traverser::traverse_piece(std::int32_t gate)
 {
-    int32_t last = gate;
+    std::int32_t last = gate;
     create(half_edges[gate].start, {none, none, none});
-    for (int32_t h; (h = next_on_boundary(half_edges, last)) != gate; last = h) {
+    for (std::int32_t h; (h = next_on_boundary(half_edges, last)) != gate; last = h) {
         create(half_edges[h].start, {half_edges[last].start, none, none});
         link(last, h);
     }
     link(last, gate);
 
     for (;;) {
-        const int32_t n = next(gate), p = prev(gate), before = links[gate].before, after = links[gate].after;
-        const int32_t a = half_edges[gate].start, b = half_edges[n].start, c = half_edges[p].start;
-        const int32_t twin_n = half_edges[n].twin, twin_p = half_edges[p].twin;
+        const std::int32_t n = next(gate), p = prev(gate), before = links[gate].before, after = links[gate].after;
+        const std::int32_t a = half_edges[gate].start, b = half_edges[n].start, c = half_edges[p].start;
+        const std::int32_t twin_n = half_edges[n].twin, twin_p = half_edges[p].twin;
         visited[gate / 3] = 1;
         out.gates.push_back(gate);
         if (!seen[c]) {
             out.ops.push_back(Op::C);
-            const int32_t across = half_edges[gate].twin;
+            const std::int32_t across = half_edges[gate].twin;
             create(c, {a, b, across == none ? none : half_edges[prev(across)].start});
             link(before, twin_p);
             link(twin_p, twin_n);
@@ -90,7 +90,7 @@ void Traverser::traverse_piece(int32_t gate)
             out.ops.push_back(Op::S);
             // Where the boundary passes c. Looking on both sides at once finds the nearer end, which keeps the work
             // small however many triangles meet there.
-            int32_t in = n, from = p;
+            std::int32_t in = n, from = p;
             for (;;) {
                 in = prev(half_edges[in].twin);
                 if (on_boundary(in)) {
@@ -118,13 +118,13 @@ void Traverser::traverse_piece(int32_t gate)
 void traverse(Surface& surface, Traversal& traversal)
 {
     Traverser t{surface, traversal};
-    const int32_t count = static_cast<int32_t>(surface.half_edges.size());
+    const std::int32_t count = std::int32_t(surface.half_edges.size());
     traversal.ops.reserve(count / 3);
     traversal.gates.reserve(count / 3);
-    int32_t start = 0;
-    for (int32_t h = 0; h < count; ++h)
+    std::int32_t start = 0;
+    for (std::int32_t h = 0; h < count; ++h)
         if (surface.half_edges[h].twin == none && !t.visited[h / 3]) t.traverse_piece(start = h);
-    for (int32_t i = 0, h = start; i < count; ++i, h = h + 1 < count ? h + 1 : 0)
+    for (std::int32_t i = 0, h = start; i < count; ++i, h = h + 1 < count ? h + 1 : 0)
         if (!t.visited[h / 3]) {
             t.open_sphere(h);
             t.traverse_piece(h);

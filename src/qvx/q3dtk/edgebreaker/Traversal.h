@@ -10,8 +10,8 @@ namespace edgebreaker {
 
 struct Traversal {
     std::vector<Op> ops;
-    std::vector<int32_t> gates;    // the half-edge through which each triangle was entered
-    std::vector<int32_t> vertices; // in the order in which readers create them
+    std::vector<std::int32_t> gates;    // the half-edge through which each triangle was entered
+    std::vector<std::int32_t> vertices; // in the order in which readers create them
     Predictors predictors;
 };
 

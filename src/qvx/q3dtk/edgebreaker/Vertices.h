@@ -11,17 +11,17 @@
 namespace edgebreaker {
 
 // A quantised point or normal. Unsigned, because predictions may wrap around.
-using Codes = std::array<uint32_t, 3>;
+using Codes = std::array<std::uint32_t, 3>;
 
 // Between floats, three for each vertex, and codes of so many bits within a box.
 constexpr std::array<float, 6> unit_box = {-1, -1, -1, 1, 1, 1}; // that of normals
-std::vector<Codes> quantize(std::span<const float> values, std::span<const float> box, int bits);
-std::vector<float> dequantize(
-    std::span<const Codes> codes, std::span<const float> box, const std::array<int32_t, 3>& bits);
+std::vector<Codes> to_codes(std::span<const float> values, std::span<const float> box, int bits);
+std::vector<float> from_codes(
+    std::span<const Codes> codes, std::span<const float> box, const std::array<std::int32_t, 3>& bits);
 
 // A strip of triangles; it begins with the half-edge at that place of the mesh.
 struct Strip {
-    int32_t place, vertex_count;
+    std::int32_t place, vertex_count;
 };
 
 // What the vertex section of scheme 2 holds. Each of the three may be missing.
@@ -30,16 +30,16 @@ struct Vertices {
     std::vector<Strip> strips;
 };
 [[nodiscard]] bool read_vertices(const Block& block, std::span<const HalfEdge> mesh, Vertices& vertices);
-size_t write_vertices(
-    const Vertices& vertices, std::span<const HalfEdge> mesh, size_t vertex_count, std::span<uint8_t> to);
+std::size_t write_vertices(
+    const Vertices& vertices, std::span<const HalfEdge> mesh, std::size_t vertex_count, std::span<std::uint8_t> to);
 
 // The strips as a face list. Empty when they are not all of the mesh, or cross an edge that was cut.
-std::vector<int32_t> join_strips(std::span<const HalfEdge> mesh, std::span<const Strip> strips);
+std::vector<std::int32_t> join_strips(std::span<const HalfEdge> mesh, std::span<const Strip> strips);
 
 // A section of schemes 0 and 1, where each vertex has predictors. Without escapes, every number takes 16 bits.
 [[nodiscard]] bool read_old_codes(
-    std::span<const uint8_t> section, bool escapes, const Predictors& predictors, std::vector<Codes>& codes);
-size_t write_old_codes(
-    const std::vector<Codes>& codes, bool escapes, const Predictors& predictors, std::span<uint8_t> to);
+    std::span<const std::uint8_t> section, bool escapes, const Predictors& predictors, std::vector<Codes>& codes);
+std::size_t write_old_codes(
+    const std::vector<Codes>& codes, bool escapes, const Predictors& predictors, std::span<std::uint8_t> to);
 
 }
