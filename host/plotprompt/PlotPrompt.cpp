@@ -3,6 +3,7 @@
 #include "host/drawing/Paper.h"
 #include "host/editor/Questions.h"
 #include "host/editor/Terminal.h"
+#include "host/plot/Sheet.h"
 
 #include <algorithm>
 
@@ -35,12 +36,12 @@ bool choosePaper(ZqDbPlotSettings& settings)
 
 bool chooseOrientation(ZqDbPlotSettings& settings)
 {
-    const bool turned = settings.plotRotation % 2 != 0;
-    const bool landscape = (settings.paperWidth > settings.paperHeight) != turned;
+    const PaperSize paper = paperSize(settings);
+    const bool landscape = paper.width > paper.height;
     const auto answer =
         askKeyword(withDefault(u"Orientation [Portrait/Landscape]", landscape ? u"Landscape" : u"Portrait"),
             u"Portrait Landscape");
-    if (answer && !answer->empty() && (*answer == u"Landscape") != landscape) settings.plotRotation = turned ? 0 : 1;
+    if (answer && !answer->empty() && (*answer == u"Landscape") != landscape) settings.plotRotation ^= 1;
     return answer.has_value();
 }
 
