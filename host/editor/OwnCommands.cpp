@@ -22,7 +22,7 @@ OpenDrawing* currentDrawing()
     return drawing;
 }
 
-// A function of the publishing module. Without the module the command is refused.
+// A function of the publishing module; null when that is not loaded.
 template<class Function> Function* publishing(const char16_t* name)
 {
     return reinterpret_cast<Function*>(dynamicLinker().symbol(u"CvanPublish", name));
