@@ -31,6 +31,7 @@ protected:
     void run(std::initializer_list<ZqText> lines)
     {
         answer(lines);
+        host::commands().stopped = false;
         host::commands().runAll();
     }
 
