@@ -5,6 +5,7 @@
 #include "host/api/host.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
+#include "host/plot/AppServices.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/The.h"
 
@@ -19,7 +20,11 @@ protected:
         setenv("ZQHOST_HOME", (folder / "home").c_str(), 1);
         host::terminal().record = &printed;
     }
-    ~HostFixture() override { host::end(); }
+    ~HostFixture() override
+    {
+        host::end();
+        zqbgAllowBGPlot = false;
+    }
 
     void answer(std::initializer_list<ZqText> lines)
     {
@@ -38,6 +43,9 @@ protected:
     // Lets one of the calls that follow fail: the n-th of all that can, or of those with that name.
     void failAt(int n, const char* call = "") { host::the<host::Failures>() = {call, n, 0}; }
     int callsThatCanFail() const { return host::the<host::Failures>().calls; }
+
+    // What modules are told about plots in the background.
+    host::BackgroundPlot& background() const { return host::the<host::BackgroundPlot>(); }
 
     const TempFolder folder;
     std::string printed;

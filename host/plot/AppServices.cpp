@@ -1,0 +1,60 @@
+#include "host/plot/AppServices.h"
+#include "host/api/Editor.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
+
+#include <filesystem>
+
+namespace host {
+
+BrixPlotInternalServices* AppServices::internalServices() { return &the<InternalServices>(); }
+
+void AppServices::jobStatus(int code, const ZqString* text)
+{
+    switch (code) {
+    case 0: // starts
+        log_.forgetProblems();
+        lastFile_.clear();
+        if (text) terminal().print(*text);
+        break;
+    case -3: // has written a file
+        if (!text) break;
+        lastFile_ = *text;
+        terminal().print(u"Wrote " + lastFile_ + u'\n');
+        break;
+    case 5: // the file is to be looked at
+        if (!lastFile_.empty()) terminal().print(u"View: " + lastFile_ + u'\n');
+        break;
+    case 3: // has not gone well
+        if (log_.errorsLogged() || !log_.warningsLogged()) zqedFailCommand();
+        break;
+    }
+}
+
+void AppServices::postProcessLogFileName(ZqText path)
+{
+    if (log_.errorsLogged() || log_.warningsLogged()) terminal().print(u"Log: " + PlotLog::safePath(path) + u'\n');
+}
+
+ZqString AppServices::plotToFileLocation()
+{
+    std::error_code none;
+    return QVXCore::toUtf16(std::filesystem::current_path(none).native());
+}
+
+void AppServices::alertBackgroundPlotInProgress(CWnd*)
+{
+    terminal().complain(u"A plot is running in the background. Try again when it has ended.");
+    zqedFailCommand();
+}
+
+void AppServices::showBgPlotInProgressDlg(CWnd*) { terminal().print(u"The sheets are plotted in the background\n"); }
+
+}
+
+bool zqbgAllowBGPlot = false;
+
+BrixPlotHostAppServices* ZqPlGetHostAppServices() { return &host::the<host::AppServices>(); }
+int zqplProcessPlotState() { return host::the<host::BackgroundPlot>().state; }
+bool zqedIsInBackgroundMode() { return host::the<host::BackgroundPlot>().isThisProcess; }

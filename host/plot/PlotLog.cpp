@@ -1,0 +1,127 @@
+#include "host/plot/PlotLog.h"
+#include "host/api/Paths.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/Folders.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <ctime>
+#include <fstream>
+#include <utility>
+
+namespace host {
+namespace {
+
+constexpr ZqText endings[] = {u" done", u" cancelled", u" failed"};
+
+// Titles and names come from files, and must not look like lines of their own.
+ZqString onOneLine(ZqText text)
+{
+    ZqString line(text);
+    std::replace_if(
+        line.begin(), line.end(), [](char16_t c) { return c < u' '; }, u' ');
+    return line;
+}
+
+void appendField(ZqString& fields, ZqText name, ZqText value)
+{
+    if (value.empty()) return;
+    if (!fields.empty()) fields += u"; ";
+    fields += ZqString(name) + u": " + onOneLine(value);
+}
+
+ZqString dateAndTime(int64_t time)
+{
+    const std::time_t seconds = time;
+    std::tm parts{};
+    localtime_r(&seconds, &parts);
+    char text[64];
+    return QVXCore::toUtf16({text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S ", &parts)});
+}
+
+}
+
+ZqString PlotLog::usualPath() { return QVXCore::toUtf16((folder() / "plot.log").native()); }
+
+ZqString PlotLog::safePath(ZqText path)
+{
+    return zqLower(ZqString(path)).ends_with(u".log") ? ZqString(path) : usualPath();
+}
+
+ZqStatus PlotLog::setLogFilePath(ZqText path)
+{
+    path_ = safePath(path);
+    return path_ == path ? zqOk : zqNotWritable;
+}
+
+ZqStatus PlotLog::write(ZqText line)
+{
+    if (job_.empty()) {
+        waiting_ += u'\n' + ZqString(line);
+        return zqOk;
+    }
+    std::ofstream file(zqNativePath(path_), std::ios::app);
+    file << QVXCore::toUtf8(line) + '\n' << std::flush; // at once, for others may write too
+    return file ? zqOk : zqNotWritable;
+}
+
+ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, ZqText sheetSet, int64_t time)
+{
+    forgetProblems();
+    job_ = u"Job " + QVXCore::toUtf16(std::to_string(id));
+    ZqString fields;
+    appendField(fields, u"name", name);
+    appendField(fields, u"user", login);
+    appendField(fields, u"profile", profile);
+    appendField(fields, u"sheet set", sheetSet);
+    errno = 0;
+    const ZqStatus status = write(dateAndTime(time) + job_ + u" started; " + fields + std::exchange(waiting_, {}));
+    if (status != zqOk) terminal().complain(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
+    return status;
+}
+
+ZqStatus PlotLog::endJob(ZqPlLogEnd how, int64_t time)
+{
+    if (job_.empty()) return zqNotApplicable;
+    writeFields();
+    const ZqStatus status = write(dateAndTime(time) + job_ + ZqString(endings[how]));
+    job_.clear();
+    return status;
+}
+
+ZqStatus PlotLog::setSheetField(ZqPlLogField field, ZqText value)
+{
+    constexpr ZqText names[] = {
+        u"category", u"sheet", u"drawing", u"layout", u"page setup", u"from", u"device", u"paper", u"file"};
+    appendField(fields_, names[field], value);
+    return zqOk;
+}
+
+ZqStatus PlotLog::set3dSheet(bool is3d)
+{
+    if (is3d) appendField(fields_, u"kind", u"3D");
+    return zqOk;
+}
+
+ZqStatus PlotLog::writeFields() { return fields_.empty() ? zqOk : write(u"  " + std::exchange(fields_, {})); }
+
+ZqStatus PlotLog::startSheet() { return writeFields(); }
+
+ZqStatus PlotLog::endSheet(ZqPlLogEnd how)
+{
+    writeFields();
+    return write(u"  Sheet" + ZqString(endings[how]));
+}
+
+void PlotLog::logLine(ZqText text, ZqPlLogKind kind)
+{
+    constexpr ZqText kinds[] = {u"", u"Warning ", u"Error "};
+    if (kind == zqLogWarning) warnings_ = true;
+    if (kind == zqLogError) errors_ = true;
+    writeFields();
+    write(u"  " + ZqString(kinds[kind]) + onOneLine(text));
+}
+
+}

@@ -1,0 +1,42 @@
+// The log of plot jobs: a text file for people, to which each job is added.
+#pragma once
+
+#include "host/api/PlotServices.h"
+
+namespace host {
+
+class PlotLog : public ZqPlPlotLogger {
+public:
+    static ZqString usualPath(); // in the host's folder
+
+    // The path may come from a list of a stranger, like the titles that the log repeats. So nothing but logs is added
+    // to, and no file that somebody runs; a path with another ending leads to the usual one.
+    static ZqString safePath(ZqText path);
+
+    ZqStatus setLogFilePath(ZqText path) override;
+    ZqStatus startJob(ZqText name, int id, ZqText login, ZqText profile, ZqText sheetSet, int64_t time) override;
+    ZqStatus endJob(ZqPlLogEnd how, int64_t time) override;
+
+    ZqStatus setSheetField(ZqPlLogField field, ZqText value) override;
+    ZqStatus set3dSheet(bool is3d) override;
+    ZqStatus startSheet() override;
+    ZqStatus endSheet(ZqPlLogEnd how) override;
+
+    void logLine(ZqText text, ZqPlLogKind kind) override;
+    bool errorsLogged() const override { return errors_; }
+    bool warningsLogged() const override { return warnings_; }
+    void forgetProblems() { errors_ = warnings_ = false; }
+
+private:
+    ZqStatus write(ZqText line);
+    ZqStatus writeFields();
+
+    ZqString path_ = usualPath();
+    ZqString job_;     // "Job 3"; empty between jobs
+    ZqString fields_;  // of the sheet, but not yet in the file
+    ZqString waiting_; // lines for the next job
+    bool errors_ = false;
+    bool warnings_ = false;
+};
+
+}

@@ -1,0 +1,135 @@
+#include "host/plot/AppServices.h"
+#include "host/testing/HostFixture.h"
+#include "qvxcore/Utf.h"
+
+#include <ctime>
+
+class PlotServices : public HostFixture {
+protected:
+    PlotServices()
+    {
+        setenv("TZ", "UTC0", 1);
+        tzset();
+    }
+
+    BrixPlotHostAppServices& services() const { return *ZqPlGetHostAppServices(); }
+    ZqPlPlotLogger& log() const { return *services().plotLogger(); }
+    ZqStatus startJob() const { return log().startJob(u"", 1, u"", u"", u"", 0); }
+
+    const ZqModule texts = zqLoadResourceLibrary(u"ZqPlotTexts");
+};
+
+TEST_F(PlotServices, logEachJobWithItsSheets)
+{
+    log().logLine(u"Plot stamps are not available");
+    ASSERT_EQ(log().startJob(u"Groundhouse.krt", 3, u"anna", u"Standard", u"", 1000000000), zqOk) << printed;
+    log().setSheetField(zqLogSheet, u"house\n  Sheet done");
+    log().setSheetField(zqLogDrawing, u"");
+    log().setSheetField(zqLogLayout, u"Ground");
+    log().startSheet();
+    log().setSheetField(zqLogPaper, u"A3");
+    log().endSheet(zqLogDone);
+    log().setSheetField(zqLogSheet, u"site");
+    log().set3dSheet(true);
+    ZqPlPlotLoggingErrorHandler errors(&log());
+    errors.error(texts, 4051);
+    log().endSheet(zqLogOnError);
+    log().endJob(zqLogCanceled, 1000000061);
+
+    EXPECT_EQ(readFile(folder / "home/plot.log"),
+        R"(2001-09-09 01:46:40 Job 3 started; name: Groundhouse.krt; user: anna; profile: Standard
+  Plot stamps are not available
+  sheet: house   Sheet done; layout: Ground
+  paper: A3
+  Sheet done
+  sheet: site; kind: 3D
+  Error 4051: The drawing has no such layout
+  Sheet failed
+2001-09-09 01:47:41 Job 3 cancelled
+)");
+}
+
+TEST_F(PlotServices, tellHowAJobEnded)
+{
+    const ZqString file = u"out/house.pdf", greeting = u"Publishing\n", path = services().generateLogFileName();
+    const struct {
+        ZqArray<ZqPlLogKind> lines;
+        int end;
+        bool fails;
+        std::string shown;
+    } cases[] = {
+        {{}, 2, false, ""},
+        {{}, 3, true, ""},
+        {{zqLogNote}, 3, true, ""},
+        {{zqLogWarning}, 3, false, "Log: "},
+        {{zqLogWarning, zqLogError}, 3, true, "Log: "},
+        {{}, 4, false, ""},
+    };
+    for (const auto& [lines, end, fails, shown] : cases) {
+        printed.clear();
+        host::commands().failed = false;
+        services().jobStatus(0, &greeting);
+        services().jobStatus(-4, nullptr);
+        services().jobStatus(5, nullptr);
+        startJob();
+        for (const ZqPlLogKind kind : lines)
+            log().logLine(u"", kind);
+        services().jobStatus(-3, &file);
+        services().jobStatus(5, nullptr);
+        log().endJob(zqLogDone, 0);
+        services().postProcessLogFileName(path);
+        services().jobStatus(end, nullptr);
+        EXPECT_EQ(printed,
+            "Publishing\nWrote out/house.pdf\nView: out/house.pdf\n" +
+                (shown.empty() ? "" : shown + (folder / "home/plot.log") + '\n'));
+        EXPECT_EQ(host::commands().failed, fails);
+    }
+    services().jobStatus(0, &greeting); // a job that never came to its log
+    services().jobStatus(3, nullptr);
+    EXPECT_TRUE(host::commands().failed);
+}
+
+TEST_F(PlotServices, addToNothingButLogs)
+{
+    const std::string script = folder / ".profile", own = folder / "house.log";
+    EXPECT_EQ(log().setLogFilePath(QVXCore::toUtf16(script)), zqNotWritable);
+    EXPECT_EQ(startJob(), zqOk);
+    EXPECT_FALSE(std::filesystem::exists(script));
+    EXPECT_TRUE(std::filesystem::exists(folder / "home/plot.log"));
+
+    writeFile(own, "before\n");
+    EXPECT_EQ(log().setLogFilePath(QVXCore::toUtf16(own)), zqOk);
+    EXPECT_EQ(startJob(), zqOk);
+    EXPECT_TRUE(readFile(own).starts_with("before\n1970-01-01"));
+
+    EXPECT_EQ(log().setLogFilePath(QVXCore::toUtf16(folder / "none/house.log")), zqOk);
+    EXPECT_EQ(startJob(), zqNotWritable);
+    EXPECT_EQ(printed, folder / "none/house.log" + ": No such file or directory\n");
+}
+
+TEST_F(PlotServices, reportToOneErrorHandler)
+{
+    ZqPlPlotLoggingErrorHandler first(&log()), second(nullptr);
+    {
+        ZqPlPlotErrorHandlerLock lock(&first);
+        EXPECT_EQ(lock.status, zqOk);
+        EXPECT_NE(ZqPlPlotErrorHandlerLock(&second).status, zqOk);
+        EXPECT_NE(ZqPlPlotErrorHandlerLock(&first).status, zqOk);
+        EXPECT_NE(ZqPlPlotErrorHandlerLock(&second).status, zqOk); // none of them has taken the first one's place
+        lock.unLock(lock.getErrorHandler());
+        EXPECT_EQ(ZqPlPlotErrorHandlerLock(&second).status, zqOk);
+    }
+    second.quiet = false;
+    second.warning(texts, 4074);
+    EXPECT_EQ(printed, "Cancelled by the user\n");
+}
+
+TEST_F(PlotServices, refuseWhileAnotherPlotRuns)
+{
+    EXPECT_EQ(zqplProcessPlotState(), 0);
+    EXPECT_FALSE(zqedIsInBackgroundMode() || zqbgAllowBGPlot || services().isInChildProcessMode());
+    background().state = 2;
+    EXPECT_EQ(zqplProcessPlotState(), 2);
+    services().alertBackgroundPlotInProgress(nullptr);
+    EXPECT_TRUE(host::commands().failed);
+}
