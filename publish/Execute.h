@@ -1,0 +1,33 @@
+// The ways into a publish job. The plain names can be found through the service "CvanPublish".
+#pragma once
+
+#include "host/api/PlotEngine.h"
+#include "host/api/PublishList.h"
+
+extern "C" {
+
+// Publishes a list, after asking for what it leaves open. The device, if given, takes the place of the sheets' own.
+void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotConfig> device, bool plainProxyRun);
+
+// Publishes a list file. Answers the job's result, and 4 when it was refused.
+int publishDSD(ZqText path, ZqPlPlotProgressDialog* progress);
+
+// Each shows a dialog, which then publishes or changes what it was given.
+void ZqPlPublishDialog(ZqPlDSDData list, ZqPlPlotConfig* config, ZqArray<ZqString> pageSetups,
+    ZqArray<ZqString> pageSetupDrawings, ZqString optionsTitle, ZqString optionsButton);
+void ZqPlFolioOptionsDialog(ZqPlDSDData* list, ZqPlPlotConfig** config, ZqString title);
+void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed);
+void ZqPlAutoPublishDlg(CWnd* parent);
+}
+
+bool ZqPlQuickPublishDlg(CWnd* parent, bool saveDialog); // true: confirmed
+
+// Works out where the plot settings of each sheet come from, and which drawing the user knows it by.
+void setSetupTypeAndPath(ZqPlDSDData& list);
+
+namespace publish {
+
+// The road of -PUBLISH and publishDSD. Called from the latter, it neither looks for folders nor copies drawings.
+int publishListFile(ZqText path, ZqPlPlotProgressDialog* progress, bool fromExport);
+
+}

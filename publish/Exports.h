@@ -1,0 +1,5 @@
+// What other modules may ask of the export commands.
+#pragma once
+
+// Lets the user pick the part of model space to export, and keeps it with the layout. False: nothing was picked.
+bool PromptWindowSelection(bool askFirst);

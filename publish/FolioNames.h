@@ -1,0 +1,39 @@
+// Output formats, and the names of what is written.
+#pragma once
+
+#include "host/api/PlotConfig.h"
+#include "host/api/PublishList.h"
+
+bool IsMultiSheetDSD(const ZqPlDSDData& list); // all sheets in one file
+
+// The format decides about endings. A list for devices counts as QVXx here, but as QVX6 in zqplGetQvxConfigName: what
+// other modules have stored relies on both.
+ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list);
+ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::FolioFormat format);
+ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, const ZqPlDSDData& list);
+ZqString zqplGetQvxConfigName(const ZqPlDSDData& list);
+
+void PathAddAndFixSlash(ZqString& folder); // an empty one stays empty
+void PathRenameExtensionFolio(const ZqPlDSDData& list, ZqString& path);
+void FixDestinationExtension(ZqPlDSDData& list);
+
+// Names the file of a sheet after its title; no title leads out of the list's folder.
+void SetEntryFinalFilePath(const ZqPlDSDData& list, ZqPlDSDEntry& entry);
+
+// Names the one file of a list that has no name for it after the first sheet's drawing.
+void UseFirstSheetKrtForQvx(ZqPlDSDData& list);
+
+bool IsUrl(ZqText text);
+bool IsFtpUrl(ZqText text);
+bool IsFileReadOnly(ZqText path);
+bool IsValidPath(ZqText path); // its folder exists
+
+namespace publish {
+
+ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
+
+// A name that leads to no other folder, with "_" in the place of what file names cannot hold. Package files take no
+// dots either.
+ZqString fileNameFrom(ZqText title, bool keepDots);
+
+}

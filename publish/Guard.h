@@ -1,0 +1,35 @@
+// What holds while a command or an exported function publishes.
+#pragma once
+
+#include "publish/Scope.h"
+
+#include <deque>
+
+namespace publish {
+
+// Who plots: 2 publishing, 3 the preview of an export. Afterwards it is whoever it was before.
+class PlotClient {
+public:
+    explicit PlotClient(int client);
+    ~PlotClient();
+    PlotClient(const PlotClient&) = delete;
+    PlotClient& operator=(const PlotClient&) = delete;
+
+private:
+    int old_ = 0;
+};
+
+// Keeps the host from asking, saving and regenerating in between. Each guard puts back what it found, so they may nest.
+// Look at tookEffect before you go on: when the host holds one drawing only, the user has been told that this won't do.
+class PublishGuard {
+public:
+    explicit PublishGuard(bool singleDocumentAllowed = false);
+
+    bool tookEffect = false;
+
+private:
+    PlotClient client_{2};
+    std::deque<VariableOverride> variables_;
+};
+
+}

@@ -1,0 +1,40 @@
+// Prepares a publish list: asks for what it leaves open, and settles what follows from the rest. False from a question
+// means that the user cancelled; nothing is to be published then.
+#pragma once
+
+#include "host/api/Layouts.h"
+#include "host/api/PublishList.h"
+
+// The package format of new lists: anything but 0 is QVXx.
+void ZqPlSetPublishQvxDefault(int qvxx);
+
+namespace publish {
+
+// Every job has to pass this, for a protected package without a password must not be written. Asks when the list wants
+// it, and when there is none yet.
+bool promptForPassword(ZqPlDSDData& list);
+
+// The password, output file and folder, and leave to overwrite.
+bool promptForInputs(ZqPlDSDData& list);
+
+bool promptForListFile(ZqString& path); // the path is the default, and becomes the answer
+
+// The layouts that an export takes, with the quick-publish options. Also false when there are none.
+bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::FolioFormat format, bool askToSave);
+
+bool setExportPlotArea(ZqDbPlotSettings& settings, int area);
+bool pickExportWindow(ZqDbPlotSettings& settings);
+
+// Sheets for devices that share one page setup become one document.
+void applyPublishCollate(ZqPlDSDData& list);
+
+ZqString standardScaleName(int type);
+
+// The user's own precisions come before those of the list. True when some of the list's were dropped as duplicates.
+ZqString precisionProfilePath();
+bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates);
+ZqString starPrecisionTitle(ZqText title);
+
+bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name);
+
+}

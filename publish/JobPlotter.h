@@ -1,0 +1,39 @@
+// Runs one publish job, from its list to the finished files. Made for a single call of plotIt, which has to come from
+// the application context.
+#pragma once
+
+#include "publish/JobLog.h"
+#include "publish/ProxyPlotter.h"
+
+class ZqPublishJobPlotter {
+public:
+    using jobResult = ZqPublishJobResult;
+
+    struct SheetInfo {
+        ZqString title;
+        ZqString layout;
+        ZqString drawing;
+        bool isModelSpace = false;
+    };
+
+    explicit ZqPublishJobPlotter(ZqPlPlotProgressDialog* progress = nullptr);
+    virtual ~ZqPublishJobPlotter();
+    ZqPublishJobPlotter(const ZqPublishJobPlotter&) = delete;
+    ZqPublishJobPlotter& operator=(const ZqPublishJobPlotter&) = delete;
+
+    // A preview shows the sheet with that number only.
+    jobResult plotIt(ZqPublishJobData* data, bool preview, int previewIndex);
+
+    ZqPlDSDData* jobData = nullptr;
+    bool isRepublishing = false;
+    ZqString sheetName;           // of the sheet that is being plotted
+    ZqArray<SheetInfo> sheetInfo; // of all that will be
+
+    // Where the next jobs write their errors as XML; empty: nowhere. Whoever sets it clears it.
+    static ZqString msRequiredCloudLogFileName;
+
+private:
+    ZqPlPlotProgressDialog* progress_;
+    publish::JobLog log_;
+    ZqPublishGlobalMetadata globalMetadata_;
+};

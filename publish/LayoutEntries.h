@@ -1,0 +1,24 @@
+// Turns layouts of a drawing into entries of a publish list.
+#pragma once
+
+#include "host/api/Database.h"
+#include "host/api/PublishList.h"
+
+namespace publish {
+
+enum LayoutFlags {
+    currentLayoutOnly = 1,
+    modelLayout = 2,
+    paperLayouts = 4,
+    exportSettings = 8, // the entries take what was set for exports, and no page setup
+    selectedTabsOnly = 16,
+    uninitializedToo = 32,
+};
+
+// Appends the layouts in the order of their tabs.
+void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, int flags);
+
+// Points the entries at a temporary copy of their drawing.
+void setEntriesForTempDrawing(ZqArray<ZqPlDSDEntry>& entries, ZqText drawing, ZqText copy);
+
+}

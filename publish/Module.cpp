@@ -1,0 +1,80 @@
+#include "publish/Module.h"
+#include "host/api/Editor.h"
+#include "host/api/Paths.h"
+#include "host/api/Resources.h"
+#include "publish/Commands.h"
+#include "publish/DialogParams.h"
+#include "publish/ReactorManager.h"
+#include "publish/Scope.h"
+
+namespace publish {
+namespace {
+
+constexpr ZqText moduleName = u"libzqpublish.so", serviceName = u"CvanPublish";
+
+bool loaded = false;
+
+std::vector<void (*)()>& endings()
+{
+    static std::vector<void (*)()> functions;
+    return functions;
+}
+
+// Under this name others find what the module exports.
+void registerService()
+{
+    if (zqrxServiceIsRegistered(serviceName)) return;
+    zqrxRegisterService(serviceName);
+    atUnload([] { zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ServiceDictionary"))->remove(serviceName); });
+}
+
+// Modules that want to be there whenever there is publishing.
+void loadCompanions()
+{
+    if (intVariable(u"DEMANDLOAD") == 0) return;
+    for (const ZqString& path : zqrxReadRegisteredSpecialModules(u"ZQPUBLISHDEMANDLOADINGMODULE")) {
+        CKqUiPathname name;
+        if (name.Parse(path) && !zqrxAppIsLoaded(name.GetBasename())) zqrxLoadModule(path, true, true);
+    }
+}
+
+void load(void* packet)
+{
+    loaded = true;
+    zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"))->attach(packet);
+    zqrxRegisterAppMDIAware(packet);
+    registerService();
+    registerCommands();
+    registerDialogParams();
+    the<ZqBookmarkReactorManager>();
+    the<ZqPublishUIReactorManager>();
+    the<ZqPublishReactorManager>();
+    loadCompanions();
+}
+
+void unload()
+{
+    while (!endings().empty()) {
+        const auto function = endings().back();
+        endings().pop_back();
+        function();
+    }
+    loaded = false;
+}
+
+}
+
+bool isLoaded() { return loaded; }
+ZqModule ownModule() { return zqModuleHandle(moduleName); }
+void atUnload(void (*function)()) { endings().push_back(function); }
+
+}
+
+extern "C" int zqrxGetApiVersion() { return ZQHOST_API; }
+
+extern "C" int zqrxEntryPoint(int message, void* packet)
+{
+    if (message == 1 && !publish::isLoaded()) publish::load(packet);
+    if (message == 2 && publish::isLoaded()) publish::unload();
+    return 0;
+}

@@ -1,0 +1,34 @@
+// How layouts are exported: the format, the area, and for each layout page settings of its own, which lie in the
+// drawing. Setters answer whether the value could be kept.
+#pragma once
+
+#include "host/api/Layouts.h"
+#include "host/api/PublishList.h"
+
+class ZqPlPageSetupOverrideManager {
+public:
+    // 0 display, 1 extents, 3 all layouts, 4 window, 5 the layout. Only the areas of the current space can be changed.
+    int getPaperSpaceExportArea() const;
+    bool setPaperSpaceExportArea(int area);
+    int getModelSpaceExportArea() const;
+    bool setModelSpaceExportArea(int area);
+
+    ZqPlDSDData::FolioFormat getExportFormat() const;
+    bool setExportFormat(ZqPlDSDData::FolioFormat format);
+
+    bool getPageSetupOverride() const; // whether exports use the settings below
+    bool setPageSetupOverride(bool use);
+
+    // A copy of the current layout's export settings, or of its own when it has none. Null without a layout.
+    ZqDbPtr<ZqDbPlotSettings> getOverrideSettings() const;
+    bool saveOverrideSettings(const ZqDbPlotSettings& settings);
+
+    // A page setup by name: the current drawing's own object, or a copy out of the drawing at the path.
+    ZqDbPtr<ZqDbPlotSettings> importNamedPageSetup(ZqText name, ZqText drawing = {}) const;
+
+    // What the current layout is to be exported with; null: with its own settings.
+    ZqDbPtr<ZqDbPlotSettings> getExportPlotSettings() const;
+
+    void applyExportAreaToOverride();
+};
+ZqPlPageSetupOverrideManager* zqplPageSetupOverrideManagerPtr();

@@ -1,0 +1,60 @@
+// Closes the stages of a plot that a failed sheet or job has left open.
+#pragma once
+
+#include "host/api/PlotEngine.h"
+
+namespace publish {
+
+// Passes each stage on to the engine that a factory has put into it. Without one every stage fails.
+class PlotEngine {
+public:
+    PlotEngine() = default;
+    ~PlotEngine() { destroy(); }
+    PlotEngine(const PlotEngine&) = delete;
+    PlotEngine& operator=(const PlotEngine&) = delete;
+
+    std::unique_ptr<ZqPlPlotEngine> engine;
+
+    ZqStatus beginPlot(ZqPlPlotProgress* progress);
+    ZqStatus endPlot();
+    ZqStatus beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool toFile, ZqText file);
+    ZqStatus endDocument();
+    ZqStatus beginPage(ZqPlPlotPageInfo& page, ZqPlPlotInfo& info, bool last);
+    ZqStatus endPage(int* pageStatus = nullptr);
+    ZqStatus beginGenerateGraphics();
+    ZqStatus endGenerateGraphics();
+
+    void destroy(); // ends what is open, from the inside out, and then the engine
+
+private:
+    bool plotIsOpen_ = false;
+    bool documentIsOpen_ = false;
+    bool pageIsOpen_ = false;
+    bool graphicsAreOpen_ = false;
+};
+
+// Shows nothing and never cancels.
+class HiddenPlotProgress : public ZqPlPlotProgressDialog {
+public:
+    bool isPlotCancelled() override { return false; }
+    bool isSheetCancelled() override { return false; }
+    void setRange(int lower, int upper) override
+    {
+        lower_ = lower;
+        upper_ = upper;
+    }
+    void getRange(int& lower, int& upper) const override
+    {
+        lower = lower_;
+        upper = upper_;
+    }
+    void setPosition(int position) override { position_ = position; }
+    int position() const override { return position_; }
+
+private:
+    int position_ = -1;
+    int lower_ = 0;
+    int upper_ = 1;
+};
+
+}

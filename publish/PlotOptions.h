@@ -1,0 +1,39 @@
+// Fits a device to a sheet: how fine it must be, and what goes into the file.
+#pragma once
+
+#include "host/api/Layouts.h"
+#include "host/api/PlotConfig.h"
+#include "host/api/PublishList.h"
+
+#include <optional>
+
+namespace publish {
+
+// In dots per inch, from the list's current precision and the scales of the layout; null: of a sheet at 1:1.
+struct Resolutions {
+    int vector, gradient, color, mono;
+};
+Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout);
+
+// Changes options until the end of the scope. The answer is zqMissingPart when the device has no such option; nothing
+// changes then.
+class PlotOptionOverrides {
+public:
+    explicit PlotOptionOverrides(std::shared_ptr<ZqPlPlotConfig> config) : config_(std::move(config)) {}
+    ~PlotOptionOverrides();
+    PlotOptionOverrides(const PlotOptionOverrides&) = delete;
+    PlotOptionOverrides& operator=(const PlotOptionOverrides&) = delete;
+
+    ZqStatus setOption(ZqText name, const ZqPlOption& value);
+    ZqStatus setVectorResolution(int dpi); // the option, and the device's own resolution
+    ZqStatus setViewNewFile(bool view);    // only a PDF file can do it; others are left alone
+    void setLineMerge(bool merge);
+
+private:
+    std::shared_ptr<ZqPlPlotConfig> config_;
+    ZqArray<std::pair<ZqString, ZqPlOption>> oldOptions_;
+    std::optional<std::pair<float, float>> oldResolution_;
+    std::optional<bool> oldLineMerge_;
+};
+
+}

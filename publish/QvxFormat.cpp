@@ -1,0 +1,50 @@
+#include "publish/QvxFormat.h"
+#include "host/api/Editor.h"
+#include "publish/Commands.h"
+#include "publish/RegistryPaths.h"
+#include "publish/Texts.h"
+
+namespace publish {
+namespace {
+
+constexpr ZqText valueName = u"QvxxFormat";
+
+ZqString generalKey()
+{
+    const ZqString profile = currentProfileRegPath();
+    return profile.empty() ? profile : profile + u"\\General";
+}
+
+}
+
+bool qvxxIsDefault()
+{
+    const ZqString key = generalKey();
+    if (key.empty()) return false;
+    uint32_t value = 0;
+    if (ReadDlgRegKey(key, valueName, value)) return value == 1;
+    setQvxxDefault(true);
+    return true;
+}
+
+void setQvxxDefault(bool qvxx)
+{
+    const ZqString key = generalKey();
+    if (!key.empty()) WriteDlgRegKey(key, valueName, qvxx);
+}
+
+void cmdQvxFormat()
+{
+    const TemporaryResourceOverride texts;
+    const ZqString question = text(qvxxIsDefault() ? 6036 : 6035);
+    for (;;) {
+        ZqString answer;
+        zqedInitGet(text(6037));
+        const ZqResult result = zqedGetKword(question, answer);
+        if (result == zqNone || answer == u"qvxX") return setQvxxDefault(true);
+        if (result != zqNormal) return;
+        if (answer == u"Qvx") return setQvxxDefault(false);
+    }
+}
+
+}

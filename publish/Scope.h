@@ -1,0 +1,37 @@
+// Puts things back at the end of a scope, whatever way leads out of it.
+#pragma once
+
+#include "host/api/Editor.h"
+
+#include <optional>
+#include <utility>
+
+namespace publish {
+
+template<class Function> class AtExit {
+public:
+    explicit AtExit(Function function) : function_(std::move(function)) {}
+    ~AtExit() { function_(); }
+    AtExit(const AtExit&) = delete;
+    AtExit& operator=(const AtExit&) = delete;
+
+private:
+    Function function_;
+};
+
+std::optional<int> intVariable(ZqText name); // none when it cannot be read as a number
+
+// Gives a variable of the host another value until the end of the scope. One that cannot be read stays as it is.
+class VariableOverride {
+public:
+    VariableOverride(ZqText name, const ZqValue& value);
+    ~VariableOverride();
+    VariableOverride(const VariableOverride&) = delete;
+    VariableOverride& operator=(const VariableOverride&) = delete;
+
+private:
+    ZqString name_;
+    std::optional<ZqValue> old_;
+};
+
+}

@@ -1,0 +1,48 @@
+// Tells whether the sheets of a list can be published, and why not. Results are remembered until the cache is cleared.
+#pragma once
+
+#include "host/api/PublishList.h"
+#include "publish/KrtInfo.h"
+
+class ZqPublishSheetValidator {
+public:
+    enum DSDEntryReadStatus : unsigned {
+        valid = 1,
+        noEntry = 2,
+        noDrawing = 4,
+        unreadableDrawing = 16,
+        noLayout = 32,
+        uninitializedLayout = 64,
+        unreadableSetupDrawing = 256,
+        noPageSetup = 1024,
+        modelForDevice = 2048, // a 3D sheet cannot go to a plotter
+        distinctValid = 4096,  // for those who ask for it instead of valid
+    };
+    enum JobType { toFiles, toDevices };
+
+    explicit ZqPublishSheetValidator(ZqPublishKrtInfo& drawings) : drawings_(drawings) {} // which must outlive it
+
+    JobType jobType = toDevices;
+
+    DSDEntryReadStatus validateEntry(const ZqPlDSDEntry* entry, bool distinct);
+    DSDEntryReadStatus doLayoutValidationOnly(const ZqPlDSDEntry& entry);
+    void clearCache() { results_.clear(); }
+
+private:
+    ZqPublishKrtInfo& drawings_;
+    std::map<ZqString, DSDEntryReadStatus> results_; // by all that was looked at
+};
+
+ZqString GetStatusDescription(unsigned status); // the gravest reason
+
+namespace publish {
+
+// Whether a job plots an entry.
+struct PlottableTest {
+    ZqPublishSheetValidator& validator;
+    bool acceptUninitialized;
+
+    bool operator()(const ZqPlDSDEntry& entry) const;
+};
+
+}

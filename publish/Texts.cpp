@@ -1,0 +1,34 @@
+#include "publish/Texts.h"
+#include "host/api/Editor.h"
+#include "publish/Module.h"
+
+namespace publish {
+namespace {
+
+struct Library {
+    Library() : handle(zqLoadResourceLibrary(u"ZqPlotTexts")) {}
+    ~Library() { zqFreeResourceLibrary(handle); }
+    Library(const Library&) = delete;
+    Library& operator=(const Library&) = delete;
+
+    const ZqModule handle;
+};
+
+}
+
+ZqModule textLibrary() { return the<Library>().handle; }
+
+ZqString text(unsigned id) { return zqLoadString(textLibrary(), id); }
+ZqString text(unsigned id, ZqText value) { return zqFormat(text(id), value); }
+
+void print(unsigned id) { zqutPrintf(text(id)); }
+void print(unsigned id, ZqText value) { zqutPrintf(text(id, value)); }
+
+TemporaryResourceOverride::TemporaryResourceOverride() : old_(zqGetResourceHandle())
+{
+    if (textLibrary()) zqSetResourceHandle(textLibrary());
+}
+
+TemporaryResourceOverride::~TemporaryResourceOverride() { zqSetResourceHandle(old_); }
+
+}

@@ -1,0 +1,20 @@
+// Everything that another module may ask of publishing.
+#pragma once
+
+#include "publish/AutoPublish.h"
+#include "publish/BackgroundPlot.h"
+#include "publish/Dialogs.h"
+#include "publish/DirtyKrtHelper.h"
+#include "publish/Execute.h"
+#include "publish/Exports.h"
+#include "publish/FolioNames.h"
+#include "publish/Inputs.h"
+#include "publish/JobPlotter.h"
+#include "publish/LayoutEntries.h"
+#include "publish/MRUList.h"
+#include "publish/Metadata.h"
+#include "publish/Options.h"
+#include "publish/PageSetupOverrideManager.h"
+#include "publish/PlotStamp.h"
+#include "publish/ReactorManager.h"
+#include "publish/RegistryPaths.h"

@@ -1,0 +1,77 @@
+#include "PublishFixture.h"
+#include "publish/publish.h"
+
+namespace {
+
+bool isClassThere(ZqText name) { return zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ClassDictionary"))->at(name); }
+
+constexpr ZqText general = u"Software\\zqhost\\Profiles\\Standard\\General";
+
+}
+
+// The module as users have it.
+class ModuleFile : public HostFixture {};
+
+TEST_F(ModuleFile, isLoadedAndUnloadedByTheHost)
+{
+    ASSERT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true));
+    EXPECT_TRUE(zqrxServiceIsRegistered(u"CvanPublish"));
+    EXPECT_TRUE(isClassThere(u"ZqApPublishDialogParams"));
+    run({u"_QVXFORMAT", u"Qvx"});
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, general, u"QvxxFormat"), ZqRegValue(0u));
+    host::end();
+    EXPECT_FALSE(isClassThere(u"ZqApPublishDialogParams"));
+}
+
+class Module : public PublishFixture {};
+
+TEST_F(Module, loadsOnceAndLeavesNothingBehind)
+{
+    ZqPublishReactorManager* const manager = ZqPublishGetReactorMgr();
+    ZqPublishReactor reactor;
+    ZqGlobAddPublishReactor(&reactor);
+    for (const int message : {1, 3}) {
+        EXPECT_EQ(zqrxEntryPoint(message, nullptr), 0);
+        ASSERT_EQ(ZqPublishGetReactorMgr(), manager);
+        EXPECT_EQ(manager->PublishReactorCount(), 1);
+    }
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(zqrxEntryPoint(2, nullptr), 0);
+    EXPECT_FALSE(zqrxServiceIsRegistered(u"CvanPublish"));
+    EXPECT_EQ(ZqPublishGetReactorMgr(), nullptr);
+    EXPECT_EQ(zqplSetDSDData(nullptr), nullptr);
+    ZqGlobRemovePublishReactor(&reactor);
+    run({u"QVXFORMAT"});
+    EXPECT_TRUE(host::commands().failed);
+}
+
+TEST_F(Module, bringsItsCompanions)
+{
+    const ZqText companion = u"libzqhosttest.so";
+    zqRegWrite(ZqCurrentUser, u"Software\\zqhost\\ZQPUBLISHDEMANDLOADINGMODULE", u"test", ZqString(companion));
+    for (const int wanted : {0, 1}) {
+        zqrxEntryPoint(2, nullptr);
+        zqedSetVar(u"DEMANDLOAD", wanted);
+        zqrxEntryPoint(1, nullptr);
+        EXPECT_EQ(zqrxAppIsLoaded(companion), wanted);
+    }
+}
+
+TEST_F(Module, keepsThePackageFormat)
+{
+    const struct {
+        std::initializer_list<ZqText> lines;
+        uint32_t format;
+    } cases[] = {
+        {{u"QVXFORMAT"}, 1}, // asking settles it
+        {{u"QVXFORMAT", u"odd", u"q"}, 0},
+        {{u"QVXFORMAT"}, 0},
+        {{u"QVXFORMAT", u""}, 1}, // Enter is QVXx, whatever was set
+        {{u"QVXFORMAT", u"Qvx"}, 0},
+        {{u"QVXFORMAT", u"X"}, 1},
+    };
+    for (const auto& [lines, format] : cases) {
+        run(lines);
+        EXPECT_EQ(zqRegRead(ZqCurrentUser, general, u"QvxxFormat"), ZqRegValue(format));
+    }
+}

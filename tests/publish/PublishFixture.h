@@ -1,0 +1,10 @@
+// A host with the publishing module, whose insides the test can call as well.
+#pragma once
+
+#include "host/testing/HostFixture.h"
+
+class PublishFixture : public HostFixture {
+protected:
+    PublishFixture() { zqrxEntryPoint(1, nullptr); }
+    ~PublishFixture() override { zqrxEntryPoint(2, nullptr); }
+};
