@@ -244,3 +244,17 @@ TEST_F(DrawingFile, damageDoesNoHarm)
     }
     EXPECT_GT(opened, 100);
 }
+
+TEST_F(DrawingFile, theExamplesOfItsDescriptionAreDrawings)
+{
+    const std::string page = readFile("docs/drawing.md");
+    constexpr std::string_view fence = "```";
+    int examples = 0;
+    for (size_t start = 0; (start = page.find("```xml\n", start)) != page.npos; ++examples) {
+        start += 7;
+        const size_t end = page.find(fence, start);
+        EXPECT_EQ(read(std::string_view(page).substr(start, end - start)), zqOk) << printed;
+        start = end + fence.size();
+    }
+    EXPECT_EQ(examples, 2);
+}
