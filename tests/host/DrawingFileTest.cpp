@@ -258,3 +258,24 @@ TEST_F(DrawingFile, theExamplesOfItsDescriptionAreDrawings)
     }
     EXPECT_EQ(examples, 2);
 }
+
+TEST_F(DrawingFile, theSamplesStayTheSame)
+{
+    const auto countElements = [](const std::string& text) {
+        int count = 0;
+        for (size_t i = 0; (i = text.find('<', i)) != text.npos; ++i)
+            count += text[i + 1] != '/' && text[i + 1] != '!';
+        return count;
+    };
+    for (const char* sample : {"samples/house.krt", "samples/flange.krt"}) {
+        ASSERT_EQ(drawing.readKrtFile(QVXCore::toUtf16(sample)), zqOk);
+        ASSERT_EQ(drawing.saveAs(path("once.krt")), zqOk);
+        const std::string once = readFile(folder / "once.krt");
+        EXPECT_EQ(countElements(once), countElements(readFile(sample)));
+
+        ASSERT_EQ(drawing.readKrtFile(path("once.krt")), zqOk);
+        ASSERT_EQ(drawing.saveAs(path("twice.krt")), zqOk);
+        EXPECT_EQ(readFile(folder / "twice.krt"), once);
+    }
+    EXPECT_EQ(printed, "");
+}
