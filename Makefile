@@ -21,7 +21,10 @@ demo:
 	@tools/need $(BUILD_TOOLS)
 	@cmake --preset release >/dev/null
 	cmake --build --preset release
-	@echo "The libraries are built. There is no program to run yet: the host comes next."
+	@rm -rf build/demo && cp -r samples build/demo
+	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt \
+	    -c LAYOUT -c "Site;Ground floor;Upper floor;Section;Elevations" -c PLOT -c house.pdf
+	@echo "The sheets of the sample house lie in build/demo/house.pdf"
 
 bench:
 	@tools/need $(BUILD_TOOLS) $(BENCH_TOOLS)

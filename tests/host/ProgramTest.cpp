@@ -8,11 +8,15 @@
 
 namespace {
 
-// Runs zqhost, which lies beside this program, with a shell's help. The settings name a module.
+// Runs zqhost with a shell's help. It finds no other module than the one that the settings name.
 class Program : public testing::Test {
 protected:
     Program()
     {
+        std::filesystem::create_directory(folder / "lib");
+        for (const std::string library : {"libzqhost.so", "libzqhosttest.so"})
+            std::filesystem::create_symlink(built / "lib" / library, folder / "lib/" + library);
+        setenv("LD_LIBRARY_PATH", (folder / "lib").c_str(), 1);
         setenv("ZQHOST_HOME", folder.path().c_str(), 1);
         writeFile(folder / "registry", "[Software\\zqhost\\Modules]\ntest=\"libzqhosttest.so\"\n");
     }
@@ -31,7 +35,8 @@ protected:
     }
 
     const TempFolder folder;
-    const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zqhost";
+    const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    const std::string program = built / "bin/zqhost";
 };
 
 }
