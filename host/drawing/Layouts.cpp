@@ -1,6 +1,9 @@
 #include "host/api/Layouts.h"
+#include "host/api/Entities.h"
 #include "host/drawing/Paper.h"
 #include "host/runtime/RxClass.h"
+
+#include <algorithm>
 
 ZQRX_CLASS(ZqDbPlotSettings, ZqDbObject);
 ZQRX_CLASS(ZqDbLayout, ZqDbPlotSettings);
@@ -21,4 +24,20 @@ double ZqDbPlotSettings::plotScale() const
     const auto scales = host::standardScales();
     if (stdScaleType < 0 || size_t(stdScaleType) >= scales.size()) return 0;
     return scales[stdScaleType].paper / scales[stdScaleType].drawing;
+}
+
+ZqDbViewportExclusiveViewportPE* ZqDbViewportExclusiveViewportPE::current = nullptr;
+
+bool zqedIsAnyViewPortOutOfDate_DB(const ZqDbDatabase* database)
+{
+    const auto* const judge = ZqDbViewportExclusiveViewportPE::current;
+    const auto layouts = zqdbOpen<ZqDbDictionary>(database && judge ? database->layoutDictionary : ZqDbObjectId{});
+    if (!layouts) return false;
+    return std::any_of(layouts->entries.begin(), layouts->entries.end(), [judge](const auto& entry) {
+        const auto layout = zqdbOpen<ZqDbLayout>(entry.second);
+        return layout && std::any_of(layout->viewports.begin(), layout->viewports.end(), [judge](ZqDbObjectId id) {
+            const auto viewport = zqdbOpen<ZqDbViewport>(id);
+            return viewport && judge->isOutOfDate(*viewport, true);
+        });
+    });
 }
