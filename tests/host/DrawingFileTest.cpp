@@ -1,8 +1,7 @@
+#include "Damage.h"
 #include "WriteLimit.h"
 #include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
-
-#include <random>
 
 namespace {
 
@@ -220,23 +219,10 @@ TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
 // Whatever happens to a file: it is read or refused, and what was read can be drawn.
 TEST_F(DrawingFile, damageDoesNoHarm)
 {
-    std::mt19937 random;
-    const auto next = [&random](size_t below) { return random() % below; };
+    Damage damage;
     int opened = 0;
     for (int i = 0; i < 2000; ++i) {
-        std::string damaged(everything);
-        for (size_t blows = 1 + next(3); blows > 0; --blows) {
-            const size_t place = next(damaged.size()), kind = next(10);
-            if (kind == 0)
-                damaged[place] = char(next(256));
-            else if (kind == 1)
-                damaged.erase(place, next(8));
-            else if (kind == 2)
-                damaged.insert(place, std::string(damaged, next(damaged.size()), next(30)));
-            else if (const size_t digit = damaged.find_first_of("0123456789", place); digit != damaged.npos)
-                damaged[digit] = "0123456789-. e"[next(14)];
-        }
-        if (read(damaged) != zqOk) continue;
+        if (read(damage(std::string(everything))) != zqOk) continue;
         ++opened;
         ZqGePoint3d min, max;
         for (const ZqDbObjectId id : zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->entities)

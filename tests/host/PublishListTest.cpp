@@ -1,3 +1,4 @@
+#include "Damage.h"
 #include "WriteLimit.h"
 #include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
@@ -247,6 +248,23 @@ TEST_F(PublishList, aHugeListIsRefused)
         EXPECT_EQ(read(text), zqFailed);
         EXPECT_TRUE(printed.ends_with("too large\n")) << printed;
     }
+}
+
+// Whatever happens to a file: it is refused, or what was read is saved and comes back.
+TEST_F(PublishList, damageDoesNoHarm)
+{
+    Damage damage;
+    int accepted = 0;
+    for (int i = 0; i < 500; ++i) {
+        const std::string damaged = damage(std::string(everything));
+        if (read(damaged) != zqOk) continue;
+        ++accepted;
+        ASSERT_EQ(list.writeDSD(path("once.dsd")), zqOk) << damaged;
+        ASSERT_EQ(list.readDSD(path("once.dsd")), zqOk) << damaged << printed;
+        ASSERT_EQ(list.writeDSD(path("twice.dsd")), zqOk) << damaged;
+        ASSERT_EQ(readFile(folder / "once.dsd"), readFile(folder / "twice.dsd")) << damaged;
+    }
+    EXPECT_GT(accepted, 50);
 }
 
 TEST_F(PublishList, anInterruptedWriteLeavesTheOldFile)
