@@ -303,3 +303,21 @@ TEST_F(PublishList, theExampleOfItsDescriptionComesBack)
     ASSERT_EQ(list.writeDSD(path("house.dsd")), zqOk) << printed;
     EXPECT_EQ(readFile(folder / "house.dsd"), example);
 }
+
+TEST_F(PublishList, theSamplesNameSheetsThatThereAre)
+{
+    int sheets = 0;
+    for (const auto& file : std::filesystem::directory_iterator("samples")) {
+        if (file.path().extension() != ".dsd") continue;
+        ASSERT_EQ(list.readDSD(QVXCore::toUtf16(file.path().native())), zqOk) << printed;
+        for (const ZqPlDSDEntry& sheet : list.entries) {
+            ZqDbDatabase drawing;
+            ASSERT_EQ(drawing.readKrtFile(sheet.krtName), zqOk) << printed;
+            EXPECT_FALSE(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->at(sheet.layout).isNull());
+            const auto setups = zqdbOpen<ZqDbDictionary>(drawing.plotSettingsDictionary);
+            EXPECT_TRUE(sheet.NPS.empty() || !setups->at(sheet.NPS).isNull());
+            ++sheets;
+        }
+    }
+    EXPECT_GT(sheets, 0);
+}
