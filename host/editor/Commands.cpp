@@ -56,7 +56,7 @@ void Commands::runAll()
         const auto line = terminal().nextCommand();
         if (line) run(trim(*line));
         if (interrupted() && !terminal().isInteractive()) {
-            terminal().complain(u"Interrupted");
+            if (!line || !cancelled_) terminal().complain(u"Interrupted"); // else the command has told it
             failed = true;
             stop();
         } else if (!line && !interrupted()) {

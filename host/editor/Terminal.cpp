@@ -55,7 +55,10 @@ void forgetInterrupt() { pressed = 0; }
 void catchInterrupts()
 {
     struct sigaction action {};
-    action.sa_handler = onInterrupt; // without SA_RESTART, so that it ends a question
+    sigaction(SIGINT, nullptr, &action);
+    if (action.sa_handler == SIG_IGN) return; // a shell has put it in the background
+    action.sa_handler = onInterrupt;
+    action.sa_flags = 0; // without SA_RESTART, so that it ends a question
     sigaction(SIGINT, &action, nullptr);
 }
 
