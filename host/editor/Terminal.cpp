@@ -6,6 +6,7 @@
 #include <termios.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
@@ -23,6 +24,15 @@ void onInterrupt(int signal)
     if (std::exchange(pressed, 1) == 0) return;
     std::signal(signal, SIG_DFL);
     std::raise(signal);
+}
+
+// Names come from files of strangers, who could steer the terminal with them.
+std::string harmless(ZqText text)
+{
+    const auto steers = [](char16_t c) { return (c < u' ' && c != u'\n' && c != u'\t') || (c >= 0x7F && c <= 0x9F); };
+    ZqString shown(text);
+    std::replace_if(shown.begin(), shown.end(), steers, u'\uFFFD');
+    return QVXCore::toUtf8(shown);
 }
 
 // Keeps the terminal from showing what is typed.
@@ -64,7 +74,7 @@ void catchInterrupts()
 
 void Terminal::print(ZqText text)
 {
-    const std::string bytes = QVXCore::toUtf8(text);
+    const std::string bytes = harmless(text);
     if (record)
         *record += bytes;
     else
@@ -75,7 +85,7 @@ void Terminal::complain(ZqText text)
 {
     if (record) return print(ZqString(text) + u'\n');
     std::fflush(stdout);
-    std::fprintf(stderr, "%s\n", QVXCore::toUtf8(text).c_str());
+    std::fprintf(stderr, "%s\n", harmless(text).c_str());
 }
 
 std::optional<ZqString> Terminal::ask(ZqText prompt, bool hidden)

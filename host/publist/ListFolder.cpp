@@ -17,6 +17,9 @@ bool hasDrive(ZqText name) { return name.size() > 1 && name[1] == u':'; }
 
 bool leadsNowhere(ZqText name) { return hasDrive(name) || name.starts_with(u'\\'); }
 
+// Neither has a place in the list's folder.
+bool isEmptyOrUrl(ZqText name) { return name.empty() || zqdbHostApplicationServices()->isURL(name); }
+
 ZqString withSlashes(ZqText name)
 {
     ZqString changed(name);
@@ -36,7 +39,7 @@ ListFolder::ListFolder(ZqText list) : given_(folderOf(list)), whole_(folderOf(ab
 
 ZqString ListFolder::findSource(ZqText name)
 {
-    if (name.empty()) return {};
+    if (isEmptyOrUrl(name)) return ZqString(name);
     const ZqString whole = absolutePath(name, whole_);
     if (isFile(zqNativePath(whole)) || name.starts_with(u'/')) return whole;
 
@@ -81,14 +84,14 @@ const ListFolder::Names& ListFolder::namesIn(const fs::path& folder)
 
 ZqString ListFolder::targetPath(ZqText name) const
 {
-    if (name.empty() || zqdbHostApplicationServices()->isURL(name)) return ZqString(name);
+    if (isEmptyOrUrl(name)) return ZqString(name);
     const ZqString here = withSlashes(name);
     return here.front() == u'/' || hasDrive(here) ? here : given_ + here;
 }
 
 ZqString ListFolder::nameFor(ZqText path) const
 {
-    if (path.empty() || leadsNowhere(path) || zqdbHostApplicationServices()->isURL(path)) return ZqString(path);
+    if (isEmptyOrUrl(path) || leadsNowhere(path)) return ZqString(path);
     const ZqString whole = absolutePath(path, {});
     if (whole == whole_ || whole + u'/' == whole_) return u".";
     return whole.starts_with(whole_) ? whole.substr(whole_.size()) : whole;

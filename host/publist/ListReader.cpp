@@ -17,6 +17,12 @@ constexpr int mostCopies = 9999;
 
 using Slip = std::runtime_error;
 
+bool isText(std::string_view line)
+{
+    const bool isPlain = std::ranges::none_of(line, [](char c) { return uint8_t(c) < ' ' && c != '\t'; });
+    return isPlain && QVXCore::toUtf8(QVXCore::toUtf16(line)) == line;
+}
+
 class Reader {
 public:
     explicit Reader(ZqText path) : folder_(path) {}
@@ -70,7 +76,7 @@ void Reader::makeRoom(size_t bytes)
 void Reader::readLine(std::string_view line)
 {
     if (line.ends_with('\r')) line.remove_suffix(1);
-    if (std::ranges::any_of(line, [](char c) { return uint8_t(c) < ' ' && c != '\t'; })) throw Slip("this is no text");
+    if (!isText(line)) throw Slip("this is no text in UTF-8");
     if (line.find_first_not_of(" \t") == line.npos || line.front() == ';') return;
     if (line.front() == '[') return startSection(line);
     if (section_ == Section::reserved) return;

@@ -61,6 +61,12 @@ TEST_F(Editor, passwordsAreNotShown)
     EXPECT_EQ(printed, "Password: \n");
 }
 
+TEST_F(Editor, namesCannotSteerTheTerminal)
+{
+    zqutPrintf(u"a\x1B[2J\x9B\tb\n");
+    EXPECT_EQ(printed, "a\uFFFD[2J\uFFFD\tb\n");
+}
+
 TEST_F(Editor, variablesKeepTheirTypeAndTheirPlace)
 {
     const auto get = [](ZqText name) {

@@ -169,7 +169,7 @@ TEST_F(PublishList, findsDrawingsThatOtherSystemsName)
         ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + name), zqOk) << printed;
         EXPECT_EQ(list.entries.front().krtName, path(found)) << name;
     }
-    for (const std::string name : {R"(C:\Jobs\none.krt)", "/nowhere/house.krt"}) {
+    for (const std::string name : {R"(C:\Jobs\none.krt)", "/nowhere/house.krt", "http://server/house.krt"}) {
         ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + name), zqOk) << printed;
         EXPECT_EQ(list.entries.front().krtName, QVXCore::toUtf16(name));
     }
@@ -213,7 +213,8 @@ TEST_F(PublishList, aSlipIsNamedAndChangesNothing)
         {"[QVX6Version]\nversion=2", ":2: \"version=2\": lists of this version are not known here"},
         {"[Target]\nhouse.krt", ":2: a line is name=value"},
         {"%PDF-1.5\n\x01\x02", ":1: a line is name=value"},
-        {"\x1B[2J", ":1: this is no text"},
+        {"\x1B[2J", ":1: this is no text in UTF-8"},
+        {"categoryName=Pl\xE4ne", ":1: this is no text in UTF-8"},
     };
     list.categoryName = u"Plans";
     for (const auto& [text, message] : cases) {
