@@ -68,6 +68,46 @@ void appendChanged(std::string& to, const Lines& lines, const Lines& start)
         if (lines[i] != start[i]) to += lines[i];
 }
 
+void appendPrecisions(std::string& to, const ZqArray<ZqPlPrecisionEntry>& precisions)
+{
+    int number = 0;
+    for (const ZqPlPrecisionEntry& precision : precisions) {
+        const bool isWord = !precision.unitScale.empty() && precision.unitScale.find(u' ') == ZqString::npos;
+        to += QVXCore::toUtf8(precisionKey) + std::to_string(++number) + '=' + write(precision.desiredPrecision);
+        to += ' ' + (isWord ? escape(QVXCore::toUtf8(precision.unitScale)) : "inch");
+        for (const int resolution : {precision.gradientResolution, precision.colorResolution, precision.monoResolution})
+            to += ' ' + std::to_string(resolution);
+        to += ' ' + escape(QVXCore::toUtf8(precision.title)) + '\n';
+    }
+}
+
+void appendSheets(std::string& to, ZqArray<ZqPlDSDEntry>& sheets, FieldLines& fieldLines)
+{
+    ZqPlDSDEntry startSheet;
+    const Lines start = fieldLines.of(startSheet);
+    const ZqString temporary = zqdbHostApplicationServices()->tempFolder();
+    int number = 0;
+    for (ZqPlDSDEntry& sheet : sheets) {
+        if (!temporary.empty() && sheet.krtName.starts_with(temporary)) sheet.krtName = sheet.orgSheetPath;
+        if (sheet.setupType != setupForExports) sheet.setupType = 0;
+        to += "[QVX6Sheet" + std::to_string(++number) + "]\n";
+        appendChanged(to, fieldLines.of(sheet), start);
+    }
+}
+
+void appendForeignSections(std::string& to, const ZqArray<ZqString>& sections, const ZqArray<ZqString>& lines)
+{
+    const ZqString* open = nullptr;
+    for (size_t i = 0; i < std::min(sections.size(), lines.size()); ++i) {
+        if (sectionNamed(sections[i]) != Section::foreign) continue;
+        if (!open || *open != sections[i]) to += '[' + escape(QVXCore::toUtf8(sections[i]), ']') + "]\n";
+        open = &sections[i];
+        std::string line = escape(QVXCore::toUtf8(lines[i]));
+        if (line.find_first_of("[; ") == 0) line.replace(0, 1, escaped(line.front())); // it is no section or comment
+        to += line + '\n';
+    }
+}
+
 }
 
 std::string listText(ZqPlDSDData list, ZqText path)
@@ -75,40 +115,11 @@ std::string listText(ZqPlDSDData list, ZqText path)
     const ListFolder folder(path);
     FieldLines fieldLines(folder);
     std::string text = "[QVX6Version]\nversion=" + std::to_string(listVersion) + "\n[Target]\n";
-    ZqPlDSDData startList;
-    appendChanged(text, fieldLines.of(list), fieldLines.of(startList));
-
-    int number = 0;
-    for (const ZqPlPrecisionEntry& precision : list.precisionEntries) {
-        const bool isWord = !precision.unitScale.empty() && precision.unitScale.find(u' ') == ZqString::npos;
-        text += QVXCore::toUtf8(precisionKey) + std::to_string(++number) + '=' + write(precision.desiredPrecision);
-        text += ' ' + (isWord ? escape(QVXCore::toUtf8(precision.unitScale)) : "inch");
-        for (const int resolution : {precision.gradientResolution, precision.colorResolution, precision.monoResolution})
-            text += ' ' + std::to_string(resolution);
-        text += ' ' + escape(QVXCore::toUtf8(precision.title)) + '\n';
-    }
-
-    ZqPlDSDEntry startSheet;
-    const Lines start = fieldLines.of(startSheet);
-    const ZqString temporary = zqdbHostApplicationServices()->tempFolder();
-    number = 0;
-    for (ZqPlDSDEntry& sheet : list.entries) {
-        if (!temporary.empty() && sheet.krtName.starts_with(temporary)) sheet.krtName = sheet.orgSheetPath;
-        if (sheet.setupType != setupForExports) sheet.setupType = 0;
-        text += "[QVX6Sheet" + std::to_string(++number) + "]\n";
-        appendChanged(text, fieldLines.of(sheet), start);
-    }
-
-    const ZqString* open = nullptr;
-    for (size_t i = 0; i < std::min(list.unrecognizedSections.size(), list.unrecognizedLines.size()); ++i) {
-        const ZqString& name = list.unrecognizedSections[i];
-        if (sectionNamed(name) != Section::foreign) continue;
-        if (!open || *open != name) text += '[' + escape(QVXCore::toUtf8(name), ']') + "]\n";
-        open = &name;
-        std::string line = escape(QVXCore::toUtf8(list.unrecognizedLines[i]));
-        if (line.find_first_of("[; ") == 0) line.replace(0, 1, escaped(line.front())); // it is no section or comment
-        text += line + '\n';
-    }
+    ZqPlDSDData start;
+    appendChanged(text, fieldLines.of(list), fieldLines.of(start));
+    appendPrecisions(text, list.precisionEntries);
+    appendSheets(text, list.entries, fieldLines);
+    appendForeignSections(text, list.unrecognizedSections, list.unrecognizedLines);
     return text;
 }
 
