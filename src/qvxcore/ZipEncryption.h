@@ -13,7 +13,7 @@ namespace QVXCore {
 using ZipKeys = std::array<std::uint32_t, 3>; // change with every byte that passes
 
 void zipInitKeys(const char* password, ZipKeys& keys);
-// For an entry with a key of its own, made of its name and the password. The name must not be empty.
+// For an entry with a key of its own, made of its name and the password.
 void zipEntryKeyString(const char* name, const char* password, ZipKeys& keys);
 
 void zipEncryptBuffer(void* bytes, std::size_t count, ZipKeys& keys);

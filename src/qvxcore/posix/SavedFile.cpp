@@ -2,9 +2,9 @@
 
 #include "qvxcore/posix/Io.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
-#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <random>
@@ -95,7 +95,7 @@ bool SavedFile::write(const void* data, std::size_t bytes)
     if (error_ || !isOpen()) return fail(EBADF);
     if (bytes > bufferSize - used_ && !flush()) return false;
     if (bytes >= bufferSize) return writeThrough(static_cast<const char*>(data), bytes);
-    std::memcpy(buffer_.get() + used_, data, bytes);
+    std::copy_n(static_cast<const char*>(data), bytes, buffer_.get() + used_);
     used_ += bytes;
     return true;
 }

@@ -45,7 +45,7 @@ void zipInitKeys(const char* password, ZipKeys& keys)
 void zipEntryKeyString(const char* name, const char* password, ZipKeys& keys)
 {
     const std::size_t p = std::strlen(password), n = std::strlen(name);
-    const std::size_t repeats = n + p < 33 ? (32 - n - p) / n + 1 : 0;
+    const std::size_t repeats = n > 0 && n + p < 33 ? (32 - n - p) / n + 1 : 0;
     std::string text = password;
     for (std::size_t i = 0; i <= repeats; ++i)
         text += name;

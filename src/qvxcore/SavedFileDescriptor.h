@@ -1,0 +1,25 @@
+// A file that is saved for a user, written like any other: only close gives it its place, see SavedFile.h.
+#pragma once
+
+#include "qvxcore/FileDescriptor.h"
+#include "qvxcore/SavedFile.h"
+
+namespace QVXCore {
+
+class SavedFileDescriptor : public QVXFileDescriptor {
+public:
+    using QVXFileDescriptor::QVXFileDescriptor;
+
+    void open() override;
+    void close() override;
+    std::uint64_t size() override { return size_; }
+    std::int64_t seek(int origin, std::int64_t offset) override; // returns the position before the move
+    std::uint64_t write(const void* data, std::uint64_t bytes) override;
+    void flush() override {}
+
+private:
+    SavedFile saved_;
+    std::uint64_t size_ = 0;
+};
+
+}

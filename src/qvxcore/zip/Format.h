@@ -1,0 +1,62 @@
+// What the writer and the reader of archives both know. docs/archive.md tells it to others.
+#pragma once
+
+#include "qvxcore/String.h"
+
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+#include <string_view>
+
+namespace QVXCore::zip {
+
+constexpr std::uint32_t entrySignature = 0x04034b50;
+constexpr std::uint32_t sumsSignature = 0x08074b50;
+constexpr std::uint32_t recordSignature = 0x02014b50;
+constexpr std::uint32_t endSignature = 0x06054b50;
+
+constexpr std::size_t entryHeaderSize = 30; // without the name, as below
+constexpr std::size_t recordSize = 46;
+constexpr std::size_t endSize = 22;
+constexpr std::size_t sumsInEntryHeader = 14; // CRC-32, compressed and plain size stand together
+constexpr std::size_t sumsInRecord = 16;
+
+constexpr std::uint32_t encryptedFlag = 1;
+constexpr std::uint32_t sumsFollowFlag = 8;
+
+constexpr std::uint32_t stored = 0;
+constexpr std::uint32_t deflated = 8;
+
+// The extra field of an entry that is encrypted with a key of its own. It stands only in the entry's header.
+constexpr std::string_view ownKeyMarker("QVX\x80", 4);
+
+// All numbers are little-endian.
+struct Field {
+    int width;
+    std::uint64_t value;
+};
+
+inline void put(std::string& to, std::initializer_list<Field> fields)
+{
+    for (const Field& field : fields)
+        for (int i = 0; i < field.width; ++i)
+            to += static_cast<char>(field.value >> 8 * i);
+}
+
+inline std::uint32_t get(std::string_view from, std::size_t at, int width)
+{
+    std::uint32_t value = 0;
+    for (int i = width; i-- > 0;)
+        value = value << 8 | static_cast<unsigned char>(from[at + i]);
+    return value;
+}
+
+// Names and passwords as archives hold them.
+inline std::string encoded(const QVXString& text)
+{
+    std::string bytes(3 * text.length() + 1, '\0');
+    bytes.resize(text.getUTF8(bytes.data(), bytes.size()));
+    return bytes;
+}
+
+}

@@ -1,0 +1,112 @@
+// Archives entry by entry, below QVXZipFileDescriptor and its streams. The operations answer zipOk or what went wrong:
+// a code from here, or zlib's. What the descriptors and streams below throw passes through.
+#pragma once
+
+#include "qvxcore/FileDescriptor.h"
+#include "qvxcore/InputStream.h"
+#include "qvxcore/ZipEncryption.h"
+#include "qvxcore/ZipFileDescriptor.h"
+#include "qvxcore/zip/Zlib.h"
+
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+namespace QVXCore {
+
+constexpr int zipOk = 0;
+constexpr int zipShort = -1; // the file below took or gave too little
+constexpr int zipNoEntry = -100;
+constexpr int zipBadParameter = -102; // also what the format has no room for
+constexpr int zipBadFile = -103;
+constexpr int zipBadSum = -105;
+constexpr int zipBadPassword = -106;
+
+struct ZipWriter {
+    struct Entry {
+        Deflater zlib;
+        std::string record; // for the directory
+        std::uint64_t header;
+        std::uint64_t size = 0;
+        std::uint64_t compressedSize = 0;
+        std::uint32_t crc = 0;
+        bool encrypted;
+        ZipKeys keys;
+        unsigned char buffer[16384];
+    };
+
+    QVXFileDescriptor* file = nullptr; // null once the archive is closed
+    std::unique_ptr<QVXFileDescriptor> owned;
+    std::uint64_t position = 0;
+    int error = zipOk; // the first one stays, since the archive can no longer become whole
+    std::string directory;
+    std::uint32_t entries = 0;
+    std::unique_ptr<Entry> entry; // the open one
+    std::uint64_t opened = 0;     // how many have been, by which a stream knows its own
+};
+
+// Null when the header cannot be written. The archive replaces the file when zipCloseArchive finds it whole.
+std::shared_ptr<ZipWriter> zipOpenPackage(const QVXFile& file, int major, int minor);
+std::shared_ptr<ZipWriter> zipOpen(const QVXFile& file, std::string_view header);
+std::shared_ptr<ZipWriter> zipOpenDescriptor(QVXFileDescriptor* descriptor);
+std::shared_ptr<ZipWriter> zipOpenArchive(QVXFileDescriptor* descriptor, bool owned, std::string_view header);
+
+// Finishes the entry before. With a password the entry is encrypted.
+int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_view extra, const QVXString& comment,
+    int level, const QVXString& password);
+int zipWriteInFileInZip(ZipWriter* archive, const void* data, std::uint64_t bytes);
+int zipCloseFileInZip(ZipWriter* archive);
+// Answers the first error of all that was done with the archive.
+int zipCloseArchive(ZipWriter* archive);
+
+struct ZipDirectory {
+    struct Entry {
+        std::uint32_t flags, method, crc, compressedSize, size, nameLength;
+        std::uint64_t header; // where the archive says that it stands
+    };
+
+    std::unordered_map<std::u16string, Entry> entries; // by name, without a slash in front and "\" for each "/"
+    const Entry* first = nullptr;
+};
+
+struct ZipReader {
+    struct Entry {
+        Inflater zlib;
+        ZipDirectory::Entry about;
+        std::uint64_t position; // of the compressed data that is still to be read
+        std::uint64_t compressedLeft;
+        std::uint64_t left;                     // still to be unpacked
+        std::span<const unsigned char> waiting; // unpacked, and still to be given out
+        std::uint32_t crc = 0;
+        ZipKeys keys;
+
+        std::uint64_t given() const { return about.size - left - waiting.size(); }
+    };
+
+    QVXInputStream* stream = nullptr;
+    std::unique_ptr<QVXInputStream> owned;
+    std::uint64_t before = 0; // bytes in front that the archive's own positions don't count
+    ZipNameIndex index;
+    const ZipDirectory::Entry* current = nullptr;
+    std::unique_ptr<Entry> entry; // the open one
+    std::uint64_t opened = 0;     // as in ZipWriter
+    unsigned char packed[256 * 1024];
+    unsigned char unpacked[512 * 1024];
+};
+
+// Null when no archive is found in the last 64 KB; a damaged one throws. An empty index is filled, any other is used.
+std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& index);
+std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index);
+
+int unzLocateFile(ZipReader* archive, const QVXString& name); // makes it the current entry
+int unzFirstEntryEncrypted(ZipReader* archive);               // likewise; 1 or 0
+
+// Opens the current entry, and closes the one before.
+int unzOpenCurrentFile(ZipReader* archive, const QVXString& password);
+// Returns the bytes read, or a code.
+std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t bytes);
+int unzCloseCurrentFile(ZipReader* archive);
+
+}

@@ -1,0 +1,255 @@
+#include "qvxcore/FileStreams.h"
+#include "qvxcore/StreamFileDescriptor.h"
+#include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
+#include "qvxcore/zip/Format.h"
+#include "qvxcore/zip/ZipArchive.h"
+
+#include <algorithm>
+
+namespace QVXCore {
+namespace {
+
+constexpr std::uint64_t searched = 0xFFFF; // bytes at the end of the file, for the end record
+
+std::size_t readAt(ZipReader& archive, std::uint64_t position, void* buffer, std::size_t bytes)
+{
+    archive.stream->seek(fromStart, static_cast<std::int64_t>(position));
+    std::size_t done = 0;
+    while (done < bytes) {
+        const std::uint64_t count = archive.stream->read(static_cast<char*>(buffer) + done, bytes - done);
+        if (count == 0) break;
+        done += count;
+    }
+    return done;
+}
+
+std::string readAt(ZipReader& archive, std::uint64_t position, std::size_t bytes)
+{
+    std::string text(bytes, '\0');
+    text.resize(readAt(archive, position, text.data(), bytes));
+    return text;
+}
+
+std::u16string normalised(std::u16string name)
+{
+    name.erase(0, name.find_first_not_of(u"/\\"));
+    std::replace(name.begin(), name.end(), u'/', u'\\');
+    return name;
+}
+
+// Null when it is damaged.
+ZipNameIndex readDirectory(std::string_view bytes, std::uint32_t entries)
+{
+    auto directory = std::make_shared<ZipDirectory>();
+    while (entries-- > 0) {
+        if (bytes.size() < zip::recordSize || zip::get(bytes, 0, 4) != zip::recordSignature) return nullptr;
+        const std::uint32_t nameLength = zip::get(bytes, 28, 2);
+        const std::size_t length = zip::recordSize + nameLength + zip::get(bytes, 30, 2) + zip::get(bytes, 32, 2);
+        if (bytes.size() < length) return nullptr;
+        const ZipDirectory::Entry entry{.flags = zip::get(bytes, 8, 2),
+            .method = zip::get(bytes, 10, 2),
+            .crc = zip::get(bytes, 16, 4),
+            .compressedSize = zip::get(bytes, 20, 4),
+            .size = zip::get(bytes, 24, 4),
+            .nameLength = nameLength,
+            .header = zip::get(bytes, 42, 4)};
+        const auto place =
+            directory->entries.emplace(normalised(toUtf16(bytes.substr(zip::recordSize, nameLength))), entry).first;
+        if (!directory->first) directory->first = &place->second;
+        bytes.remove_prefix(length);
+    }
+    return directory;
+}
+
+int openArchive(ZipReader& archive, ZipNameIndex& index)
+{
+    archive.stream->seek(fromStart, 0);
+    const std::uint64_t size = archive.stream->available();
+    const std::uint64_t start = size - std::min(size, searched);
+    const std::string tail = readAt(archive, start, size - start);
+    const std::size_t at = tail.rfind("PK\5\6");
+    if (at == std::string::npos) return zipShort;
+    const std::string_view end = std::string_view(tail).substr(at);
+    if (end.size() < zip::endSize || zip::get(end, 4, 4) != 0) return zipBadFile; // it has other volumes
+    const std::uint32_t entries = zip::get(end, 8, 2), directorySize = zip::get(end, 12, 4);
+    const std::uint64_t directoryStart = zip::get(end, 16, 4), directoryEnd = start + at;
+    if (zip::get(end, 10, 2) != entries || directoryStart + directorySize > directoryEnd) return zipBadFile;
+    archive.before = directoryEnd - directorySize - directoryStart;
+    if (!index) index = readDirectory(readAt(archive, directoryEnd - directorySize, directorySize), entries);
+    archive.index = index;
+    archive.current = index ? index->first : nullptr;
+    return index ? zipOk : zipBadFile;
+}
+
+// Gives what is stored as inflate would.
+int copy(z_stream& stream)
+{
+    const uInt count = std::min(stream.avail_in, stream.avail_out);
+    stream.next_out = std::copy_n(stream.next_in, count, stream.next_out);
+    stream.next_in += count;
+    stream.avail_in -= count;
+    stream.avail_out -= count;
+    return count > 0 ? Z_OK : Z_BUF_ERROR;
+}
+
+// False when the file ends too early.
+bool refill(ZipReader& archive, ZipReader::Entry& entry)
+{
+    const std::size_t bytes = std::min<std::uint64_t>(entry.compressedLeft, sizeof archive.packed);
+    if (readAt(archive, entry.position, archive.packed, bytes) != bytes) return false;
+    if (entry.about.flags & zip::encryptedFlag) zipDecryptBuffer(archive.packed, bytes, entry.keys);
+    entry.position += bytes;
+    entry.compressedLeft -= bytes;
+    entry.zlib.next_in = archive.packed;
+    entry.zlib.avail_in = static_cast<uInt>(bytes);
+    return true;
+}
+
+// Fills the room, which is no larger than what the entry has left.
+int unpack(ZipReader& archive, ZipReader::Entry& entry, unsigned char* to, std::uint64_t room)
+{
+    const bool encrypted = entry.about.flags & zip::encryptedFlag;
+    z_stream& zlib = entry.zlib;
+    zlib.next_out = to;
+    zlib.avail_out = static_cast<uInt>(room); // sizes have 32 bits in the file
+    while (zlib.avail_out > 0) {
+        if (zlib.avail_in == 0 && !refill(archive, entry)) return zipShort;
+        const Bytef* const from = zlib.next_out;
+        const int result = entry.about.method == zip::stored ? copy(zlib) : inflate(&zlib, Z_SYNC_FLUSH);
+        entry.crc = static_cast<std::uint32_t>(crc32(entry.crc, from, static_cast<uInt>(zlib.next_out - from)));
+        if (result == Z_OK || zlib.avail_out == 0) continue;
+        // Nothing more comes, though the entry should be longer. A wrong password shows itself like that.
+        if (encrypted && (result != Z_DATA_ERROR || entry.given() == 0)) return zipBadPassword;
+        return result == Z_STREAM_END ? zipBadFile : result;
+    }
+    entry.left -= room;
+    if (entry.left > 0 || entry.crc == entry.about.crc) return zipOk;
+    return encrypted ? zipBadPassword : zipBadSum;
+}
+
+}
+
+std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& index)
+{
+    std::unique_ptr<QVXStreamFileDescriptor> descriptor;
+    std::unique_ptr<QVXFileInputStream> stream;
+    try {
+        descriptor = std::make_unique<QVXStreamFileDescriptor>(file, u"rb");
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate file descriptor")
+    descriptor->open();
+    try {
+        stream = std::make_unique<QVXFileInputStream>();
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate file stream")
+    stream->attach(descriptor.get());
+    descriptor.release();
+    auto archive = unzLocal_OpenStream(stream.get(), index);
+    if (archive) archive->owned = std::move(stream);
+    return archive;
+}
+
+std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index)
+{
+    auto archive = std::make_shared_for_overwrite<ZipReader>(); // its buffers are large
+    archive->stream = stream;
+    const int result = openArchive(*archive, index);
+    if (result == zipBadFile) QVX_THROW(QVXInvalidTypeException, u"Bad zip file");
+    return result == zipOk ? archive : nullptr;
+}
+
+int unzLocateFile(ZipReader* archive, const QVXString& name)
+{
+    if (!archive) return zipBadParameter;
+    const auto found = archive->index->entries.find(normalised(std::u16string(name.view())));
+    if (found == archive->index->entries.end()) return zipNoEntry;
+    archive->current = &found->second;
+    return zipOk;
+}
+
+int unzFirstEntryEncrypted(ZipReader* archive)
+{
+    if (!archive) return zipBadParameter;
+    archive->current = archive->index->first;
+    return archive->current ? static_cast<int>(archive->current->flags & zip::encryptedFlag) : zipNoEntry;
+}
+
+int unzOpenCurrentFile(ZipReader* archive, const QVXString& password)
+{
+    if (!archive || !archive->current) return zipBadParameter;
+    archive->entry.reset();
+    auto entry = std::make_unique<ZipReader::Entry>();
+    const ZipDirectory::Entry& about = entry->about = *archive->current;
+    entry->position = archive->before + about.header;
+    entry->compressedLeft = about.compressedSize;
+    entry->left = about.size;
+
+    const std::string header = readAt(*archive, entry->position, zip::entryHeaderSize);
+    if (header.size() < zip::entryHeaderSize || zip::get(header, 0, 4) != zip::entrySignature) return zipBadFile;
+    if (about.method != zip::stored && about.method != zip::deflated) return zipBadFile;
+    if (zip::get(header, 8, 2) != about.method || zip::get(header, 26, 2) != about.nameLength) return zipBadFile;
+    const bool sumsMatch = zip::get(header, 14, 4) == about.crc && zip::get(header, 18, 4) == about.compressedSize &&
+        zip::get(header, 22, 4) == about.size;
+    if (!sumsMatch && !(about.flags & zip::sumsFollowFlag)) return zipBadFile;
+    const std::uint32_t extraLength = zip::get(header, 28, 2);
+
+    if (about.flags & zip::encryptedFlag) {
+        const std::string secret = zip::encoded(password);
+        const std::string more = readAt(*archive, entry->position + header.size(), about.nameLength + extraLength);
+        const std::string name = more.substr(0, about.nameLength);
+        if (!secret.empty() && more.substr(name.size()) == zip::ownKeyMarker)
+            zipEntryKeyString(name.c_str(), secret.c_str(), entry->keys);
+        else
+            zipInitKeys(secret.c_str(), entry->keys);
+    }
+    entry->position += header.size() + about.nameLength + extraLength;
+    if (about.flags & zip::encryptedFlag) {
+        unsigned char random[zipCryptHeaderSize];
+        if (entry->compressedLeft < sizeof random) return zipBadFile;
+        if (readAt(*archive, entry->position, random, sizeof random) != sizeof random) return zipBadFile;
+        zipDecryptBuffer(random, sizeof random, entry->keys);
+        entry->position += sizeof random;
+        entry->compressedLeft -= sizeof random;
+    }
+    if (const int result = entry->zlib.start(); result != Z_OK) return result;
+    archive->entry = std::move(entry);
+    ++archive->opened;
+    return zipOk;
+}
+
+std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t bytes)
+{
+    if (!archive || !archive->entry) return zipBadParameter;
+    ZipReader::Entry& entry = *archive->entry;
+    auto* const out = static_cast<unsigned char*>(buffer);
+    std::uint64_t done = 0;
+    while (done < bytes && entry.left + entry.waiting.size() > 0) {
+        if (entry.waiting.empty()) {
+            // zlib works best on large pieces, so small reads share one.
+            const bool direct = bytes - done >= sizeof archive->unpacked;
+            const std::uint64_t count = std::min(direct ? bytes - done : sizeof archive->unpacked, entry.left);
+            unsigned char* const to = direct ? out + done : archive->unpacked;
+            if (const int result = unpack(*archive, entry, to, count); result != zipOk) return result;
+            if (direct) {
+                done += count;
+                continue;
+            }
+            entry.waiting = {to, count};
+        }
+        const std::uint64_t count = std::min<std::uint64_t>(bytes - done, entry.waiting.size());
+        std::copy_n(entry.waiting.data(), count, out + done);
+        entry.waiting = entry.waiting.subspan(count);
+        done += count;
+    }
+    return static_cast<std::int64_t>(done);
+}
+
+int unzCloseCurrentFile(ZipReader* archive)
+{
+    if (!archive || !archive->entry) return zipBadParameter;
+    const std::unique_ptr<ZipReader::Entry> entry = std::move(archive->entry);
+    return entry->left == 0 && entry->crc != entry->about.crc ? zipBadSum : zipOk;
+}
+
+}

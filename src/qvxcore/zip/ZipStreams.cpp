@@ -1,0 +1,94 @@
+#include "qvxcore/ZipStreams.h"
+
+#include "qvxcore/Throw.h"
+#include "qvxcore/zip/Format.h"
+#include "qvxcore/zip/ZipArchive.h"
+
+#include <utility>
+
+namespace QVXCore {
+
+QVXUnzippingInputStream::QVXUnzippingInputStream(std::shared_ptr<ZipReader> reader) : reader_(std::move(reader)) {}
+
+QVXUnzippingInputStream::~QVXUnzippingInputStream()
+{
+    if (isOpen()) unzCloseCurrentFile(reader_.get());
+    if (archive_ && !ownedArchive_) archive_->unobserve(this);
+}
+
+bool QVXUnzippingInputStream::isOpen() const { return reader_ && reader_->entry && reader_->opened == entry_; }
+
+void QVXUnzippingInputStream::open(const QVXString& name, const QVXString& password)
+{
+    if (!reader_) QVX_THROW(QVXIOException, u"No archive open for unzipping");
+    if (unzLocateFile(reader_.get(), name) != zipOk) QVX_THROW(QVXIOException, u"File not found in archive");
+    if (unzOpenCurrentFile(reader_.get(), password) != zipOk)
+        QVX_THROW(QVXIOException, u"Failed to open archived file");
+    entry_ = reader_->opened;
+    available_ = reader_->current->size;
+}
+
+void QVXUnzippingInputStream::attachArchive(QVXZipFileDescriptor* archive, bool owns)
+{
+    archive_ = archive;
+    if (owns) {
+        archive->own(this);
+        ownedArchive_.reset(archive);
+    } else
+        archive->observe(this);
+}
+
+std::uint64_t QVXUnzippingInputStream::available()
+{
+    if (!isOpen()) QVX_THROW(QVXIOException, u"No file open for unzipping");
+    return available_;
+}
+
+std::uint64_t QVXUnzippingInputStream::read(void* buffer, std::uint64_t bytes)
+{
+    if (!isOpen()) QVX_THROW(QVXIOException, u"No file open for unzipping");
+    const std::int64_t count = unzReadCurrentFile(reader_.get(), buffer, bytes);
+    if (count == zipBadPassword) QVX_THROW(QVXInvalidPasswordException, u"Bad password provided");
+    if (count < 0) QVX_THROW(QVXIOException, u"Internal zip library error occured");
+    available_ -= static_cast<std::uint64_t>(count);
+    return static_cast<std::uint64_t>(count);
+}
+
+std::int64_t QVXUnzippingInputStream::seek(int, std::int64_t)
+{
+    QVX_THROW(QVXNotImplementedException, u"Seeking not permitted on this stream");
+}
+
+QVXZippingOutputStream::QVXZippingOutputStream(std::shared_ptr<ZipWriter> writer, int level)
+    : writer_(std::move(writer)),
+      level_(level)
+{
+}
+
+QVXZippingOutputStream::~QVXZippingOutputStream()
+{
+    try {
+        if (isOpen()) zipCloseFileInZip(writer_.get());
+    } catch (...) { // the archive remembers
+    }
+}
+
+bool QVXZippingOutputStream::isOpen() const { return writer_ && writer_->entry && writer_->opened == entry_; }
+
+void QVXZippingOutputStream::open(const QVXString& name, const QVXString& password, bool plain)
+{
+    if (!writer_) QVX_THROW(QVXIOException, u"No archive open for zipping");
+    const std::string_view marker = plain ? std::string_view() : zip::ownKeyMarker;
+    if (zipOpenNewFileInZip(writer_.get(), name, marker, QVXString(), level_, password) != zipOk)
+        QVX_THROW(QVXIOException, u"Failed to open new file in archive");
+    entry_ = writer_->opened;
+}
+
+std::uint64_t QVXZippingOutputStream::write(const void* data, std::uint64_t bytes)
+{
+    if (!isOpen()) QVX_THROW(QVXIOException, u"No file open for zipping");
+    if (zipWriteInFileInZip(writer_.get(), data, bytes) != zipOk) QVX_THROW(QVXIOException, u"Failed to deflate bytes");
+    return bytes;
+}
+
+}

@@ -1,0 +1,212 @@
+#include "qvxcore/SavedFileDescriptor.h"
+#include "qvxcore/zip/Format.h"
+#include "qvxcore/zip/ZipArchive.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <ctime>
+#include <utility>
+
+namespace QVXCore {
+namespace {
+
+constexpr std::uint64_t greatest = 0xFFFFFFFE; // of sizes and positions; one more stands for a value kept elsewhere
+constexpr std::uint32_t mostEntries = 0xFFFF;
+constexpr std::uint64_t step = 256 * 1024; // few enough bytes to stay at hand between checksum and compression
+
+// The error also stays when the descriptor throws.
+bool write(ZipWriter& archive, std::string_view bytes)
+{
+    if (archive.error) return false;
+    archive.error = zipShort;
+    if (archive.file->write(bytes.data(), bytes.size()) != bytes.size()) return false;
+    archive.position += bytes.size();
+    archive.error = zipOk;
+    return true;
+}
+
+bool rewrite(ZipWriter& archive, std::uint64_t position, std::string_view bytes)
+{
+    if (archive.error) return false;
+    archive.error = zipShort;
+    archive.file->seek(fromStart, static_cast<std::int64_t>(position));
+    if (archive.file->write(bytes.data(), bytes.size()) != bytes.size()) return false;
+    archive.file->seek(fromStart, static_cast<std::int64_t>(archive.position));
+    archive.error = zipOk;
+    return true;
+}
+
+// Compresses the input that zlib was given, or with Z_FINISH all that is left.
+int compress(ZipWriter& archive, ZipWriter::Entry& entry, int flush)
+{
+    z_stream& zlib = entry.zlib;
+    int result = Z_OK;
+    while (flush == Z_FINISH ? result != Z_STREAM_END : zlib.avail_in > 0) {
+        result = deflate(&zlib, flush);
+        if (result < 0) return archive.error = result;
+        if (zlib.avail_out > 0 && result != Z_STREAM_END) continue;
+        const std::size_t bytes = sizeof entry.buffer - zlib.avail_out;
+        if (entry.encrypted) zipEncryptBuffer(entry.buffer, bytes, entry.keys);
+        if (!write(archive, {reinterpret_cast<const char*>(entry.buffer), bytes})) return archive.error;
+        entry.compressedSize += bytes;
+        zlib.next_out = entry.buffer;
+        zlib.avail_out = sizeof entry.buffer;
+    }
+    if (std::max(entry.size, entry.compressedSize) > greatest) archive.error = zipBadParameter;
+    return archive.error;
+}
+
+// In the form of the old file system that the format comes from.
+std::uint32_t localTime()
+{
+    const std::time_t now = std::time(nullptr);
+    std::tm t{};
+    localtime_r(&now, &t);
+    const int time = t.tm_hour << 11 | t.tm_min << 5 | t.tm_sec / 2;
+    const int date = (t.tm_year - 80) << 9 | (t.tm_mon + 1) << 5 | t.tm_mday;
+    return static_cast<std::uint32_t>(date) << 16 | static_cast<std::uint32_t>(time);
+}
+
+std::uint32_t flagsOf(int level, bool encrypted)
+{
+    const std::uint32_t effort = level >= 8 ? 2 : level == 2 ? 4 : level == 1 ? 6 : 0;
+    return encrypted ? effort | zip::encryptedFlag | zip::sumsFollowFlag : effort;
+}
+
+}
+
+std::shared_ptr<ZipWriter> zipOpenPackage(const QVXFile& file, int major, int minor)
+{
+    char header[32];
+    const int length = std::snprintf(header, sizeof header, "(QVX V%02d.%02d)", major, minor);
+    return length == 12 ? zipOpen(file, header) : nullptr;
+}
+
+std::shared_ptr<ZipWriter> zipOpen(const QVXFile& file, std::string_view header)
+{
+    return zipOpenArchive(new SavedFileDescriptor(file), true, header);
+}
+
+std::shared_ptr<ZipWriter> zipOpenDescriptor(QVXFileDescriptor* descriptor)
+{
+    return zipOpenArchive(descriptor, false, {});
+}
+
+std::shared_ptr<ZipWriter> zipOpenArchive(QVXFileDescriptor* descriptor, bool owned, std::string_view header)
+{
+    std::unique_ptr<QVXFileDescriptor> owner(owned ? descriptor : nullptr);
+    auto archive = std::make_shared<ZipWriter>();
+    archive->file = descriptor;
+    archive->owned = std::move(owner);
+    descriptor->open();
+    if (write(*archive, header)) return archive;
+    if (!owned) descriptor->close();
+    return nullptr;
+}
+
+int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_view extra, const QVXString& comment,
+    int level, const QVXString& password)
+{
+    if (!archive || !archive->file) return zipBadParameter;
+    if (archive->entry) zipCloseFileInZip(archive);
+    if (archive->error) return archive->error;
+
+    const std::string storedName = name.empty() ? "-" : zip::encoded(name);
+    const std::string storedComment = zip::encoded(comment), secret = zip::encoded(password);
+    if (std::max({storedName.size(), extra.size(), storedComment.size()}) > 0xFFFF) return zipBadParameter;
+    if (archive->position > greatest || archive->entries == mostEntries) return zipBadParameter;
+
+    auto entry = std::make_unique<ZipWriter::Entry>();
+    if (const int result = entry->zlib.start(level, 8); result != Z_OK) return result;
+    entry->zlib.next_out = entry->buffer;
+    entry->zlib.avail_out = sizeof entry->buffer;
+    entry->header = archive->position;
+    entry->encrypted = !secret.empty();
+
+    const std::uint32_t time = localTime();
+    std::string about; // in the header and in the directory alike; the sums are known in the end
+    zip::put(about, {{2, 20}, {2, flagsOf(level, entry->encrypted)}, {2, zip::deflated}, {4, time}});
+    zip::put(about, {{4, 0}, {4, 0}, {4, 0}, {2, storedName.size()}});
+
+    zip::put(entry->record, {{4, zip::recordSignature}, {2, 20}});
+    entry->record += about;
+    zip::put(entry->record, {{2, 0}, {2, storedComment.size()}, {2, 0}, {2, 0}, {4, 32}, {4, entry->header}});
+    entry->record += storedName + storedComment;
+
+    std::string header;
+    zip::put(header, {{4, zip::entrySignature}});
+    header += about;
+    zip::put(header, {{2, extra.size()}});
+    header += storedName;
+    header += extra;
+    if (entry->encrypted) {
+        if (extra == zip::ownKeyMarker)
+            zipEntryKeyString(storedName.c_str(), secret.c_str(), entry->keys);
+        else
+            zipInitKeys(secret.c_str(), entry->keys);
+        unsigned char random[zipCryptHeaderSize];
+        zipCryptHeader(time << 16, random, entry->keys);
+        header.append(reinterpret_cast<const char*>(random), sizeof random);
+        entry->compressedSize = sizeof random;
+    }
+    if (!write(*archive, header)) return archive->error;
+    archive->entry = std::move(entry);
+    ++archive->opened;
+    return zipOk;
+}
+
+int zipWriteInFileInZip(ZipWriter* archive, const void* data, std::uint64_t bytes)
+{
+    if (!archive || !archive->entry) return zipBadParameter;
+    ZipWriter::Entry& entry = *archive->entry;
+    for (auto* next = static_cast<const Bytef*>(data); bytes > 0;) {
+        const auto count = static_cast<uInt>(std::min(bytes, step));
+        entry.crc = static_cast<std::uint32_t>(crc32(entry.crc, next, count));
+        entry.size += count;
+        entry.zlib.next_in = const_cast<Bytef*>(next);
+        entry.zlib.avail_in = count;
+        if (const int result = compress(*archive, entry, Z_NO_FLUSH); result != zipOk) return result;
+        next += count;
+        bytes -= count;
+    }
+    return zipOk;
+}
+
+int zipCloseFileInZip(ZipWriter* archive)
+{
+    if (!archive || !archive->entry) return zipBadParameter;
+    const std::unique_ptr<ZipWriter::Entry> entry = std::move(archive->entry);
+    if (const int result = compress(*archive, *entry, Z_FINISH); result != zipOk) return result;
+
+    std::string sums;
+    zip::put(sums, {{4, entry->crc}, {4, entry->compressedSize}, {4, entry->size}});
+    if (entry->encrypted) {
+        std::string again;
+        zip::put(again, {{4, zip::sumsSignature}});
+        if (!write(*archive, again + sums)) return archive->error;
+    }
+    if (!rewrite(*archive, entry->header + zip::sumsInEntryHeader, sums)) return archive->error;
+    archive->directory += entry->record.replace(zip::sumsInRecord, sums.size(), sums);
+    ++archive->entries;
+    return zipOk;
+}
+
+int zipCloseArchive(ZipWriter* archive)
+{
+    if (!archive || !archive->file) return zipBadParameter;
+    if (archive->entry) zipCloseFileInZip(archive);
+    const std::uint64_t start = archive->position, size = archive->directory.size();
+    if (std::max(start, size) > greatest && !archive->error) archive->error = zipBadParameter;
+    std::string end;
+    zip::put(end, {{4, zip::endSignature}, {2, 0}, {2, 0}, {2, archive->entries}, {2, archive->entries}});
+    zip::put(end, {{4, size}, {4, start}, {2, 0}});
+    if (write(*archive, archive->directory)) write(*archive, end);
+
+    QVXFileDescriptor* const file = std::exchange(archive->file, nullptr);
+    const std::unique_ptr<QVXFileDescriptor> owned = std::move(archive->owned);
+    // Only close gives a saved file its place, so what is damaged goes without.
+    if (!owned || archive->error == zipOk) file->close();
+    return archive->error;
+}
+
+}
