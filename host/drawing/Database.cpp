@@ -110,7 +110,9 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
     attmode = cvport = 1;
     fieldEval = 4;
     const ZqStatus status = host::failsHere("readKrtFile") ? zqFailed : host::readDrawing(*this, path);
-    if (status != zqOk) contents_ = std::make_unique<Contents>(*this);
+    if (status == zqOk) return zqOk;
+    contents_ = std::make_unique<Contents>(*this);
+    fileName.clear();
     return status;
 }
 

@@ -21,12 +21,16 @@ constexpr size_t mostLinks = 16;             // inside each other
 constexpr int mostBlocks = 64;               // inside each other
 constexpr uint64_t mostStrokes = 10'000'000; // on a layout: no file may be small and endless on paper
 
+constexpr size_t lettersOfAStroke = 16;
+constexpr int mostComplaints = 20; // about what can be left out; nobody reads on
+
 using Slip = std::runtime_error;
 
 // What a drawing and all that are linked to it share while they are read.
 struct Family {
     uint64_t bytes = 0;
     ZqArray<ZqString> open; // inside each other
+    int complaints = 0;
     std::map<ZqString, std::shared_ptr<ZqDbDatabase>> linked;
 };
 
@@ -236,6 +240,7 @@ void Reader::endElement()
     places_.pop_back();
     if (place == text) {
         textEntity_->text = QVXCore::toUtf16(characters_);
+        count({characters_.size() / lettersOfAStroke, 0});
         characters_.clear();
     } else if (place == block)
         costs_[space_->objectId()] = cost_;
@@ -507,7 +512,10 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(ZqText path)
     return entry->second;
 }
 
-void Reader::complain(const std::string& what) const { terminal().complain(QVXCore::toUtf16(at(line()) + what)); }
+void Reader::complain(const std::string& what) const
+{
+    if (++family_.complaints <= mostComplaints) terminal().complain(QVXCore::toUtf16(at(line()) + what));
+}
 
 }
 

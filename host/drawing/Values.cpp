@@ -68,15 +68,19 @@ Scale takeRatio(std::string_view text)
     return scale;
 }
 
+void append(std::string& text, double value)
+{
+    if (!text.empty()) text += ' ';
+    text += write(value);
+}
+
 std::string joined(std::initializer_list<double> values)
 {
     std::string text;
     for (const double value : values)
-        (text += text.empty() ? "" : " ") += write(value);
+        append(text, value);
     return text;
 }
-
-constexpr int byBlockColor = int(zqByBlock), byLayerColor = int(zqByLayer);
 
 }
 
@@ -118,7 +122,7 @@ std::string write(const ZqArray<double>& value)
 {
     std::string text;
     for (const double number : value)
-        (text += text.empty() ? "" : " ") += write(number);
+        append(text, number);
     return text;
 }
 
@@ -210,7 +214,11 @@ void read(std::string_view text, const Size& value)
 }
 std::string write(const Size& value) { return write(value.value); }
 
-void read(std::string_view text, const Degrees& value) { read(text, value.radians), value.radians *= degree; }
+void read(std::string_view text, const Degrees& value)
+{
+    read(text, value.radians);
+    value.radians *= degree;
+}
 std::string write(const Degrees& value)
 {
     const double exact = value.radians / degree;
@@ -347,8 +355,10 @@ void read(std::string_view text, const Corners& value)
 std::string write(const Corners& value)
 {
     std::string text;
-    for (const auto& vertex : value.vertices)
-        (text += text.empty() ? "" : " ") += joined({vertex.x, vertex.y});
+    for (const auto& vertex : value.vertices) {
+        append(text, vertex.x);
+        append(text, vertex.y);
+    }
     return text;
 }
 
@@ -363,7 +373,7 @@ std::string write(const Bulges& value)
     std::string text;
     bool any = false;
     for (const auto& vertex : value.vertices) {
-        (text += text.empty() ? "" : " ") += write(vertex.bulge);
+        append(text, vertex.bulge);
         any |= vertex.bulge != 0;
     }
     return any ? text : "";
@@ -398,7 +408,8 @@ std::string write(const Widths& value)
     std::string text;
     bool any = false;
     for (const auto& vertex : value.vertices) {
-        (text += text.empty() ? "" : " ") += joined({vertex.startWidth, vertex.endWidth});
+        append(text, vertex.startWidth);
+        append(text, vertex.endWidth);
         any |= vertex.startWidth != 0 || vertex.endWidth != 0;
     }
     return any ? text : "";

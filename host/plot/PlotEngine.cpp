@@ -190,6 +190,7 @@ ZqStatus Engine::beginGenerateGraphics()
 {
     if (!page_ || failsHere("beginGenerateGraphics")) return zqFailed;
     page_->items = {};
+    if (ZqDbDatabase* const drawing = page_->layout.database()) drawing->evaluateFields(4);
     const ZqStatus status = drawSheet(page_->layout, *page_->settings, *page_->config, progress_, page_->items);
     page_->isDrawn = status == zqOk;
     return status;

@@ -203,3 +203,11 @@ TEST_F(PlotEngine, aPreviewShowsThePageAndAsksHowToGoOn)
         EXPECT_EQ(pdfText(printed.substr(start, printed.find('\n') - start)), "Ground\n\f");
     }
 }
+
+TEST_F(PlotEngine, fieldsAreBroughtUpToDate)
+{
+    open(R"(<layout name="Roof" config="KRT To PDF.kpc" media="A4" scale="1:1">
+              <text at="10 10" height="5" field="layout">as saved</text>
+            </layout>)");
+    EXPECT_EQ(pdfText(plot(u"Roof")), "Roof\n\f");
+}
