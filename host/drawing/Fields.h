@@ -54,8 +54,8 @@ template<class Io> void fields(Io& io, ZqDbLayerTableRecord& layer)
 template<class Io> void fields(Io& io, ZqDbBlockTableRecord& block)
 {
     io.may("base", block.origin, "0 0");
-    io.may(
-        "path", FilePath{block.pathName, block.externalDatabase ? block.externalDatabase->fileName : ZqString()}, "");
+    const ZqString found = block.externalDatabase ? block.externalDatabase->fileName : ZqString();
+    io.may("path", FilePath{block.pathName, found}, "");
 }
 
 template<class Io> void fields(Io& io, ZqDbFileReference& file)
