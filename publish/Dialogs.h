@@ -9,7 +9,7 @@ public:
     virtual ZqPlDSDData* dialogDSDData() = 0;
 };
 
-// Stands for that object, and loads its module when it is first asked for.
+// Stands for that object, and loads its module when that is needed.
 class ZqApHostDialogQuickPublishOpts : public IZqApHostDialogQuickPublishOpts {
 public:
     static ZqApHostDialogQuickPublishOpts& instance();
@@ -20,6 +20,8 @@ public:
     ZqPlDSDData* dialogDSDData() override;                      // null, likewise
 
 private:
+    IZqApHostDialogQuickPublishOpts* host();
+
     IZqApHostDialogQuickPublishOpts* host_ = nullptr;
 };
 

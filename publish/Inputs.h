@@ -10,8 +10,8 @@ void ZqPlSetPublishQvxDefault(int qvxx);
 
 namespace publish {
 
-// Every job has to pass this, for a protected package without a password must not be written. Asks when the list wants
-// it, and when there is none yet.
+// Every job has to pass this, for a protected package without a password must not be written. Asks for the password when
+// the list has none, and tells the user when nobody gives one.
 bool promptForPassword(ZqPlDSDData& list);
 
 // The password, output file and folder, and leave to overwrite.
