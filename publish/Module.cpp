@@ -4,6 +4,7 @@
 #include "host/api/Resources.h"
 #include "publish/Commands.h"
 #include "publish/DialogParams.h"
+#include "publish/Metadata.h"
 #include "publish/ReactorManager.h"
 #include "publish/Scope.h"
 
@@ -49,6 +50,7 @@ void load(void* packet)
     the<ZqBookmarkReactorManager>();
     the<ZqPublishUIReactorManager>();
     the<ZqPublishReactorManager>();
+    registerMetadataReactors();
     loadCompanions();
 }
 

@@ -30,10 +30,11 @@ TEST_F(Module, loadsOnceAndLeavesNothingBehind)
     ZqPublishReactorManager* const manager = ZqPublishGetReactorMgr();
     ZqPublishReactor reactor;
     ZqGlobAddPublishReactor(&reactor);
+    const int reactors = manager->PublishReactorCount();
     for (const int message : {1, 3}) {
         EXPECT_EQ(zqrxEntryPoint(message, nullptr), 0);
         ASSERT_EQ(ZqPublishGetReactorMgr(), manager);
-        EXPECT_EQ(manager->PublishReactorCount(), 1);
+        EXPECT_EQ(manager->PublishReactorCount(), reactors);
     }
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(zqrxEntryPoint(2, nullptr), 0);
