@@ -1,5 +1,7 @@
 #include "publish/RegistryPaths.h"
 #include "host/api/Document.h"
+#include "host/api/PlotServices.h"
+#include "publish/FolioNames.h"
 
 namespace {
 
@@ -69,4 +71,13 @@ bool ReadDlgRegKey(ZqText key, ZqText name, uint32_t& value)
 bool WriteDlgRegKey(ZqText key, ZqText name, uint32_t value)
 {
     return WriteZqPublishDlgRegKey(ZqCurrentUser, key, name, value);
+}
+
+void GetProjectPathInRegistry(ZqString& folder)
+{
+    folder.clear();
+    ReadZqPublishDlgRegKey(ZqCurrentUser, GetZqPublishRegPath(), u"Location", folder);
+    auto* const services = ZqPlGetHostAppServices();
+    if (folder.empty() && services) folder = services->plotToFileLocation();
+    PathAddAndFixSlash(folder);
 }

@@ -1,0 +1,78 @@
+#include "publish/FolioNames.h"
+#include "PublishFixture.h"
+#include "qvxcore/Utf.h"
+
+using FolioNames = PublishFixture;
+
+TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
+{
+    const struct {
+        int sheetType;
+        ZqText destination;
+        int configuration; // its standard number
+    } cases[] = {
+        {0, u"/a.b/plan.qvx", 2},
+        {1, u"/a.b/plan.qvx", 2},
+        {2, u"/a.b/plan.qvxx", 2},
+        {3, u"/a.b/plan.qvxx", 8},
+        {4, u"/a.b/plan.qvxx", 8},
+        {5, u"/a.b/plan.pdf", 10},
+        {6, u"/a.b/plan.pdf", 10},
+        {7, u"/a.b/plan.qvxx", 2},
+    };
+    for (const auto& expected : cases)
+        for (const ZqText before : {u"/a.b/plan", u"/a.b/plan.krt"}) {
+            ZqPlDSDData list;
+            list.sheetType = expected.sheetType;
+            list.destinationName = before;
+            FixDestinationExtension(list);
+            EXPECT_EQ(list.destinationName, expected.destination);
+            EXPECT_EQ(zqplGetQvxConfigName(list), zqplPlotConfigManagerPtr()->standardName(expected.configuration));
+        }
+}
+
+TEST_F(FolioNames, noTitleLeadsOutOfItsFolder)
+{
+    ZqPlDSDData list;
+    list.sheetType = 5;
+    list.projectPath = u"/jobs";
+    ZqPlDSDEntry entry;
+    entry.title = u"../plan 1:50.2";
+    SetEntryFinalFilePath(list, entry);
+    EXPECT_EQ(entry.finalFilePath, u"/jobs/___plan 1_50_2.pdf");
+    EXPECT_EQ(publish::fileNameFrom(u"a/../b.c\n", true), u"a_.._b.c_");
+    EXPECT_EQ(publish::fileNameFrom(u"..", true), u"__");
+}
+
+TEST_F(FolioNames, aListWithoutANameIsNamedAfterItsFirstDrawing)
+{
+    ZqPlDSDData list;
+    list.sheetType = 6;
+    list.destinationName = u"/old.pdf";
+    UseFirstSheetKrtForQvx(list);
+    EXPECT_EQ(list.destinationName, u"");
+
+    list.entries.resize(1);
+    list.entries[0].orgSheetPath = u"/drawings/house.v2.krt";
+    list.projectPath = u"/jobs";
+    UseFirstSheetKrtForQvx(list);
+    EXPECT_EQ(list.destinationName, u"/jobs/house.v2.pdf");
+
+    list.destinationName.clear();
+    list.projectPath.clear();
+    UseFirstSheetKrtForQvx(list);
+    EXPECT_EQ(list.destinationName, ZqPlGetHostAppServices()->plotToFileLocation() + u"/house.v2.pdf");
+}
+
+TEST_F(FolioNames, pathsAndURLsAreTold)
+{
+    EXPECT_TRUE(IsUrl(u"http://server/plan.pdf") && IsUrl(u"ftp://server/") && !IsUrl(u"/a/b"));
+    EXPECT_TRUE(IsFtpUrl(u"FTP://server/") && !IsFtpUrl(u"http://server/") && !IsFtpUrl(u"ftp://"));
+    writeFile(folder / "plan.pdf", "");
+    const ZqString plan = QVXCore::toUtf16(folder / "plan.pdf");
+    EXPECT_TRUE(IsValidPath(plan));
+    EXPECT_FALSE(IsValidPath(u"plan.pdf") || IsValidPath(u"/missing/plan.pdf") || IsValidPath(plan + u"/plan.pdf"));
+    EXPECT_FALSE(IsFileReadOnly(plan) || IsFileReadOnly(u"/missing"));
+    std::filesystem::permissions(folder / "plan.pdf", std::filesystem::perms::owner_read);
+    EXPECT_TRUE(IsFileReadOnly(plan));
+}

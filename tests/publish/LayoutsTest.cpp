@@ -1,0 +1,115 @@
+#include "PublishFixture.h"
+#include "publish/LayoutEntries.h"
+#include "publish/PageSetupOverrideManager.h"
+#include "qvxcore/Utf.h"
+
+namespace {
+
+constexpr std::string_view drawing = R"(<drawing version="1">
+  <pagesetup name="Sheet" config="KRT To PDF.kpc" media="A3" plot="layout" scale="1:1"/>
+  <layout name="Model" model="yes" tab="0" media="A4" plot="extents" scale="fit"/>
+  <layout name="Second" tab="2" selected="yes" media="A4" plot="layout" scale="1:1"/>
+  <layout name="First" tab="1" selected="yes" current="yes" pagesetup="Sheet"/>
+  <layout name="Also second" tab="2" media="A4" plot="layout" scale="1:1"/>
+  <layout name="Far" tab="99" media="A4" plot="layout" scale="1:1"/>
+  <layout name="New" tab="3"/>
+</drawing>)";
+
+}
+
+class Layouts : public PublishFixture {
+protected:
+    Layouts()
+    {
+        writeFile(folder / "plan.krt", drawing);
+        zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(folder / "plan.krt"));
+    }
+
+    ZqPlPageSetupOverrideManager& manager = *zqplPageSetupOverrideManagerPtr();
+};
+
+TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
+{
+    using namespace publish;
+    const struct {
+        int flags;
+        ZqText layouts;
+    } cases[] = {
+        {modelLayout | paperLayouts, u"Model First Second Also second Far "},
+        {modelLayout | paperLayouts | uninitializedToo, u"Model First Second Also second New Far "},
+        {paperLayouts | selectedTabsOnly, u"First Second "},
+        {modelLayout | paperLayouts | currentLayoutOnly, u"First "},
+        {modelLayout, u"Model "},
+    };
+    for (const auto& expected : cases) {
+        ZqArray<ZqPlDSDEntry> entries;
+        buildLayoutEntries(*zqdbHostApplicationServices()->workingDatabase(), entries, expected.flags);
+        ZqString layouts;
+        for (const ZqPlDSDEntry& entry : entries)
+            layouts += entry.layout + u' ';
+        EXPECT_EQ(layouts, expected.layouts) << expected.flags;
+    }
+
+    ZqArray<ZqPlDSDEntry> entries;
+    buildLayoutEntries(*zqdbHostApplicationServices()->workingDatabase(), entries, paperLayouts | selectedTabsOnly);
+    EXPECT_EQ(entries[0].title, u"plan-First");
+    EXPECT_EQ(entries[0].NPS, u"Sheet");
+    EXPECT_EQ(entries[0].setupType, 1);
+    EXPECT_EQ(entries[1].setupType, 0);
+    const ZqString known = entries[0].krtName;
+    setEntriesForTempDrawing(entries, known, u"/tmp/plan.krt");
+    EXPECT_EQ(entries[1].krtName, u"/tmp/plan.krt");
+    EXPECT_EQ(entries[1].orgSheetPath, known);
+}
+
+TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
+{
+    const auto first = manager.getOverrideSettings();
+    ASSERT_TRUE(first);
+    EXPECT_EQ(first->canonicalMediaName, u"ANSI_A_(8.50_x_11.00_Inches)");
+    EXPECT_FALSE(manager.getExportPlotSettings());
+    first->canonicalMediaName = u"A2";
+    ASSERT_TRUE(manager.saveOverrideSettings(*first));
+    EXPECT_EQ(manager.getOverrideSettings()->canonicalMediaName, u"A2");
+
+    EXPECT_FALSE(manager.getExportPlotSettings()); // not before it is asked for
+    ASSERT_TRUE(manager.setPageSetupOverride(true));
+    EXPECT_EQ(manager.getExportPlotSettings()->canonicalMediaName, u"A2");
+
+    ASSERT_EQ(zqdbHostApplicationServices()->workingDatabase()->saveAs(QVXCore::toUtf16(folder / "copy.krt")), zqOk);
+    EXPECT_NE(readFile(folder / "copy.krt").find("ZqPublish_PlotSettingsOverride"), std::string::npos);
+}
+
+TEST_F(Layouts, haveTheExportAreasOfTheirSpace)
+{
+    EXPECT_EQ(manager.getModelSpaceExportArea(), 5);
+    EXPECT_TRUE(manager.setModelSpaceExportArea(5));
+    EXPECT_FALSE(manager.setModelSpaceExportArea(4));
+    EXPECT_TRUE(manager.setPaperSpaceExportArea(3));
+    EXPECT_EQ(manager.getPaperSpaceExportArea(), 3);
+
+    zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(u"Model");
+    EXPECT_EQ(manager.getPaperSpaceExportArea(), 0);
+    EXPECT_FALSE(manager.setPaperSpaceExportArea(3));
+    for (const int area : {0, 1, 4}) {
+        EXPECT_TRUE(manager.setModelSpaceExportArea(area));
+        EXPECT_EQ(manager.getModelSpaceExportArea(), area);
+    }
+    EXPECT_FALSE(manager.getExportPlotSettings()); // no window was picked yet
+    manager.setModelSpaceExportArea(1);
+    EXPECT_EQ(manager.getExportPlotSettings()->plotType, 1);
+
+    for (const auto format : {ZqPlDSDData::QVX6, ZqPlDSDData::QVXx, ZqPlDSDData::PDF}) {
+        EXPECT_TRUE(manager.setExportFormat(format));
+        EXPECT_EQ(manager.getExportFormat(), format);
+    }
+}
+
+TEST_F(Layouts, takePageSetupsFromOtherDrawings)
+{
+    EXPECT_EQ(manager.importNamedPageSetup(u"sheet")->canonicalMediaName, u"A3");
+    const ZqString path = QVXCore::toUtf16(folder / "plan.krt");
+    EXPECT_EQ(manager.importNamedPageSetup(u"Sheet", path)->canonicalMediaName, u"A3");
+    EXPECT_FALSE(manager.importNamedPageSetup(u"Missing", path));
+    EXPECT_FALSE(manager.importNamedPageSetup(u"Sheet", u"/missing.krt"));
+}
