@@ -53,6 +53,7 @@ protected:
         setPublishMgdServicesHost(&blocks);
         jobs.beginJobInfo = {{&list}, ZqPlGetHostAppServices()->plotLogger()};
     }
+    ~MetadataReactors() override { setPublishMgdServicesHost(nullptr); }
 
     void plot()
     {
