@@ -28,6 +28,9 @@ public:
     void redirectEntries(ZqPlDSDData& list) const;
 
 private:
+    ZqStatus copy(ZqApDocument& document, const ZqString& name);
+    void removeCopies();
+
     ZqString folder_;
     ZqDbDatabase* database_ = nullptr;
 };

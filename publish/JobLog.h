@@ -46,6 +46,8 @@ public:
     void releaseErrorHandler();
 
 private:
+    ZqPublishJobResult result() const;
+
     ZqString xmlPath_;
     ZqArray<ZqString> xmlErrors_;
     ZqString logPath_;

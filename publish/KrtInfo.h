@@ -60,6 +60,9 @@ public:
     void clearCache() { drawings_.clear(); }
 
 private:
+    bool readLayouts(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& layouts) const;
+    bool readPageSetups(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& setups) const;
+
     std::map<ZqString, DrawingInfo> drawings_; // by path in lower case
 };
 

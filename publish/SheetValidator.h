@@ -29,6 +29,8 @@ public:
     void clearCache() { results_.clear(); }
 
 private:
+    DSDEntryReadStatus validate(const ZqPlDSDEntry& entry);
+
     ZqPublishKrtInfo& drawings_;
     std::map<ZqString, DSDEntryReadStatus> results_; // by all that was looked at
 };

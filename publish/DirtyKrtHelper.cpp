@@ -1,0 +1,161 @@
+#include "publish/DirtyKrtHelper.h"
+#include "host/api/Editor.h"
+#include "host/api/Paths.h"
+#include "host/api/PlotServices.h"
+#include "publish/BackgroundPlot.h"
+#include "publish/Scope.h"
+#include "publish/Texts.h"
+
+#include <algorithm>
+#include <unistd.h>
+
+namespace {
+
+constexpr ZqText folderPrefix = u"ZqPublish_";
+constexpr int publishingFields = 4; // the occasion on which fields are brought up to date
+
+ZqString numberText(unsigned number)
+{
+    const std::string digits = std::to_string(number);
+    return {digits.begin(), digits.end()};
+}
+
+// Empty when there is no room for one.
+ZqString makeFolder()
+{
+    const ZqString start = zqdbHostApplicationServices()->tempFolder() + ZqString(folderPrefix);
+    const unsigned first = static_cast<unsigned>(getpid());
+    for (unsigned i = 0; i < 50; ++i) {
+        const ZqString folder = start + numberText(first + i) + u'/';
+        std::error_code none;
+        if (std::filesystem::create_directory(zqNativePath(folder), none)) return folder;
+    }
+    return {};
+}
+
+// A file holds neither unsaved changes nor what was never saved.
+bool needsCopy(const ZqApDocument& document)
+{
+    return publish::isDrawingModified(document.database()) || !document.isNamedDrawing();
+}
+
+// The save is announced like any other, and whoever hears of it may refuse.
+ZqStatus save(ZqDbDatabase& drawing, ZqText path)
+{
+    auto* const event = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
+    if (const ZqStatus refused = event->beginSave(&drawing, path); refused != zqOk) return refused;
+    CKqUiPathname name;
+    const bool isInterchange = name.Parse(path) && zqStricmp(name.GetExtension(), u"krx") == 0;
+    const ZqStatus status = isInterchange ? drawing.krxOut(path) : drawing.saveAs(path);
+    status == zqOk ? event->saveComplete(&drawing, path) : event->abortSave(&drawing);
+    return status;
+}
+
+}
+
+DirtyKrtHelper::DirtyKrtHelper(ZqApDocument* document, bool allDocuments)
+{
+    if ((allDocuments ? saveAllModified() : saveCurrentDocument(document)) == zqOk) return;
+    removeCopies();
+    drawings.clear();
+}
+
+DirtyKrtHelper::~DirtyKrtHelper()
+{
+    removeCopies();
+    if (skipFieldEvaluation || !database_ || !zqDocManagerPtr()->document(database_)) return;
+    if (database_->fieldEval & publishingFields) database_->evaluateFields(publishingFields);
+}
+
+void DirtyKrtHelper::removeCopies()
+{
+    std::error_code none;
+    if (!folder_.empty()) std::filesystem::remove_all(zqNativePath(folder_), none);
+    folder_.clear();
+}
+
+ZqStatus DirtyKrtHelper::saveCurrentDocument(ZqApDocument* document)
+{
+    if (!document) return zqNotApplicable;
+    const bool isCopied = needsCopy(*document);
+    if (isCopied || zqbgAllowBGPlot) database_ = document->database();
+    if (!isCopied) return zqOk;
+    const ZqString name = zqediGetDocumentName(document);
+    return copy(*document, document->isNamedDrawing() && !name.empty() ? name : publish::text(4128));
+}
+
+ZqStatus DirtyKrtHelper::saveAllModified()
+{
+    unsigned unnamed = 0;
+    for (ZqApDocument* document : zqDocManagerPtr()->documents) {
+        if (!document->database()) continue;
+        if (!needsCopy(*document)) {
+            drawings.push_back({document->fileName, {}});
+            continue;
+        }
+        const ZqString name =
+            document->isNamedDrawing() ? zqediGetDocumentName(document) : publish::text(4151, numberText(++unnamed));
+        if (const ZqStatus status = copy(*document, name); status != zqOk) return status;
+    }
+    return zqOk;
+}
+
+// Each copy gets a folder of its own, since drawings of different folders may share a name.
+ZqStatus DirtyKrtHelper::copy(ZqApDocument& document, const ZqString& name)
+{
+    if (folder_.empty()) folder_ = makeFolder();
+    const ZqString folder = folder_ + numberText(static_cast<unsigned>(drawings.size())) + u'/';
+    std::error_code none;
+    if (folder_.empty() || !std::filesystem::create_directory(zqNativePath(folder), none)) return zqNoTempFolder;
+    const ZqAxDocLock lock(&document);
+    if (lock.lockStatus != zqOk) return lock.lockStatus;
+    const ZqStatus status = zqdbDatabaseWblockToTemp(document.database(), folder + name);
+    if (status == zqOk) drawings.push_back({document.fileName, folder + name});
+    return status;
+}
+
+void DirtyKrtHelper::redirectEntries(ZqPlDSDData& list) const
+{
+    for (ZqPlDSDEntry& entry : list.entries) {
+        const auto drawing = std::ranges::find_if(
+            drawings, [&](const Drawing& d) { return !d.copy.empty() && zqStricmp(d.original, entry.krtName) == 0; });
+        if (drawing == drawings.end()) continue;
+        entry.orgSheetPath = drawing->original;
+        entry.krtName = drawing->copy;
+    }
+}
+
+ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
+{
+    publish::createBackgroundDictionary();
+    if (const ZqStatus status = save(*drawing, path); status != zqOk) return status;
+    if (!(drawing->fieldEval & publishingFields)) return zqOk;
+
+    // Fields are brought up to date in the copy, but tell of the drawing that the user knows.
+    ZqDbDatabase copy;
+    if (const ZqStatus status = copy.readKrtFile(path); status != zqOk) return status;
+    copy.fileName = drawing->fileName;
+    copy.evaluateFields(publishingFields);
+    copy.fileName = path;
+    copy.fieldEval = 0;
+    return copy.saveAs(path);
+}
+
+bool publish::isDrawingModified(const ZqDbDatabase* drawing)
+{
+    const int flags = drawing ? zqdbGetDbmod(drawing) : intVariable(u"DBMOD").value_or(0);
+    return flags & ~zqedGetDbModIgnoreMask();
+}
+
+bool publish::isCurrentDrawingInList(const ZqPlDSDData& list)
+{
+    const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
+    if (!document || document->fileName.empty() || !isDrawingModified(nullptr)) return false;
+    return std::ranges::any_of(
+        list.entries, [&](const ZqPlDSDEntry& entry) { return zqStricmp(entry.krtName, document->fileName) == 0; });
+}
+
+bool publish::isTemporaryCopy(ZqText path)
+{
+    return path.starts_with(zqdbHostApplicationServices()->tempFolder() + ZqString(folderPrefix));
+}

@@ -1,0 +1,69 @@
+#include "publish/SheetValidator.h"
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "publish/FolioNames.h"
+#include "publish/Texts.h"
+
+#include <algorithm>
+
+namespace {
+
+const ZqPublishPlotSettingsInfo* find(const ZqArray<ZqPublishPlotSettingsInfo>& records, ZqText name)
+{
+    const auto found = std::ranges::find_if(records, [&](const auto& r) { return zqStricmp(r.name, name) == 0; });
+    return found == records.end() ? nullptr : &*found;
+}
+
+}
+
+ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validateEntry(
+    const ZqPlDSDEntry* entry, bool distinct)
+{
+    if (!entry) return noEntry;
+    if (entry->has3dQvxSetup && jobType == toDevices) return modelForDevice;
+    const ZqString key = entry->krtName + u'\n' + entry->layout + u'\n' + entry->NPS + u'\n' + entry->NPSSourceKRT;
+    const auto known = results_.find(key);
+    const auto status = known != results_.end() ? known->second : results_[key] = validate(*entry);
+    return status == valid && distinct ? distinctValid : status;
+}
+
+ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validate(const ZqPlDSDEntry& entry)
+{
+    std::error_code none;
+    if (!IsUrl(entry.krtName) && !std::filesystem::exists(zqNativePath(entry.krtName), none)) return noDrawing;
+    const DSDEntryReadStatus layout = doLayoutValidationOnly(entry);
+    if (layout != valid || entry.NPS.empty()) return layout;
+
+    const ZqString& source = entry.NPSSourceKRT.empty() ? entry.krtName : entry.NPSSourceKRT;
+    if (const auto* drawing = drawings_.getDrawingInfo(source))
+        return find(drawing->pageSetups, entry.NPS) ? valid : noPageSetup;
+    return zqStricmp(source, entry.krtName) == 0 ? noPageSetup : unreadableSetupDrawing;
+}
+
+ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::doLayoutValidationOnly(const ZqPlDSDEntry& entry)
+{
+    const auto* drawing = drawings_.getDrawingInfo(entry.krtName);
+    if (!drawing) return unreadableDrawing;
+    const ZqPublishPlotSettingsInfo* layout = find(drawing->layouts, entry.layout);
+    if (!layout) return noLayout;
+    const bool hasForeignSetup = layout->isModel && !entry.NPSSourceKRT.empty();
+    return layout->isInitialized || hasForeignSetup ? valid : uninitializedLayout;
+}
+
+ZqString GetStatusDescription(unsigned status)
+{
+    constexpr struct {
+        unsigned bit, text;
+    } descriptions[] = {{2, 4029}, {4, 4059}, {8, 4061}, {16, 4050}, {32, 4051}, {64, 4053}, {128, 4052}, {256, 4060},
+        {512, 4062}, {1024, 4058}, {2048, 4183}, {1, 4014}, {4096, 4217}};
+    for (const auto& [bit, id] : descriptions)
+        if (status & bit) return publish::text(id);
+    return {};
+}
+
+bool publish::PlottableTest::operator()(const ZqPlDSDEntry& entry) const
+{
+    if (entry.plotStatus != 0) return false;
+    const auto status = validator.validateEntry(&entry, false);
+    return status == validator.valid || (status == validator.uninitializedLayout && acceptUninitialized);
+}

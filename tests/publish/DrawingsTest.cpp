@@ -1,0 +1,160 @@
+#include "PublishFixture.h"
+#include "publish/DirtyKrtHelper.h"
+#include "publish/SheetValidator.h"
+#include "qvxcore/Utf.h"
+
+#include <numeric>
+
+namespace {
+
+constexpr std::string_view drawing = R"(<drawing version="1">
+  <file name="Logo" kind="image" source="logo.png"/>
+  <pagesetup name="b" config="KRT To PDF.kpc" media="A3" plot="layout" scale="1:1"/>
+  <pagesetup name="A" config="KRT To PDF.kpc" media="A3" plot="layout" scale="1:1"/>
+  <layout name="Model" model="yes" tab="0"/>
+  <layout name="Second" tab="2" config="KRT To PDF.kpc" media="A4" plot="layout" scale="1:10"/>
+  <layout name="First" tab="1" current="yes" pagesetup="b">
+    <text at="10 8" height="5" field="path">?</text>
+  </layout>
+  <layout name="Also second" tab="2" media="A4" plot="layout" scale="1:1"/>
+</drawing>)";
+
+ZqString names(const ZqArray<ZqPublishPlotSettingsInfo>& records)
+{
+    return std::accumulate(records.begin(), records.end(), ZqString(),
+        [](const ZqString& all, const auto& record) { return all + record.name + u' '; });
+}
+
+}
+
+class Drawings : public PublishFixture {
+protected:
+    Drawings()
+    {
+        writeFile(folder / "Plan.krt", drawing);
+        zqDocManagerPtr()->appContextOpenDocument(path);
+        database = zqdbHostApplicationServices()->workingDatabase();
+    }
+
+    void change() const
+    {
+        const auto layouts = zqdbOpen<ZqDbDictionary>(database->layoutDictionary);
+        zqdbOpen<ZqDbLayout>(layouts->at(u"First"), zqForWrite)->layoutName = u"Changed";
+    }
+
+    const ZqString path = QVXCore::toUtf16(folder / "Plan.krt");
+    ZqDbDatabase* database;
+};
+
+TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
+{
+    ZqPublishKrtInfo cache;
+    const auto* info = cache.getDrawingInfo(path);
+    ASSERT_TRUE(info);
+    EXPECT_EQ(names(info->layouts), u"Model First Second Also second ");
+    EXPECT_EQ(names(info->pageSetups), u"A b ");
+    EXPECT_EQ(info->layouts[1].currentSettingsName, u"b");
+    EXPECT_EQ(info->layouts[2].deviceName, u"PDF file");
+    EXPECT_FALSE(info->layouts[0].isInitialized);
+    change();
+    EXPECT_EQ(cache.getDrawingInfo(zqLower(path)), info);
+    cache.clearCache();
+    EXPECT_EQ(names(cache.getDrawingInfo(path)->layouts), u"Model Changed Second Also second ");
+    EXPECT_FALSE(cache.getDrawingInfo(u"/missing.krt"));
+}
+
+TEST_F(Drawings, haveThumbnailsOnlyWhenTheyAreWhole)
+{
+    ZqArray<uint8_t> bitmap(40 + 4 * 256 + 3 * 4); // 2 by 3 in 256 colours
+    bitmap[0] = 40;
+    bitmap[4] = 2;
+    bitmap[8] = 3;
+    bitmap[14] = 8;
+    ZqPublishPlotSettingsInfo info;
+    info.copyBitmap(std::span(bitmap).first(bitmap.size() - 1));
+    EXPECT_TRUE(info.bitmapInfo.empty());
+    info.copyBitmap(bitmap);
+    EXPECT_EQ(info.bitmapInfo, bitmap);
+}
+
+TEST_F(Drawings, tellWhetherTheirSheetsCanBePublished)
+{
+    writeFile(folder / "damaged.krt", "<drawing");
+    const ZqString damaged = QVXCore::toUtf16(folder / "damaged.krt");
+    using V = ZqPublishSheetValidator;
+    const struct {
+        ZqString drawing;
+        ZqText layout, setup;
+        ZqString setupDrawing;
+        unsigned status;
+    } cases[] = {
+        {path, u"second", u"", u"", V::valid},
+        {path, u"Second", u"a", u"", V::valid},
+        {u"/missing.krt", u"Second", u"", u"", V::noDrawing},
+        {damaged, u"Second", u"", u"", V::unreadableDrawing},
+        {path, u"Third", u"", u"", V::noLayout},
+        {path, u"Model", u"", u"", V::uninitializedLayout},
+        {path, u"Model", u"A", path, V::valid},
+        {path, u"Second", u"c", u"", V::noPageSetup},
+        {path, u"Second", u"a", damaged, V::unreadableSetupDrawing},
+    };
+    ZqPublishKrtInfo cache;
+    ZqPublishSheetValidator validator(cache);
+    for (const auto& expected : cases) {
+        ZqPlDSDEntry entry;
+        entry.krtName = expected.drawing;
+        entry.layout = expected.layout;
+        entry.NPS = expected.setup;
+        entry.NPSSourceKRT = expected.setupDrawing;
+        EXPECT_EQ(validator.validateEntry(&entry, false), expected.status);
+        const unsigned distinct = expected.status == V::valid ? unsigned(V::distinctValid) : expected.status;
+        EXPECT_EQ(validator.validateEntry(&entry, true), distinct);
+    }
+    EXPECT_EQ(validator.validateEntry(nullptr, false), V::noEntry);
+    ZqPlDSDEntry model;
+    model.krtName = path;
+    model.layout = u"Second";
+    model.has3dQvxSetup = true;
+    EXPECT_EQ(validator.validateEntry(&model, false), V::modelForDevice);
+    EXPECT_EQ(GetStatusDescription(V::valid | V::uninitializedLayout), GetStatusDescription(V::uninitializedLayout));
+}
+
+TEST_F(Drawings, areCopiedWhenTheyHaveUnsavedChanges)
+{
+    ZqPlDSDData list;
+    list.entries.resize(1);
+    list.entries[0].krtName = path;
+    EXPECT_TRUE(DirtyKrtHelper(zqDocManagerPtr()->currentDocument(), false).drawings.empty());
+    EXPECT_FALSE(publish::isCurrentDrawingInList(list));
+
+    change();
+    EXPECT_TRUE(publish::isCurrentDrawingInList(list));
+    const int dbmod = database->dbmod;
+    ZqString copy;
+    for (const bool all : {false, true}) {
+        const DirtyKrtHelper helper(zqDocManagerPtr()->currentDocument(), all);
+        ASSERT_EQ(helper.drawings.size(), 1u);
+        list.entries[0].krtName = path;
+        helper.redirectEntries(list);
+        copy = list.entries[0].krtName;
+        EXPECT_EQ(list.entries[0].orgSheetPath, path);
+        EXPECT_TRUE(publish::isTemporaryCopy(copy) && copy.ends_with(u"/Plan.krt"));
+
+        // It finds its files from any folder, and its fields name the drawing that the user knows.
+        const std::string text = readFile(QVXCore::toUtf8(copy));
+        EXPECT_NE(text.find("Changed"), std::string::npos);
+        EXPECT_NE(text.find(folder / "logo.png"), std::string::npos);
+        EXPECT_NE(text.find(folder / "Plan.krt"), std::string::npos);
+    }
+    EXPECT_FALSE(std::filesystem::exists(QVXCore::toUtf8(copy)));
+    EXPECT_EQ(database->dbmod, dbmod);
+}
+
+TEST_F(Drawings, leaveNothingBehindWhenTheyCannotBeCopied)
+{
+    change();
+    failAt(1, "beginSave");
+    const DirtyKrtHelper helper(zqDocManagerPtr()->currentDocument(), true);
+    EXPECT_TRUE(helper.drawings.empty());
+    EXPECT_TRUE(std::filesystem::is_empty(QVXCore::toUtf8(zqdbHostApplicationServices()->tempFolder())));
+}

@@ -1,0 +1,90 @@
+#include "publish/JobLog.h"
+#include "PublishFixture.h"
+#include "publish/JobStatus.h"
+#include "publish/Texts.h"
+#include "qvxcore/Utf.h"
+
+using publish::JobLog;
+
+class PublishJobLog : public PublishFixture {
+protected:
+    std::string plotLog() const { return readFile(folder / "home/plot.log"); }
+};
+
+TEST_F(PublishJobLog, makesTheResultOfWhatWasLogged)
+{
+    const struct {
+        bool published, error, warning, next;
+        ZqPublishJobResult result;
+    } cases[] = {
+        {true, false, false, false, zqPublished},
+        {true, false, true, false, zqPublishedWithWarnings},
+        {true, true, false, false, zqPublishedWithErrors},
+        {true, true, true, false, zqPublishedWithErrorsAndWarnings},
+        {false, true, false, false, zqNothingPublished},
+        {true, true, false, true, zqPreviewNext},
+    };
+    for (const auto& expected : cases) {
+        JobLog log({});
+        log.startJob({}, true);
+        log.isPublished = expected.published;
+        log.wantsNext = expected.next;
+        if (expected.error) log.error(4018);
+        if (expected.warning) log.warning(4018);
+        EXPECT_EQ(log.finish(), expected.result);
+        log.error(4018); // after the end it changes nothing any more
+    }
+    JobLog log({});
+    log.isPublished = true;
+    EXPECT_EQ(log.finish(), zqNothingPublished);
+}
+
+TEST_F(PublishJobLog, namesJobAndSheets)
+{
+    ZqPlDSDData list;
+    list.sheetSetName = u"Towers";
+    list.selectionSetName = u"North";
+    list.entries.resize(1);
+    list.entries[0].title = u"Ground plan";
+    list.entries[0].layout = u"Ground";
+    JobLog log({});
+    log.startJob(list, true);
+    log.sheet(list, list.entries[0]);
+    log.startSheet();
+    log.invalidEntry(2 | 64);
+    log.error(zqNoPlotConfig);
+    log.endSheet(zqLogOnError);
+    log.finish();
+    const std::string text = plotLog();
+    size_t at = 0;
+    for (const ZqString& part : {ZqString(u"TowersNorth"), ZqString(u"Ground plan"), publish::text(4029),
+             publish::text(4053), publish::text(4100)}) {
+        at = text.find(QVXCore::toUtf8(part), at);
+        EXPECT_NE(at, std::string::npos) << QVXCore::toUtf8(part);
+    }
+}
+
+TEST_F(PublishJobLog, writesItsErrorsAsXML)
+{
+    const std::string path = folder / "errors.xml";
+    {
+        JobLog log(QVXCore::toUtf16(path));
+        log.error(4018);
+        log.warning(4018);
+        log.error(4029);
+    }
+    const auto entry = [](unsigned id) {
+        return "<LogEntry><ErrorType>Error</ErrorType><LogMessage>" + QVXCore::toUtf8(publish::text(id)) +
+            "</LogMessage></LogEntry>";
+    };
+    EXPECT_EQ(readFile(path), "<NubilinkLog>" + entry(4018) + entry(4029) + "</NubilinkLog>");
+}
+
+TEST_F(PublishJobLog, tellsOfFilesAndEndings)
+{
+    publish::notifyJobStart(true);
+    publish::notifyOutputFile(u"/out/plan.pdf", true);
+    publish::notifyJobEnd(zqPublishedWithWarnings);
+    EXPECT_NE(printed.find("Wrote /out/plan.pdf"), std::string::npos);
+    EXPECT_NE(printed.find("View: /out/plan.pdf"), std::string::npos);
+}
