@@ -20,7 +20,8 @@ function(house_tests folder)
     target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)
     add_dependencies(tests test_${folder})
     gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
-        DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+        DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300
+        ENVIRONMENT LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
 endfunction()
 
 # The benchmarks of a library: one program of all sources in bench/<folder>.
