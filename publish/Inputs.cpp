@@ -1,6 +1,15 @@
 #include "publish/Inputs.h"
-#include "host/api/PlotConfig.h"
+#include "host/api/Document.h"
+#include "host/api/Entities.h"
+#include "host/api/Paths.h"
+#include "host/api/PlotServices.h"
+#include "publish/BackgroundPlot.h"
 #include "publish/Dialogs.h"
+#include "publish/FolioNames.h"
+#include "publish/LayoutEntries.h"
+#include "publish/Options.h"
+#include "publish/PageSetupOverrideManager.h"
+#include "publish/RegistryPaths.h"
 #include "publish/Scope.h"
 #include "publish/Texts.h"
 
@@ -9,7 +18,64 @@
 namespace publish {
 namespace {
 
-bool isPackage(const ZqPlDSDData& list) { return list.sheetType != 2 && list.sheetType != 5 && list.sheetType != 6; }
+constexpr int fromScript = 4, fromDialogScript = 16, fromProgram = 32; // what CMDACTIVE tells about the answers
+constexpr int windowArea = 4, layoutArea = 5;
+
+// Whether the answers come from one of these places. When nobody knows, they do.
+bool answersCome(int places) { return (intVariable(u"CMDACTIVE").value_or(-1) & places) != 0; }
+
+bool isThere(ZqText path)
+{
+    std::error_code none;
+    return exists(zqNativePath(path), none);
+}
+
+bool isProtectedPackage(const ZqPlDSDData& list)
+{
+    return list.pwdProtectPublishedQVX && list.sheetType != 2 && list.sheetType != 5 && list.sheetType != 6;
+}
+
+bool promptForDestination(ZqPlDSDData& list)
+{
+    ZqApHostDialogNavFileParams params;
+    params.initFilePath = list.projectPath;
+    params.initFileName = list.destinationName;
+    params.folioFormat = FolioFormatOfList(list);
+    if (!showDialog(outputFileDialog, params)) return false;
+    list.destinationName = params.fileName;
+    return true;
+}
+
+// A script has nobody to ask, and replaces what is there.
+bool mayReplace(const ZqString& file)
+{
+    constexpr int yesOrNo = 52, yes = 6;
+    return answersCome(fromScript | fromProgram) || zqMessageBox(text(4137, file), text(4138), yesOrNo) == yes;
+}
+
+bool pickListFile(ZqString& path)
+{
+    ZqApHostDialogNavFileParams params;
+    if (!showDialog(pickListDialog, params)) return false;
+    path = params.fileName;
+    return true;
+}
+
+bool applyQuickPublishFormat(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format, bool askToSave)
+{
+    const bool asked = list.promptForQvxName;
+    zqplUpdateQuickPublishDSD(&list);
+    if (!asked) list.promptForQvxName = false;
+    setOutput(list, format, IsMultiSheetDSD(list));
+    if (!askToSave || (!IsMultiSheetDSD(list) && list.entries.size() > 1)) return true;
+
+    ZqApHostDialogPublishSaveParams params;
+    params.dsdData = &list;
+    const bool confirmed = showDialog(saveExportDialog, params);
+    list.promptForQvxName = false;
+    if (confirmed) setOutput(list, FolioFormatOfList(list), true);
+    return confirmed;
+}
 
 const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
 {
@@ -36,13 +102,86 @@ std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
 
 bool promptForPassword(ZqPlDSDData& list)
 {
-    if (!isPackage(list) || !list.pwdProtectPublishedQVX || !list.password.empty()) return true;
+    if (!isProtectedPackage(list) || !list.password.empty()) return true;
     ZqApHostDialogQVXPasswordParams params;
     if (showDialog(passwordDialog, params) && showDialog(confirmPasswordDialog, params)) list.password = params.qvxPwd;
     if (!list.password.empty()) return true;
     print(6127);
     zqedFailCommand();
     return false;
+}
+
+bool promptForInputs(ZqPlDSDData& list)
+{
+    if (zqbgDenyPlotLock(nullptr)) return false;
+    if (isProtectedPackage(list) && list.promptForPassword) list.password.clear();
+    if (!promptForPassword(list)) return false;
+    if (list.sheetType == 2) return true;
+
+    const bool asksForFile = IsMultiSheetDSD(list) && list.promptForQvxName;
+    if (asksForFile && !promptForDestination(list)) return false;
+    if (IsMultiSheetDSD(list) && !asksForFile) FixDestinationExtension(list);
+    if (!asksForFile) UseFirstSheetKrtForQvx(list);
+    if (list.projectPath.empty()) GetProjectPathInRegistry(list.projectPath);
+
+    const bool mayMeetAnother = !list.autoPublish && !list.promptForQvxName && isThere(list.destinationName);
+    return !mayMeetAnother || mayReplace(list.destinationName) || promptForDestination(list);
+}
+
+bool promptForListFile(ZqString& path)
+{
+    if (!answersCome(fromScript | fromDialogScript) && intVariable(u"FILEDIA") != 0) return pickListFile(path);
+    for (;;) {
+        ZqString name;
+        if (zqedGetString(true, text(4003, path), name) != zqNormal) return false;
+        if (name.empty()) name = path;
+        if (name == u"~" && !answersCome(fromScript)) return pickListFile(path);
+
+        CKqUiPathname parts;
+        parts.Parse(name);
+        const ZqString extension = parts.GetExtension();
+        if (extension.empty()) name += u".dsd";
+        if (!extension.empty() && zqStricmp(extension, u"dsd")) {
+            print(4073, name);
+            zqedFailCommand();
+            return false;
+        }
+        if (zqedFindFile(name, path) == zqNormal) return true;
+        print(4004, name);
+    }
+}
+
+bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::FolioFormat format, bool askToSave)
+{
+    const ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
+    int layouts = paperLayouts | exportSettings;
+    if (exports.getModelSpaceExportArea() != layoutArea) layouts |= modelLayout;
+    if (exports.getPaperSpaceExportArea() == 0) layouts |= currentLayoutOnly;
+    list.entries.clear();
+    buildLayoutEntries(drawing, list.entries, layouts);
+    if (list.entries.empty()) {
+        zqMessageBox(text(4072), text(4138), 16);
+        zqedFailCommand();
+        return false;
+    }
+    return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
+}
+
+bool setExportPlotArea(ZqDbPlotSettings& settings, int area)
+{
+    zqplPageSetupOverrideManagerPtr()->setModelSpaceExportArea(area);
+    return area != windowArea || pickExportWindow(settings);
+}
+
+bool pickExportWindow(ZqDbPlotSettings& settings)
+{
+    if (!settings.modelType) return false;
+    auto [x0, y0, x1, y1] = settings.window;
+    BrixPlotInternalServices& services = *ZqPlGetHostAppServices()->internalServices();
+    if (services.getWindow(x0 < x1 && y0 < y1, x0, y0, x1, y1) != 0) return false;
+    ZqPlotSettingsValidator& validator = *zqdbHostApplicationServices()->plotSettingsValidator();
+    return validator.setPlotWindowArea(settings, x0, y0, x1, y1) == zqOk &&
+        validator.setPlotType(settings, windowArea) == zqOk;
 }
 
 void applyPublishCollate(ZqPlDSDData& list)
@@ -58,4 +197,55 @@ void applyPublishCollate(ZqPlDSDData& list)
     if (list.isHomogeneous) list.sheetType = sheetTypeOfDevice(first).value_or(2);
 }
 
+ZqString standardScaleName(int type)
+{
+    if (type >= 1 && type <= 18) return text(unsigned(2002 + type));
+    if (type >= 20 && type <= 34) return text(unsigned(2001 + type));
+    return text(1122);
 }
+
+ZqString precisionProfilePath()
+{
+    ZqString folder;
+    const ZqString product = zqdbHostApplicationServices()->userRegistryProductRootKey();
+    if (!ReadZqPublishDlgRegKey(ZqCurrentUser, product, u"RoamableRootFolder", folder)) return {};
+    PathAddAndFixSlash(folder);
+    return folder + u"Support/precision.dsd";
+}
+
+bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates)
+{
+    const ZqString path = precisionProfilePath();
+    ZqPlDSDData profile;
+    if (path.empty() || !isThere(path) || profile.readDSDPrecision(path) != zqOk) return false;
+    auto& all = profile.precisionEntries;
+    const size_t own = all.size();
+    for (ZqPlPrecisionEntry& entry : all)
+        entry.profilePrecision = true;
+    for (ZqPlPrecisionEntry& entry : list.precisionEntries) {
+        const auto isSame = [&entry](const auto& other) { return !zqStricmp(other.title, entry.title); };
+        if (!dropDuplicates || std::none_of(all.begin(), all.begin() + ptrdiff_t(own), isSame)) all.push_back(entry);
+    }
+    const bool dropped = all.size() < own + list.precisionEntries.size();
+    list.precisionEntries = std::move(all);
+    return dropped;
+}
+
+ZqString starPrecisionTitle(ZqText title) { return u'*' + ZqString(title) + u'*'; }
+
+ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list)
+{
+    ZqArray<ZqString> titles{u"", u"For Manufacturing", u"For Architecture", u"For Civil Engineering"};
+    for (const ZqPlPrecisionEntry& entry : list.precisionEntries)
+        titles.push_back(entry.title);
+    return titles;
+}
+
+bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name)
+{
+    return std::none_of(names.begin(), names.end(), [name](const auto& other) { return !zqStricmp(other, name); });
+}
+
+}
+
+void ZqPlSetPublishQvxDefault(int qvxx) { WriteDlgRegKey(GetZqPublishRegPath(), u"DefaultFolioFormat", qvxx ? 2 : 1); }

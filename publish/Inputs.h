@@ -35,6 +35,9 @@ ZqString precisionProfilePath();
 bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates);
 ZqString starPrecisionTitle(ZqText title);
 
+// What a list's precision can be called, by the numbers that options keep: none, the built-in ones, those of the list.
+ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list);
+
 bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name);
 
 }

@@ -85,6 +85,7 @@ void zqplUpdateQuickPublishDSD(ZqPlDSDData* list);
 
 namespace publish {
 
+void setOutput(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format, bool multiSheet);
 void updateAutoPublishList(ZqPlDSDData& list);
 
 }

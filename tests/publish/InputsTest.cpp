@@ -1,6 +1,10 @@
 #include "publish/Inputs.h"
+#include "publish/RegistryPaths.h"
+#include "qvxcore/Utf.h"
+
 #include "PublishFixture.h"
 #include "publish/Dialogs.h"
+#include <functional>
 
 class Inputs : public PublishFixture {
 protected:
@@ -8,10 +12,18 @@ protected:
     static inline ZqString password;
     static inline bool confirms;
     static inline int asked;
+    static inline ZqString file; // that is chosen wherever one can be; empty: the user cancels
 
     Inputs()
     {
         asked = 0;
+        for (const ZqText dialog : {publish::outputFileDialog, publish::pickListDialog})
+            zqapOfferDialog(dialog, [](ZqApHostDialogParams* params) {
+                zqrxCast<ZqApHostDialogNavFileParams>(params)->fileName = file;
+                params->returnCode = !file.empty();
+                ++asked;
+                return zqOk;
+            });
         zqapOfferDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
             zqrxCast<ZqApHostDialogQVXPasswordParams>(params)->qvxPwd = password;
             params->returnCode = 1;
@@ -23,6 +35,17 @@ protected:
             return zqOk;
         });
     }
+
+    // Calls a function while a command runs, which in a test is always a script.
+    void inScript(const std::function<void()>& function)
+    {
+        static const std::function<void()>* called;
+        called = &function;
+        host::commands().addCommand(u"TEST", u"CALL", u"CALL", 0, [] { (*called)(); });
+        run({u"CALL"});
+    }
+
+    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
 };
 
 TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)
@@ -67,7 +90,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         <pagesetup name="Paper" config="PostScript.kpc" media="A3"/>
         <pagesetup name="File" config="KRT To PDF.kpc" media="A3"/>
     </drawing>)");
-    const ZqString plan = folder.path().u16string() + u"/plan.krt";
+    const ZqString plan = path("plan.krt");
     const auto sheet = [](ZqText drawing, ZqText pageSetup, ZqText from = {}) {
         ZqPlDSDEntry entry;
         entry.krtName = drawing;
@@ -104,4 +127,159 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         EXPECT_EQ(list.isHomogeneous, expected.isHomogeneous) << &expected - cases;
         EXPECT_EQ(list.sheetType, expected.becomes) << &expected - cases;
     }
+}
+
+TEST_F(Inputs, settleWhereTheOutputGoes)
+{
+    const ZqString old = path("old.pdf"), other = path("other.pdf"), plan = path("plan.pdf");
+    const ZqString newPackage = path("new.qvx"), newFile = path("new.pdf");
+    writeFile(folder / "old.pdf", "");
+    const struct {
+        const char* what;
+        int sheetType;
+        bool asksForFile;
+        ZqText destination, chosen;
+        std::initializer_list<ZqText> answers;
+        bool goesOn;
+        ZqText becomes;
+    } cases[] = {
+        {"the list asks", 6, true, u"", old, {}, true, old},
+        {"the user cancels", 6, true, u"", u"", {}, false, u""},
+        {"named after the first sheet", 6, false, u"", u"", {}, true, plan},
+        {"the ending fits", 6, false, newPackage, u"", {}, true, newFile},
+        {"there is one, to be replaced", 6, false, old, u"", {u"Yes"}, true, old},
+        {"there is one, to be kept", 6, false, old, other, {u"No"}, true, other},
+        {"there is one, and nobody knows", 6, false, old, u"", {u""}, false, old},
+        {"single files", 5, true, u"", u"", {}, true, plan},
+        {"devices", 2, true, u"", u"", {}, true, u""},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.what);
+        ZqPlDSDData list;
+        list.sheetType = expected.sheetType;
+        list.promptForQvxName = expected.asksForFile;
+        list.destinationName = expected.destination;
+        list.projectPath = path("");
+        list.entries.emplace_back().orgSheetPath = u"/drawings/plan.krt";
+        file = expected.chosen;
+        answer(expected.answers);
+        EXPECT_EQ(publish::promptForInputs(list), expected.goesOn);
+        EXPECT_EQ(list.destinationName, expected.becomes);
+        EXPECT_TRUE(host::terminal().typed.empty());
+    }
+
+    ZqPlDSDData list;
+    list.sheetType = 6;
+    list.promptForQvxName = false;
+    list.destinationName = old;
+    list.entries.emplace_back();
+    bool replaces = false;
+    inScript([&] { replaces = publish::promptForInputs(list); });
+    EXPECT_TRUE(replaces);
+    background().state = 2;
+    EXPECT_FALSE(publish::promptForInputs(list));
+}
+
+TEST_F(Inputs, findThePublishList)
+{
+    const ZqString plain = path("house.dsd"), loud = path("LOUD.DSD");
+    const ZqString name = path("house"), missing = path("none"), plan = path("house.pdf");
+    writeFile(folder / "house.dsd", "");
+    writeFile(folder / "LOUD.DSD", "");
+    const struct {
+        std::initializer_list<ZqText> answers;
+        ZqString found; // empty: none
+        const char* message;
+    } cases[] = {
+        {{name}, plain, ""},
+        {{u""}, plain, ""}, // the last one again
+        {{missing, loud}, loud, "Not found"},
+        {{plan}, u"", "Not a publish list"},
+        {{u"~"}, u"/picked.dsd", ""},
+        {{}, u"", ""},
+    };
+    file = u"/picked.dsd";
+    ZqString last;
+    for (const auto& [answers, found, message] : cases) {
+        printed.clear();
+        answer(answers);
+        ZqString list = last;
+        EXPECT_EQ(publish::promptForListFile(list) ? list : u"", found);
+        EXPECT_NE(printed.find(message), printed.npos) << printed;
+        last = plain;
+    }
+
+    zqedSetVar(u"FILEDIA", 1);
+    EXPECT_TRUE(publish::promptForListFile(last));
+    EXPECT_EQ(last, file);
+    answer({u"~"});
+    inScript([&] { EXPECT_FALSE(publish::promptForListFile(last)); }); // there it is the name of a file
+}
+
+TEST_F(Inputs, putTheUsersPrecisionsFirst)
+{
+    zqRegWrite(ZqCurrentUser, u"Software\\zqhost", u"RoamableRootFolder", path("home"));
+    ZqPlDSDData list;
+    for (const ZqText title : {u"survey", u"Coarse"})
+        list.precisionEntries.emplace_back().title = title;
+    EXPECT_FALSE(publish::appendPrecisionFromProfile(list, true));
+    EXPECT_EQ(list.precisionEntries.size(), 2u);
+
+    std::filesystem::create_directories(folder / "home/Support");
+    writeFile(folder / "home/Support/precision.dsd", "[Target]\nprecision1=0.5 mm 300 300 1200 Survey\n");
+    const auto titles = [](const ZqPlDSDData& list) {
+        ZqString all;
+        for (const ZqPlPrecisionEntry& entry : list.precisionEntries)
+            all += entry.profilePrecision ? publish::starPrecisionTitle(entry.title) : entry.title + u' ';
+        return all;
+    };
+    ZqPlDSDData whole = list;
+    EXPECT_FALSE(publish::appendPrecisionFromProfile(whole, false));
+    EXPECT_EQ(titles(whole), u"*Survey*survey Coarse ");
+    EXPECT_TRUE(publish::appendPrecisionFromProfile(list, true));
+    EXPECT_EQ(titles(list), u"*Survey*Coarse ");
+}
+
+TEST_F(Inputs, takeAnExportFromTheDrawing)
+{
+    writeFile(folder / "house.krt", R"(<drawing version="1">
+        <layout name="Model" model="yes" media="A4"/>
+        <layout name="Ground" tab="1" media="A3" current="yes"/>
+        <layout name="Upper" tab="2" media="A3"/>
+    </drawing>)");
+    run({u"OPEN", path("house.krt")});
+    ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+
+    const auto sheets = [&](ZqPlDSDData::FolioFormat format) {
+        ZqPlDSDData list;
+        list.promptForQvxName = false;
+        EXPECT_TRUE(publish::buildExportList(list, drawing, format, false));
+        EXPECT_FALSE(list.promptForQvxName);
+        ZqString all = QVXCore::toUtf16(std::to_string(list.sheetType));
+        for (const ZqPlDSDEntry& entry : list.entries)
+            all += u' ' + entry.layout;
+        return all;
+    };
+    EXPECT_EQ(sheets(ZqPlDSDData::PDF), u"6 Ground");
+    zqedSetVar(u"EXPORTPAPERSPACE", 1);
+    EXPECT_EQ(sheets(ZqPlDSDData::QVXx), u"4 Ground Upper");
+    run({u"LAYOUT", u"Model"});
+    EXPECT_EQ(sheets(ZqPlDSDData::QVX6), u"1 Model");
+
+    ZqDbPlotSettings settings(true);
+    answer({u"10,20", u"0,5"});
+    EXPECT_TRUE(publish::setExportPlotArea(settings, 4));
+    EXPECT_EQ(settings.plotType, 4);
+    EXPECT_EQ(settings.window[2], 10);
+    EXPECT_FALSE(publish::setExportPlotArea(settings, 4)); // cancelled
+    EXPECT_TRUE(publish::setExportPlotArea(settings, 1));
+    ZqDbPlotSettings sheet(false);
+    EXPECT_FALSE(publish::pickExportWindow(sheet));
+}
+
+TEST_F(Inputs, nameScales)
+{
+    EXPECT_EQ(publish::standardScaleName(18), u"1:5000");
+    EXPECT_EQ(publish::standardScaleName(19), u"Custom");
+    EXPECT_EQ(publish::standardScaleName(20), u"2:1");
 }

@@ -1,0 +1,193 @@
+#include "publish/Options.h"
+#include "PublishFixture.h"
+#include "publish/Dialogs.h"
+#include "publish/RegistryPaths.h"
+
+#include <functional>
+
+class Options : public PublishFixture {
+protected:
+    const ZqString key = GetZqPublishRegPath();
+};
+
+TEST_F(Options, areReadAsTheyWereSaved)
+{
+    ZqPublishOptions saved;
+    saved.isMultiSheetFolio = saved.includeLayerInfo = saved.promptForFileName = saved.publishWithMaterials = false;
+    saved.isLineMerge = saved.includeBlockInfo = saved.includeSheetInfo = saved.groupByXrefHierarchy = true;
+    saved.passwordProtection = saved.askWhenPublishing;
+    saved.publishFormat = saved.toPDF;
+    saved.fileName = u"plan";
+    saved.location = u"/out";
+    saved.blockTemplateFile = u"/blocks";
+    saved.password = u"secret";
+    saved.SaveToRegistry(key);
+    EXPECT_EQ(readFile(folder / "home/registry").find("secret"), std::string::npos);
+
+    ZqPublishOptions read;
+    read.InitializeFromRegistry(key);
+    EXPECT_EQ(read.password, u"");
+    ZqPlDSDData fromSaved, fromRead;
+    saved.UpdateDSD(fromSaved, true);
+    read.UpdateDSD(fromRead, true);
+    EXPECT_EQ(fromRead.projectPath, u"/out");
+    EXPECT_EQ(fromRead.blockTemplatePath, u"/blocks");
+    EXPECT_TRUE(fromRead.pwdProtectPublishedQVX && fromRead.promptForPassword && fromRead.includeSheetInfo);
+    EXPECT_FALSE(read.IsDifferentFromDSD(fromSaved));
+    EXPECT_EQ(read.fileName, u"plan");
+    EXPECT_EQ(read.publishFormat, read.toPDF);
+    EXPECT_TRUE(read.isLineMerge);
+}
+
+TEST_F(Options, keepTheirValuesWhenNothingIsSaved)
+{
+    ZqPublishOptions options;
+    options.passwordProtection = options.passwordInOptions;
+    options.fileName = u"plan";
+    options.InitializeFromRegistry(key);
+    EXPECT_EQ(options.fileName, u"plan");
+    EXPECT_EQ(options.passwordProtection, options.noPassword);
+
+    WriteDlgRegKey(key, u"QvxPwdProtected", 1);
+    WriteDlgRegKey(key, u"IncludeBlockInfo", 1); // without a template
+    options.InitializeFromRegistry(key);
+    EXPECT_EQ(options.passwordProtection, options.passwordInOptions);
+    EXPECT_FALSE(options.includeBlockInfo);
+}
+
+TEST_F(Options, carryThePrivateDataOfOthersButNoRecentFiles)
+{
+    zqRegWrite(ZqCurrentUser, key + u"\\Extra", u"a", ZqString(u"x"));
+    zqRegWrite(ZqCurrentUser, key + u"\\Extra", u"b", uint32_t(-5));
+    zqRegWrite(ZqCurrentUser, key + u"\\Recent", u"MRU", 1u);
+    zqRegWrite(ZqCurrentUser, key + u"\\Recent", u"File0", ZqString(u"/private.krt"));
+    ZqPublishOptions options;
+    options.InitializeFromRegistry(key);
+    const ZqPublishOptions copy(options);
+    ZqPlDSDData list;
+    copy.UpdateDSD(list, false);
+    EXPECT_EQ(list.unrecognizedSections, (ZqArray<ZqString>{u"Extra", u"Extra"}));
+    EXPECT_EQ(list.unrecognizedLines, (ZqArray<ZqString>{u"a=x", u"b=-5"}));
+}
+
+TEST_F(Options, chooseTheKindOfOutput)
+{
+    const struct {
+        int type;
+        bool multiSheet;
+        int format;
+        bool formatStays; // as in the publish dialog, where the list has its own
+        int becomes;
+    } cases[] = {
+        {6, false, 2, false, 3},
+        {0, true, 3, false, 6},
+        {4, true, 1, false, 1},
+        {3, true, 9, false, 4},
+        {5, true, 1, true, 6},
+        {1, false, 3, true, 0},
+        {2, true, 3, false, 2},
+    };
+    for (const auto& expected : cases) {
+        ZqPublishOptionsBase options;
+        options.isMultiSheetFolio = expected.multiSheet;
+        options.publishFormat = expected.format;
+        options.publishOptions = expected.formatStays;
+        ZqPlDSDData list;
+        list.sheetType = expected.type;
+        options.UpdateDSD(list, false);
+        EXPECT_EQ(list.sheetType, expected.becomes) << expected.type;
+    }
+}
+
+TEST_F(Options, nameTheOutput)
+{
+    const struct {
+        ZqText folder, destination, fileName, becomes;
+    } cases[] = {
+        {u"/out", u"/old/plan.qvx", u"plan", u"/out/plan.pdf"}, {u"/out/", u"plan", u"plan", u"/out/plan.pdf"},
+        {u"", u"/old/plan.v2.pdf", u"plan.v2", u"plan.v2.pdf"},
+        {u"/out", u"", u"", u""}, // to be named after the first sheet
+    };
+    for (const auto& expected : cases) {
+        ZqPlDSDData list;
+        list.sheetType = 6;
+        list.projectPath = expected.folder;
+        list.destinationName = expected.destination;
+        ZqPublishOptions options;
+        options.InitializeFromDSD(list, false);
+        EXPECT_EQ(options.fileName, expected.fileName);
+        options.UpdateDSD(list, false);
+        EXPECT_EQ(list.destinationName, expected.becomes);
+    }
+}
+
+TEST_F(Options, seeEachDifferenceFromAList)
+{
+    const std::function<void(ZqPlDSDData&)> changes[] = {
+        [](auto& list) { list.sheetType = 3; },
+        [](auto& list) { list.pwdProtectPublishedQVX = true; },
+        [](auto& list) { list.includeBlockInfo = true; },
+        [](auto& list) { list.blockTemplatePath = u"/Blocks"; },
+        [](auto& list) { list.includeLayerInfo = false; },
+        [](auto& list) { list.promptForQvxName = false; },
+        [](auto& list) { list.includeSheetInfo = true; },
+        [](auto& list) { list.includeSheetSetInfo = true; },
+        [](auto& list) { list.options3d.groupByXrefHierarchy = true; },
+        [](auto& list) { list.options3d.includeMaterials = false; },
+    };
+    const ZqPublishOptions options;
+    ZqPlDSDData same;
+    options.UpdateDSD(same, false);
+    EXPECT_FALSE(options.IsDifferentFromDSD(same));
+    for (const auto& change : changes) {
+        ZqPlDSDData list = same;
+        change(list);
+        EXPECT_TRUE(options.IsDifferentFromDSD(list)) << &change - changes;
+    }
+}
+
+TEST_F(Options, ofExportsRememberThePasswordAndChooseAPrecision)
+{
+    struct Dialog : IZqApHostDialogQuickPublishOpts {
+        ZqPlDSDData list;
+        ZqStatus showDialog(ZqApHostDialogParams*) override { return zqOk; }
+        ZqPlDSDData* dialogDSDData() override { return &list; }
+    } dialog;
+    for (const ZqText title : {u"Fine", u"Finer"})
+        dialog.list.precisionEntries.emplace_back().title = title;
+    ZqApHostDialogQuickPublishOpts::instance().setHost(&dialog);
+
+    const struct {
+        int index;
+        ZqText title;
+    } cases[] = {{5, u"Finer"}, {6, u""}, {2, u"For Architecture"}, {-1, u""}};
+    for (const auto& [index, title] : cases) {
+        ZqQuickPublishOptions options;
+        options.precision = index;
+        options.password = u"secret";
+        options.SaveToRegistry(GetZqQuickPublishRegPath());
+        ZqPlDSDData list;
+        zqplUpdateQuickPublishDSD(&list);
+        EXPECT_EQ(list.currentPrecision, title);
+        EXPECT_EQ(list.precisionEntries.size(), 2u);
+        EXPECT_EQ(list.password, u"secret");
+    }
+    EXPECT_EQ(readFile(folder / "home/registry").find("secret"), std::string::npos);
+}
+
+TEST_F(Options, ofAutoPublishingChooseTheFolder)
+{
+    for (const int to : {0, 1, 2}) {
+        ZqAutoPublishOptions options;
+        options.publishToOption = to;
+        options.location = u"/out";
+        options.publishFormat = options.toPDF;
+        options.SaveToRegistry(GetZqAutoPublishRegPath());
+        ZqPlDSDData list;
+        list.sheetType = 2;
+        list.projectPath = u"/drawings";
+        publish::updateAutoPublishList(list);
+        EXPECT_EQ(list.projectPath, to == 0 ? u"/out" : u"/drawings");
+        EXPECT_EQ(list.sheetType, 6);
+    }
+}
