@@ -1,0 +1,36 @@
+// The dialogs of publishing, each as a few questions in a shell. False: the user cancelled, and nothing was changed.
+#pragma once
+
+#include "publish/Dialogs.h"
+
+namespace publishui {
+
+bool publishOptions(ZqApHostDialogPublishOptsParams& params);
+bool autoPublishOptions(ZqApHostDialogPublishOptsParams& params);
+
+// The options of exports, with the precisions that they offer.
+class QuickPublishOptions : public IZqApHostDialogQuickPublishOpts {
+public:
+    QuickPublishOptions();
+
+    ZqStatus showDialog(ZqApHostDialogParams* params) override;
+    ZqPlDSDData* dialogDSDData() override { return &list_; }
+
+private:
+    void readPrecisions();
+
+    ZqPlDSDData list_;
+};
+
+bool password(ZqApHostDialogQVXPasswordParams& params);
+bool confirmPassword(ZqApHostDialogQVXPasswordParams& params);
+
+ZqString folderOf(ZqText path); // empty for a mere name
+void rememberList(ZqText path); // for the next time that somebody picks one
+bool pickList(ZqApHostDialogNavFileParams& params);
+bool outputFile(ZqApHostDialogNavFileParams& params);
+bool saveExport(ZqApHostDialogPublishSaveParams& params);
+
+bool pageSetup(ZqApHostDialogPageSetupParams& params);
+
+}

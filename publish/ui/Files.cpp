@@ -1,0 +1,87 @@
+#include "host/api/Paths.h"
+#include "publish/FolioNames.h"
+#include "publish/MRUList.h"
+#include "publish/RegistryPaths.h"
+#include "publish/ui/Dialogs.h"
+#include "publish/ui/Form.h"
+#include "qvxcore/Utf.h"
+
+namespace publishui {
+namespace {
+
+struct RecentLists : CZqMRUList {
+    RecentLists() : CZqMRUList(u"RecentLists", 9) { Init(); }
+};
+
+ZqString absolutePath(ZqText path)
+{
+    std::error_code none;
+    return QVXCore::toUtf16(absolute(zqNativePath(path), none).native());
+}
+
+// A name without a folder stands in the one that is given.
+ZqString inFolder(ZqString folder, const ZqString& name)
+{
+    if (!folderOf(name).empty()) return name;
+    PathAddAndFixSlash(folder);
+    return folder + name;
+}
+
+}
+
+ZqString folderOf(ZqText path) { return QVXCore::toUtf16(zqNativePath(path).parent_path().native()); }
+
+void rememberList(ZqText path)
+{
+    RecentLists recent;
+    recent.AddItem(absolutePath(path));
+    recent.Release(true);
+}
+
+bool pickList(ZqApHostDialogNavFileParams& params)
+{
+    const RecentLists recent;
+    for (int i = 0; i < recent.GetMRUCount(); ++i)
+        zqutPrintf(QVXCore::toUtf16(std::to_string(i + 1)) + u"  " + recent.GetAt(i) + u'\n');
+
+    Form form;
+    for (ZqString path = recent.GetCurrent();;) {
+        form.text(u"Publish list, or its number", path);
+        if (!form || path.empty()) return false;
+        const bool isNumber = path.size() == 1 && path[0] >= u'1' && path[0] < u'1' + recent.GetMRUCount();
+        if (isNumber) path = recent.GetAt(path[0] - u'1');
+        if (zqedFindFile(path, params.fileName) == zqNormal) break;
+        zqutPrintf(u"Not found: " + path + u'\n');
+    }
+    rememberList(params.fileName);
+    return true;
+}
+
+bool outputFile(ZqApHostDialogNavFileParams& params)
+{
+    Form form;
+    params.fileName = inFolder(params.initFilePath, params.initFileName);
+    form.file(u"File", params.fileName);
+    return form && !params.fileName.empty();
+}
+
+// Beside the last export, unless the options name another folder.
+bool saveExport(ZqApHostDialogPublishSaveParams& params)
+{
+    const ZqString key = GetZqPublishSaveAsRegPath();
+    ZqString lastFolder;
+    ReadZqPublishDlgRegKey(ZqCurrentUser, key, u"Location", lastFolder);
+    std::error_code none;
+    if (!is_directory(zqNativePath(lastFolder), none)) lastFolder.clear();
+
+    ZqString path = inFolder(lastFolder, params.dsdData->destinationName);
+    Form form;
+    form.file(u"Export to", path);
+    if (!form || path.empty()) return false;
+    params.dsdData->destinationName = path;
+    FixDestinationExtension(*params.dsdData);
+    WriteZqPublishDlgRegKey(ZqCurrentUser, key, u"Location", folderOf(absolutePath(path)));
+    return true;
+}
+
+}

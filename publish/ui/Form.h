@@ -1,0 +1,34 @@
+// Questions that belong together. Each shows the present value, which Enter keeps. Once the user cancels, the rest is
+// skipped.
+#pragma once
+
+#include "host/api/Editor.h"
+
+namespace publishui {
+
+class Form {
+public:
+    explicit operator bool() const { return !isCancelled_; }
+
+    // One of the keywords: itself, its number from 0, or Yes and No.
+    void choose(ZqText question, ZqText keywords, ZqString& value);
+    void choose(ZqText question, ZqText keywords, int& value);
+    void decide(ZqText question, bool& value);
+
+    void text(ZqText question, ZqString& value);
+    void number(ZqText question, int least, int most, int& value);
+    ZqArray<int> numbers(ZqText question, int most); // any of 1 to the last one; none when the user thinks better of it
+    void folder(ZqText question, ZqString& value);   // one that exists, as an absolute path
+    void file(ZqText question, ZqString& value);     // in a folder that exists
+
+    // Neither is shown. One that differs the second time is asked for anew.
+    void password(ZqText question, ZqString& value);
+    void samePassword(ZqString& value);
+
+private:
+    bool answers(ZqText question, ZqText present, ZqString& answer); // false: cancelled, or the value stays
+
+    bool isCancelled_ = false;
+};
+
+}

@@ -1,0 +1,205 @@
+#include "publish/Options.h"
+#include "host/api/PlotConfig.h"
+#include "publish/FolioNames.h"
+#include "publish/Inputs.h"
+#include "publish/PageSetupOverrideManager.h"
+#include "publish/ReactorManager.h"
+#include "publish/RegistryPaths.h"
+#include "publish/ui/Dialogs.h"
+#include "publish/ui/Form.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+
+namespace publishui {
+namespace {
+
+using Manager = ZqPublishUIReactorManager;
+
+// How the others hear of a dialog.
+struct Others {
+    void (Manager::*persist)(ZqText, bool);
+    void (Manager::*begin)(IUnknown**, ZqPublishUIReactorInfo&);
+};
+constexpr Others publishing{
+    &Manager::PersistenceRegistryForPublishOptionsDialog, &Manager::SendOnInitPublishOptionsDialog};
+constexpr Others autoPublishing{
+    &Manager::PersistenceRegistryForAutoPublishDialog, &Manager::SendOnInitAutoPublishSettingsDialog};
+constexpr Others exporting{
+    &Manager::PersistenceRegistryForExportOptionsDialog, &Manager::SendOnInitExportOptionsDialog};
+
+// Other modules load and keep their settings along with ours, and may put private data into the list.
+template<class Ask>
+bool edit(ZqPublishOptionsBase& options, const ZqString& key, const Others& others, ZqPlDSDData* list, const Ask& ask)
+{
+    Manager& manager = *GetPublishUIReactorMgr();
+    ZqPublishUIReactorInfo info;
+    info.dsdData = list;
+    IUnknown* none = nullptr;
+    (manager.*others.persist)(key, false);
+    (manager.*others.begin)(&none, info);
+
+    Form form;
+    ask(form);
+    if (!form) return false;
+    options.SaveToRegistry(key);
+    (manager.*others.persist)(key, true);
+    return true;
+}
+
+void askForFormat(Form& form, ZqPublishOptionsBase& options)
+{
+    int format = options.publishFormat - 1;
+    form.choose(u"Format", u"Qvx qvxX Pdf", format);
+    options.publishFormat = format + 1;
+}
+
+// All but the first two matter to packages only. A password is typed where it is remembered.
+void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordModes = u"None Ask Type")
+{
+    form.decide(u"Include the layers", options.includeLayerInfo);
+    form.decide(u"Merge lines that cross", options.isLineMerge);
+    if (options.publishFormat == ZqPublishOptionsBase::toPDF) return;
+
+    form.choose(u"Password", passwordModes, options.passwordProtection);
+    if (options.passwordProtection == ZqPublishOptionsBase::passwordInOptions) {
+        const ZqString known = options.password;
+        form.password(u"Password", options.password);
+        if (options.password != known) form.samePassword(options.password);
+    }
+    form.decide(u"Include the properties of blocks", options.includeBlockInfo);
+    if (options.includeBlockInfo) form.text(u"Block template", options.blockTemplateFile);
+}
+
+// By its number. Those of the user's profile are shown with stars.
+void choosePrecision(Form& form, const ZqPlDSDData& list, int& index)
+{
+    const ZqArray<ZqString> titles = publish::precisionTitles(list);
+    const size_t own = titles.size() - list.precisionEntries.size();
+    ZqString shown = u"0 none";
+    for (size_t i = 1; i < titles.size(); ++i) {
+        const bool isProfile = i >= own && list.precisionEntries[i - own].profilePrecision;
+        shown += u"  " + QVXCore::toUtf16(std::to_string(i)) + u' ';
+        shown += isProfile ? publish::starPrecisionTitle(titles[i]) : titles[i];
+    }
+    zqutPrintf(shown + u'\n');
+    form.number(u"Precision", 0, int(titles.size()) - 1, index);
+}
+
+void askForPrecision(Form& form, ZqPlDSDData& list)
+{
+    if (publish::appendPrecisionFromProfile(list, true))
+        zqutPrintf(u"Your own precisions take the place of those of the list that have the same titles\n");
+    const ZqArray<ZqString> titles = publish::precisionTitles(list);
+    const auto current = std::find(titles.begin(), titles.end(), list.currentPrecision);
+    int index = current == titles.end() ? 0 : int(current - titles.begin());
+    choosePrecision(form, list, index);
+    list.currentPrecision = titles[size_t(index)];
+}
+
+}
+
+bool publishOptions(ZqApHostDialogPublishOptsParams& params)
+{
+    if (!params.optDlgTiltle.empty()) zqutPrintf(params.optDlgTiltle + u'\n');
+    const ZqString key = GetZqPublishRegPath();
+    ZqPublishOptions options;
+    options.InitializeFromRegistry(key);
+    ZqPlDSDData list;
+    if (params.dsdData) {
+        list = *params.dsdData;
+        options.InitializeFromDSD(list, false);
+        const ZqString folder = folderOf(list.destinationName);
+        if (IsMultiSheetDSD(list) && !folder.empty()) options.location = folder;
+    }
+
+    const bool confirmed = edit(options, key, publishing, &list, [&](Form& form) {
+        form.decide(u"All sheets in one file", options.isMultiSheetFolio);
+        form.folder(u"Folder", options.location);
+        form.decide(u"Ask for the file name when publishing", options.promptForFileName);
+        if (!options.promptForFileName) form.text(u"File name", options.fileName);
+        askForPrecision(form, list);
+        askForContents(form, options);
+        if (options.publishFormat != ZqPublishOptionsBase::toPDF) {
+            form.decide(u"Include the properties of sheets", options.includeSheetInfo);
+            form.decide(u"Include the properties of the sheet set", options.includeSheetSetInfo);
+            form.decide(u"Group 3D models by linked drawings", options.groupByXrefHierarchy);
+            form.decide(u"Publish 3D models with materials", options.publishWithMaterials);
+        }
+        ZqPlOption* const option = params.plotConfig ? params.plotConfig->option(u"Hardcopy_Resolution") : nullptr;
+        if (auto* const resolution = option ? std::get_if<int32_t>(option) : nullptr)
+            form.number(u"Dots per inch", 72, 4800, *resolution);
+    });
+    if (!confirmed) return false;
+    if (params.dsdData) {
+        options.UpdateDSD(list, false);
+        *params.dsdData = std::move(list);
+    }
+    return true;
+}
+
+bool autoPublishOptions(ZqApHostDialogPublishOptsParams&)
+{
+    const ZqString key = GetZqAutoPublishRegPath();
+    ZqAutoPublishOptions options;
+    options.InitializeFromRegistry(key);
+    if (options.passwordProtection == options.passwordInOptions) options.passwordProtection = options.askWhenPublishing;
+    constexpr ZqText variable = u"AUTOMATICPUB";
+    ZqValue value;
+    bool isAutomatic = zqedGetVar(variable, value) == zqNormal && value != ZqValue(int16_t(0));
+    const bool confirmed = edit(options, key, autoPublishing, nullptr, [&](Form& form) {
+        form.decide(u"Publish drawings by themselves, when you save or close them", isAutomatic);
+        int onClose = options.publishOnOption & 1;
+        bool afterAsking = options.publishOnOption & 2;
+        form.choose(u"When", u"Save Close", onClose);
+        form.decide(u"Ask before", afterAsking);
+        options.publishOnOption = onClose | afterAsking << 1;
+        form.choose(u"Publish", u"Model Layouts Both", options.includeOption);
+        form.choose(
+            u"Into a folder, that of the drawing, or one below", u"Folder Drawing Below", options.publishToOption);
+        if (options.publishToOption == 0) form.folder(u"Folder", options.location);
+        askForFormat(form, options);
+        form.decide(u"All sheets in one file", options.isMultiSheetFolio);
+        askForContents(form, options, u"None Ask");
+    });
+    if (confirmed) zqedSetVar(variable, int32_t(isAutomatic));
+    return confirmed;
+}
+
+QuickPublishOptions::QuickPublishOptions() { readPrecisions(); }
+
+void QuickPublishOptions::readPrecisions()
+{
+    list_.precisionEntries.clear();
+    publish::appendPrecisionFromProfile(list_, false);
+}
+
+ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
+{
+    auto* const own = zqrxCast<ZqApHostDialogPublishOptsParams>(params);
+    if (!own) return zqNotApplicable;
+    readPrecisions();
+    const ZqString key = GetZqQuickPublishRegPath();
+    ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
+    ZqQuickPublishOptions options;
+    options.InitializeFromRegistry(key);
+    options.publishFormat = int(exports.getExportFormat()) + 1;
+    own->returnCode = edit(options, key, exporting, &list_, [&](Form& form) {
+        askForFormat(form, options);
+        if (!own->isSaveDlg) {
+            form.folder(u"Folder", options.location);
+            form.decide(u"All sheets in one file", options.isMultiSheetFolio);
+            form.decide(u"Name files after the drawing", options.promptForFileName);
+            if (!options.promptForFileName) form.text(u"File name", options.fileName);
+        }
+        choosePrecision(form, list_, options.precision);
+        askForContents(form, options);
+    });
+    if (own->returnCode == 1) {
+        exports.setExportFormat(ZqPlDSDData::FolioFormat(options.publishFormat - 1));
+        options.SetCurrentPrecision();
+    }
+    return zqOk;
+}
+
+}

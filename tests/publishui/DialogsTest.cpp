@@ -1,0 +1,123 @@
+#include "host/testing/HostFixture.h"
+#include "publish/publish.h"
+#include "qvxcore/Utf.h"
+
+// The module with the prompts, as users have it.
+class Dialogs : public HostFixture {
+protected:
+    Dialogs() { EXPECT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true)) << printed; }
+
+    // What came of a dialog that got these answers.
+    int show(ZqText dialog, ZqApHostDialogParams& params, std::initializer_list<ZqText> lines)
+    {
+        printed.clear();
+        answer(lines);
+        params.returnCode = 0;
+        EXPECT_EQ(ZqApHostDialog(publish::dialogModule, dialog).showDialog(&params), zqOk) << printed;
+        EXPECT_TRUE(host::terminal().typed.empty()) << printed;
+        host::terminal().typed.clear();
+        return params.returnCode;
+    }
+
+    bool shows(const char* text) const { return printed.find(text) != printed.npos; }
+    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
+};
+
+TEST_F(Dialogs, passwordsAreTypedTwiceAndNeverShown)
+{
+    ZqApHostDialogQVXPasswordParams params;
+    EXPECT_EQ(show(publish::passwordDialog, params, {u""}), 0);
+    EXPECT_EQ(show(publish::passwordDialog, params, {u"secret"}), 1);
+    EXPECT_EQ(show(publish::confirmPasswordDialog, params, {u"secreet", u"secret2", u"secret2"}), 1);
+    EXPECT_EQ(params.qvxPwd, u"secret2");
+    EXPECT_FALSE(shows("secre")) << printed;
+    EXPECT_EQ(show(publish::confirmPasswordDialog, params, {u"other"}), 0);
+}
+
+TEST_F(Dialogs, filesArePickedAndNamed)
+{
+    const ZqString house = path("house.dsd"), plan = path("plan.dsd"), gone = path("gone/house.pdf");
+    writeFile(folder / "house.dsd", "");
+    writeFile(folder / "plan.dsd", "");
+    ZqApHostDialogNavFileParams list;
+    EXPECT_EQ(show(publish::pickListDialog, list, {u""}), 0);
+    EXPECT_EQ(show(publish::pickListDialog, list, {house}), 1);
+    EXPECT_EQ(show(publish::pickListDialog, list, {gone, plan}), 1);
+    EXPECT_EQ(show(publish::pickListDialog, list, {u"2"}), 1); // the one before the last
+    EXPECT_EQ(list.fileName, house);
+    EXPECT_EQ(show(publish::pickListDialog, list, {u""}), 1);
+    EXPECT_EQ(list.fileName, house);
+
+    ZqApHostDialogNavFileParams output;
+    output.initFilePath = path("");
+    output.initFileName = u"house.pdf";
+    EXPECT_EQ(show(publish::outputFileDialog, output, {gone, u""}), 1);
+    EXPECT_EQ(output.fileName, path("house.pdf"));
+    EXPECT_TRUE(shows("No such folder"));
+    EXPECT_EQ(show(publish::outputFileDialog, output, {}), 0);
+
+    ZqPlDSDData exported;
+    exported.sheetType = 6;
+    ZqApHostDialogPublishSaveParams save;
+    save.dsdData = &exported;
+    EXPECT_EQ(show(publish::saveExportDialog, save, {path("house")}), 1);
+    EXPECT_EQ(exported.destinationName, path("house.pdf"));
+    exported.destinationName = u"next.pdf";
+    EXPECT_EQ(show(publish::saveExportDialog, save, {u""}), 1); // beside the last one
+    EXPECT_EQ(exported.destinationName, path("next.pdf"));
+}
+
+TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
+{
+    struct Other : ZqPublishUIReactor2 {
+        ZqString heard;
+        void note(ZqText what, bool saves) { heard += ZqString(what) + (saves ? u" saved " : u" loaded "); }
+        void PersistenceRegistryForAutoPublishDialog(ZqText, bool saves) override { note(u"auto", saves); }
+        void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { heard += u"begins "; }
+        void PersistenceRegistryForPublishOptionsDialog(ZqText, bool saves) override { note(u"publish", saves); }
+        void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo& info) override
+        {
+            info.WritePrivateSection(u"Tags", {{u"reviewed", u"yes"}});
+        }
+    } other;
+    ZqGlobAddPublishUIReactor(&other);
+
+    ZqApHostDialogPublishOptsParams params;
+    const ZqString out = path("");
+    EXPECT_EQ(show(publish::autoPublishOptionsDialog, params,
+                  {u"Yes", u"Close", u"Yes", u"Layouts", u"Folder", out, u"Pdf", u"", u"No", u"Yes"}),
+        1);
+    EXPECT_EQ(other.heard, u"auto loaded begins auto saved ");
+    ZqValue isAutomatic;
+    zqedGetVar(u"AUTOMATICPUB", isAutomatic);
+    EXPECT_EQ(isAutomatic, ZqValue(int16_t(1)));
+    ZqAutoPublishOptions saved;
+    saved.InitializeFromRegistry(GetZqAutoPublishRegPath());
+    EXPECT_EQ(saved.publishOnOption, 3);
+    EXPECT_EQ(saved.includeOption, 1);
+    EXPECT_EQ(saved.publishToOption, 0);
+    EXPECT_EQ(saved.location, out);
+    EXPECT_EQ(saved.publishFormat, saved.toPDF);
+    EXPECT_TRUE(saved.isMultiSheetFolio && saved.isLineMerge);
+    EXPECT_FALSE(saved.includeLayerInfo);
+
+    other.heard.clear();
+    ZqPlDSDData list;
+    list.sheetType = 4;
+    list.destinationName = path("house.qvxx");
+    params.dsdData = &list;
+    EXPECT_EQ(show(publish::publishOptionsDialog, params, {u"No"}), 0);
+    EXPECT_EQ(list.sheetType, 4);
+    EXPECT_EQ(other.heard, u"publish loaded ");
+    EXPECT_EQ(show(publish::publishOptionsDialog, params,
+                  {u"", u"", u"No", u"", u"2", u"", u"", u"Type", u"secret", u"secret", u"Yes", u"/blocks", u"Yes", u"",
+                      u"", u""}),
+        1);
+    EXPECT_EQ(list.destinationName, path("house.qvxx"));
+    EXPECT_EQ(list.currentPrecision, u"For Architecture");
+    EXPECT_EQ(list.password, u"secret");
+    EXPECT_FALSE(shows("secret"));
+    EXPECT_TRUE(list.pwdProtectPublishedQVX && list.includeBlockInfo && list.includeSheetInfo);
+    EXPECT_EQ(list.unrecognizedLines, (ZqArray<ZqString>{u"reviewed=yes"}));
+    ZqGlobRemovePublishUIReactor(&other);
+}
