@@ -9,7 +9,7 @@
 
 namespace publish {
 
-// In dots per inch, from the list's current precision and the scales of the layout; null: of a sheet at 1:1.
+// In dots per inch, from the list's current precision and the scales of the layout.
 struct Resolutions {
     int vector, gradient, color, mono;
 };

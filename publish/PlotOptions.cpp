@@ -1,0 +1,116 @@
+#include "publish/PlotOptions.h"
+#include "host/api/Entities.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+#include <tuple>
+
+namespace publish {
+namespace {
+
+constexpr double millimetresPerInch = 25.4;
+constexpr int lowestResolution = 150, highestResolution = 40000;
+
+double inInches(double length, ZqText unit)
+{
+    const auto is = [&](ZqText name) { return zqStricmp(unit, name) == 0; };
+    if (is(u"mm")) return length / millimetresPerInch;
+    if (is(u"cm")) return length * 10 / millimetresPerInch;
+    if (is(u"m")) return length * 1000 / millimetresPerInch;
+    return is(u"foot") ? length * 12 : length;
+}
+
+// The presets that every list knows, then those of the list itself. Precisions are in inches.
+ZqPlPrecisionEntry currentPrecision(const ZqPlDSDData& list)
+{
+    constexpr struct {
+        ZqText title;
+        double precision;
+    } presets[] = {
+        {u"For Manufacturing", 0.00390625}, {u"For Architecture", 0.0625}, {u"For Civil Engineering", 0.125}};
+    const auto isCurrent = [&](const auto& entry) { return zqStricmp(entry.title, list.currentPrecision) == 0; };
+    ZqPlPrecisionEntry entry;
+    if (const auto* preset = std::ranges::find_if(presets, isCurrent); preset != std::end(presets)) {
+        entry.desiredPrecision = preset->precision;
+        entry.gradientResolution = entry.colorResolution = entry.monoResolution = 200;
+    } else if (const auto own = std::ranges::find_if(list.precisionEntries, isCurrent);
+               own != list.precisionEntries.end()) {
+        entry = *own;
+        entry.desiredPrecision = inInches(own->desiredPrecision, own->unitScale);
+    }
+    return entry;
+}
+
+double plotScale(const ZqDbLayout& layout)
+{
+    const double unit = layout.plotPaperUnits == 1 ? millimetresPerInch : 1;
+    return layout.scaleDenominator * unit / layout.scaleNumerator;
+}
+
+// How much the most reduced viewport reduces.
+double viewportScale(const ZqDbLayout& layout)
+{
+    if (layout.modelType) return 1;
+    double smallest = 0;
+    const auto block = zqdbOpen<ZqDbBlockTableRecord>(layout.blockTableRecordId);
+    if (!block) return 1;
+    for (const ZqDbObjectId id : block->entities)
+        if (const auto viewport = zqdbOpen<ZqDbViewport>(id))
+            if (smallest < 1e-10 || viewport->customScale < smallest) smallest = viewport->customScale;
+    return 1 / smallest;
+}
+
+}
+
+Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout)
+{
+    const ZqPlPrecisionEntry entry = currentPrecision(list);
+    Resolutions result{lowestResolution, entry.gradientResolution, entry.colorResolution, entry.monoResolution};
+    if (!layout) return result;
+    // Without a scale or a precision there is nothing to ask for, and the others decide.
+    const double wanted = viewportScale(*layout) * plotScale(*layout) * 2 / entry.desiredPrecision + 0.5;
+    const int vector = std::isfinite(wanted) ? int(std::clamp<double>(wanted, 0, highestResolution)) : 0;
+    result.vector =
+        std::clamp(std::max({vector, result.gradient, result.color, result.mono}), lowestResolution, highestResolution);
+    return result;
+}
+
+PlotOptionOverrides::~PlotOptionOverrides()
+{
+    if (oldLineMerge_) config_->lineMerge = *oldLineMerge_;
+    for (auto& [name, value] : std::views::reverse(oldOptions_))
+        if (ZqPlOption* option = config_->option(name)) *option = value;
+    if (oldResolution_) std::tie(config_->resolution[0], config_->resolution[1]) = *oldResolution_;
+}
+
+ZqStatus PlotOptionOverrides::setOption(ZqText name, const ZqPlOption& value)
+{
+    ZqPlOption* const option = config_ ? config_->option(name) : nullptr;
+    if (!option) return zqMissingPart;
+    oldOptions_.emplace_back(name, *option);
+    *option = value;
+    return zqOk;
+}
+
+ZqStatus PlotOptionOverrides::setVectorResolution(int dpi)
+{
+    if (const ZqStatus status = setOption(u"Hardcopy_Resolution", dpi); status != zqOk) return status;
+    if (!oldResolution_) oldResolution_.emplace(config_->resolution[0], config_->resolution[1]);
+    config_->resolution[0] = config_->resolution[1] = static_cast<float>(dpi);
+    return zqOk;
+}
+
+ZqStatus PlotOptionOverrides::setViewNewFile(bool view)
+{
+    return config_ && config_->name == u"KRT To PDF.kpc" ? setOption(u"View_New_File", view) : zqOk;
+}
+
+void PlotOptionOverrides::setLineMerge(bool merge)
+{
+    if (!config_) return;
+    if (!oldLineMerge_) oldLineMerge_ = config_->lineMerge;
+    config_->lineMerge = merge;
+}
+
+}

@@ -1,0 +1,102 @@
+#include "publish/DeviceCopies.h"
+#include "PublishFixture.h"
+#include "qvxcore/Utf.h"
+
+namespace {
+
+class Dialog : public ZqPlPlotProgress {
+public:
+    int sheetCancelledAt = -1; // the position at which the user has had enough
+
+    bool isPlotCancelled() override { return false; }
+    bool isSheetCancelled() override { return sheetCancelledAt >= 0 && position_ >= sheetCancelledAt; }
+    void setRange(int, int) override { position_ = 0; }
+    void getRange(int& lower, int& upper) const override { lower = upper = 0; }
+    void setPosition(int position) override { position_ = position; }
+    int position() const override { return position_; }
+
+private:
+    int position_ = 0;
+};
+
+}
+
+class DeviceCopies : public PublishFixture {
+protected:
+    DeviceCopies()
+    {
+        std::filesystem::create_directory(folder / "spool");
+        std::filesystem::create_directories(folder / "home");
+        writeFile(folder / "home/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
+        writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="A" tab="1" media="A4" plot="layout"/>
+            <layout name="B" tab="2" media="A4" plot="layout"/></drawing>)");
+        for (const char* name : {"A", "B"}) {
+            writeFile(folder / name, std::string(10000, *name));
+            ZqPlDSDEntry& entry = list.entries.emplace_back();
+            entry.krtName = entry.orgSheetPath = QVXCore::toUtf16(folder / "plan.krt");
+            entry.layout = QVXCore::toUtf16(name);
+            entry.tempFilePath = QVXCore::toUtf16(folder / name);
+            entry.finalFilePath = u"Plotter.kpc";
+            entry.multipleCopies = true;
+        }
+        list.sheetType = 2;
+        list.noOfCopies = 3;
+    }
+
+    bool send(bool oneDocument = false)
+    {
+        publish::Job job(list);
+        publish::JobLog log({});
+        log.startJob(list, true);
+        log.isPublished = true;
+        PlotProgressHelper progress(nullptr, false, 2, &dialog, true, true);
+        const publish::PlottableTest isPlottable{job.validator, false};
+        const bool goesOn =
+            publish::DeviceCopies{list, list.entries, isPlottable, oneDocument, true, log, progress}.send();
+        result = log.finish();
+        return goesOn;
+    }
+
+    std::string spooled() const
+    {
+        std::string names;
+        for (const char* name :
+            {"plan-A-1.ps", "plan-B-1.ps", "plan-A-2.ps", "plan-B-2.ps", "plan-A-3.ps", "plan-B-3.ps"})
+            if (readFile(folder / (std::string("spool/") + name)) == std::string(10000, name[5])) names += name[5];
+        return names;
+    }
+
+    ZqPlDSDData list;
+    Dialog dialog;
+    ZqPublishJobResult result;
+};
+
+TEST_F(DeviceCopies, goToTheDeviceOneByOne)
+{
+    EXPECT_TRUE(send());
+    EXPECT_EQ(spooled(), "ABABAB");
+    EXPECT_EQ(result, zqPublished);
+    EXPECT_FALSE(std::filesystem::exists(folder / "A") || std::filesystem::exists(folder / "B"));
+}
+
+TEST_F(DeviceCopies, ofOneDocumentAreItsFirstFile)
+{
+    EXPECT_TRUE(send(true));
+    EXPECT_EQ(spooled(), "AAA");
+}
+
+TEST_F(DeviceCopies, thatFailAreLoggedOnceAndDoNotStopTheOthers)
+{
+    list.entries[0].finalFilePath = u"Missing.kpc";
+    EXPECT_TRUE(send());
+    EXPECT_EQ(spooled(), "BBB");
+    EXPECT_EQ(result, zqPublishedWithErrors);
+}
+
+TEST_F(DeviceCopies, thatAreCancelledLeaveNoHalfFile)
+{
+    dialog.sheetCancelledAt = 2;
+    EXPECT_FALSE(send());
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "A") || std::filesystem::exists(folder / "B"));
+}
