@@ -1,0 +1,38 @@
+// The index of a stream: where each variant of each tagged object stands. It is the last opcode before the termination
+// and begins outside the compressed part, so that a reader finds it from the end of the file.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+
+// All that it carries lies in the toolkit: the key table, the pauses, and its own place.
+class TK_Dictionary final : public OpcodeWithFields<TK_Dictionary> {
+public:
+    TK_Dictionary() : OpcodeWithFields('D') {}
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
+
+private:
+    // Each has all that the one before it has.
+    enum Format : std::uint8_t { offsets, lengths_and_boxes, all_pauses, compressed };
+
+    std::uint8_t format_ = 0, present_ = 0, flags_ = 0;
+    std::uint16_t pause_count_ = 0;
+    BArray<std::int32_t> pauses_;
+    std::int32_t count_ = 0, index_ = 0, variant_ = 0, first_pause_ = 0;
+    std::int32_t place_[2] = {}; // offset and length
+    BStreamFileToolkit::KeyEntry* entry_ = nullptr;
+};
+
+class TK_Dictionary_Locater final : public OpcodeWithFields<TK_Dictionary_Locater> {
+public:
+    TK_Dictionary_Locater() : OpcodeWithFields('_') {}
+
+    std::uint32_t size = 0, offset = 0;
+
+    TK_Status Execute(BStreamFileToolkit& tk) override;
+    using OpcodeWithFields::Interpret;
+    TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+};

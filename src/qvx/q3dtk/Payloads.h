@@ -1,0 +1,74 @@
+// Clipping, and what the toolkit only carries: blocks of data, XML, links.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+
+class TK_Clip_Rectangle final : public OpcodeWithFields<TK_Clip_Rectangle> {
+public:
+    TK_Clip_Rectangle() : OpcodeWithFields('o') {}
+
+    std::uint8_t options = 0;
+    float rectangle[4] = {};
+
+    void Reset() override;
+    template<class Ar> TK_Status fields(Ar& ar);
+};
+
+class TK_Clip_Region final : public OpcodeWithFields<TK_Clip_Region> {
+public:
+    TK_Clip_Region() : OpcodeWithFields('O') {}
+
+    std::uint8_t options = 0;
+    std::int32_t count = 0;
+    BArray<float> points; // three for each
+
+    [[nodiscard]] bool set_points(std::int32_t n);
+    void Reset() override;
+    template<class Ar> TK_Status fields(Ar& ar);
+};
+
+class TK_User_Data final : public OpcodeWithFields<TK_User_Data> {
+public:
+    TK_User_Data() : OpcodeWithFields('[') {}
+
+    BArray<char> data;
+
+    void Reset() override;
+    template<class Ar> TK_Status fields(Ar& ar);
+
+private:
+    std::uint8_t end_ = 0;
+};
+
+class TK_XML final : public OpcodeWithFields<TK_XML> {
+public:
+    TK_XML() : OpcodeWithFields(0x18) {}
+
+    BArray<char> data;
+
+    void Reset() override;
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705); }
+};
+
+class TK_URL final : public OpcodeWithFields<TK_URL> {
+public:
+    TK_URL() : OpcodeWithFields(0x15) {}
+
+    BArray<char> string;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805); }
+};
+
+// Names another stream that belongs to this one. The toolkit lists it, and opens nothing.
+class TK_External_Reference final : public OpcodeWithFields<TK_External_Reference> {
+public:
+    TK_External_Reference() : OpcodeWithFields(0x12) {}
+
+    BArray<char> string; // relative to the file that it stands in
+
+    TK_Status Execute(BStreamFileToolkit& tk) override;
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805); }
+};

@@ -1,0 +1,196 @@
+#include "Text.h"
+
+#include "Archive.h"
+
+namespace {
+
+const HandlerFamily texts([](HandlerTable& table) {
+    table.add<TK_Text>('T', 'x');
+    table.add<TK_Font>();
+    table.add<TK_Text_Font>();
+});
+
+// Two small numbers in a byte, where 15 stands for -1.
+std::uint8_t pack(const int (&pair)[2]) { return std::uint8_t((pair[0] & 0xF) | (pair[1] & 0xF) << 4); }
+void unpack(std::uint8_t byte, int (&pair)[2])
+{
+    pair[0] = (byte & 0xF) == 15 ? -1 : byte & 0xF;
+    pair[1] = byte >> 4 == 15 ? -1 : byte >> 4;
+}
+
+}
+
+bool TK_Text::set_string(std::u16string_view text)
+{
+    encoding = utf16;
+    if (!string.assign({reinterpret_cast<const char*>(text.data()), 2 * text.size()})) return false;
+    return string.resize(string.size() + 2);
+}
+
+void TK_Text::Reset()
+{
+    std::ranges::fill(position, 0.0f);
+    string.clear();
+    encoding = options = region_options = region_count = 0;
+    attributes.clear();
+    OpcodeWithFields::Reset();
+}
+
+template<class Ar> TK_Status TK_Text::fields(Ar& ar)
+{
+    const auto known_options = std::uint8_t(ar.known(options, {{1002, has_region}, {1210, has_attributes}}));
+    auto& o = ar.field(known_options, options);
+    const auto attribute = [&]() -> Attribute& { return attributes[std::size_t(ar.progress())]; };
+
+    BSF_FIELDS
+    BSF_STEP(ar.floats("Position", position, 3));
+    if (opcode() == 'x') BSF_STEP(ar.u8("Encoding", encoding));
+
+    length_ = std::int32_t(string.size());
+    if (ar.version() > 600) {
+        BSF_STEP(ar.length(Length::u8_u16_i32, "Length", length_, "bad Text length"));
+    } else if (ar.text) {
+        BSF_STEP(ar.length(Length::i32, "Length", length_, "bad Text length"));
+    } else {
+        length_ = std::min(length_, 255); // all that those versions can say
+        BSF_STEP(ar.u8("Length", length_));
+    }
+    if (encoding == utf32) {
+        BSF_STEP(ar.chars32(string, length_ / 4));
+    } else if (encoding == utf16) {
+        BSF_STEP(ar.chars16(string, length_ / 2));
+    } else {
+        BSF_STEP(ar.chars("String", string, length_));
+    }
+    // What is no whole character is not in the stream, but counts.
+    if (ar.reading && !string.resize(std::size_t(length_))) return ar.fail(no_memory);
+
+    if (ar.reading) options = 0;
+    if (ar.since(1002)) BSF_STEP(ar.flags8("Options", o));
+    if (o & has_region) {
+        BSF_STEP(ar.u8("Region_Options", region_options));
+        BSF_STEP(ar.u8("Region_Count", region_count));
+        BSF_STEP(ar.floats("Region", {region[0], 12}, {3, region_count}, "bad Text region count"));
+    }
+    if (o & has_attributes) {
+        ar.needs(1210);
+        attribute_count_ = std::int32_t(attributes.size());
+        BSF_STEP(ar.count("Count", attribute_count_, "bad Text attribute count"));
+        if (ar.reading) attributes.clear();
+        for (ar.progress() = 0; ar.progress() < attribute_count_; ++ar.progress()) {
+            if (ar.reading) attributes.emplace_back();
+            BSF_STEP(ar.u16("Mask", attribute().mask));
+            if (attribute().mask & 0x1) BSF_STEP(ar.string(Length::i32, "Len", "Name", attribute().name));
+            if (attribute().mask & 0x2) {
+                BSF_STEP(ar.f32("Size", attribute().size));
+                BSF_STEP(ar.u8("Size_units", attribute().size_units));
+            }
+            if (attribute().mask & 0x4) {
+                BSF_STEP(ar.f32("Vertical_Offset", attribute().vertical_offset));
+                BSF_STEP(ar.u8("Vertical_Offset_Unit", attribute().vertical_offset_units));
+            }
+            if (attribute().mask & 0x20) BSF_STEP(ar.f32("Slant", attribute().slant));
+            if (attribute().mask & 0x80) BSF_STEP(ar.f32("Rotation", attribute().rotation));
+            if (attribute().mask & 0x40) BSF_STEP(ar.f32("Width_Scale", attribute().width_scale));
+        }
+    }
+    BSF_END;
+}
+
+void TK_Font::Reset()
+{
+    name.clear();
+    lookup.clear();
+    data.clear();
+    encoding = 0;
+    OpcodeWithFields::Reset();
+}
+
+TK_Status TK_Font::before_write(BStreamFileToolkit& tk)
+{
+    if (encoding == TK_Text::utf32)
+        if (const TK_Status s = since(tk, 1210); s != TK_Ok) return s;
+    const TK_Status s = fits(tk, name);
+    return s == TK_Ok ? fits(tk, lookup) : s;
+}
+
+template<class Ar> TK_Status TK_Font::fields(Ar& ar)
+{
+    BSF_FIELDS
+    BSF_STEP(ar.flags8("Type", type));
+    if (type != 0) return ar.fail("Unknown font type");
+    BSF_STEP(ar.string(Length::u8, "Name_Length", "Name", name));
+    BSF_STEP(ar.u8("Encoding", encoding));
+    BSF_STEP(ar.string(Length::u8, "LookUp_Length", "LookUp", lookup, false));
+    BSF_STEP(ar.string(Length::i32, "Length", "Bytes", data, false));
+    BSF_END;
+}
+
+void TK_Text_Font::Reset()
+{
+    names.clear();
+    renderers[0] = renderers[1] = preferences[0] = preferences[1] = -1;
+    renderer_cutoff = preference_cutoff = -1;
+    OpcodeWithFields::Reset();
+}
+
+template<class Ar> TK_Status TK_Text_Font::fields(Ar& ar)
+{
+    const std::uint32_t known_mask = ar.known(mask, {{1210, ~0x7FFFu}, {1220, ~0x3FFFFu}, {1325, ~0x1FFFFFu}});
+    auto& m = ar.field(known_mask, mask);
+    const auto both = [&](std::uint32_t bit) { return (m & value & bit) != 0; };
+
+    BSF_FIELDS
+    ar.needs(m > 0x1FFFFF ? 1325 : m > 0x3FFFF ? 1220 : m > 0x7FFF ? 1210 : 0);
+    BSF_STEP(ar.flags8("Mask", m));
+    BSF_STEP(ar.flags8("Value", value));
+    if (m & extended) {
+        BSF_STEP(ar.flags8("Extended_Mask", m, 8));
+        BSF_STEP(ar.bits8("Extended_Value", value, 8));
+    }
+    if (m & extended_twice) {
+        BSF_STEP(ar.bits16("Font_Extended2", m, 16));
+        BSF_STEP(ar.bits16("Font_Extended2", value, 16));
+    }
+    if (both(has_names)) BSF_STEP(ar.string(Length::u8, "Name_Length", "Font_Name", names));
+    if (both(has_size)) {
+        BSF_STEP(ar.f32("Font_Size", size));
+        BSF_STEP(ar.u8("Size_Units", size_units));
+    }
+    if (both(has_size_tolerance)) {
+        BSF_STEP(ar.f32("Font_Size_Tolerence", size_tolerance));
+        BSF_STEP(ar.u8("Font_Size_Tolerence", size_tolerance_units));
+    }
+    if (both(has_transforms)) BSF_STEP(ar.u8("Font_Transforms", transforms));
+    if (both(has_rotation)) BSF_STEP(ar.f32("Font_Rotation", rotation));
+    if (both(has_slant)) BSF_STEP(ar.f32("Font_Slant", slant));
+    if (both(has_width_scale)) BSF_STEP(ar.f32("Font_Width_Scale", width_scale));
+    if (both(has_extra_space)) {
+        BSF_STEP(ar.f32("Font_Extra_Space", extra_space));
+        BSF_STEP(ar.u8("Font_Extra_Space_Units", extra_space_units));
+    }
+    if (both(has_line_spacing)) BSF_STEP(ar.f32("Font_Line_Spacing", line_spacing));
+    if (both(has_greeking_limit)) {
+        BSF_STEP(ar.f32("Greeking_Limit", greeking_limit));
+        BSF_STEP(ar.u8("Greeking_Units", greeking_units));
+    }
+    if (both(has_greeking_mode)) BSF_STEP(ar.u8("Greeking_Mode", greeking_mode));
+    if (m & has_renderers) {
+        pair_ = ar.version() < 1325 ? renderers[0] & 0xF : pack(renderers);
+        BSF_STEP(ar.u8("Font_Renderer", pair_));
+        if (ar.reading && ar.version() < 1325) renderers[0] = renderers[1] = std::int8_t(pair_);
+        if (ar.reading && ar.version() >= 1325) unpack(pair_, renderers);
+        if (ar.since(1325)) {
+            BSF_STEP(ar.f32("Font_Renderer_Cutoff", renderer_cutoff));
+            BSF_STEP(ar.u8("Font_Renderer_Cutoff_Units", renderer_cutoff_units));
+        }
+    }
+    if (m & has_preferences) {
+        pair_ = pack(preferences);
+        BSF_STEP(ar.u8("Font_Preferences", pair_));
+        if (ar.reading) unpack(pair_, preferences);
+        BSF_STEP(ar.f32("Font_Preferences_Cutoff", preference_cutoff));
+        BSF_STEP(ar.u8("Font_Preferences_Cutoff", preference_cutoff_units));
+    }
+    BSF_END;
+}

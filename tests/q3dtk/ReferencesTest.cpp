@@ -1,0 +1,106 @@
+#include "Drive.h"
+
+#include <gtest/gtest.h>
+
+#include "TempFolder.h"
+#include "qvx/q3dtk/Dictionary.h"
+#include "qvx/q3dtk/Payloads.h"
+#include "qvx/q3dtk/References.h"
+
+namespace {
+
+// Three objects, the second of which has gone.
+void fill_keys(TestToolkit& tk)
+{
+    for (const int i : {0, 1, 2})
+        ASSERT_EQ(tk.add_key_index(i, 100 + i), TK_Ok);
+}
+
+TEST(Dictionary, tellsWhereTheVariantsStand)
+{
+    for (const bool text : {false, true})
+        for (const int format : {0, 1, 2, 3}) {
+            SCOPED_TRACE("format " + std::to_string(format) + (text ? ", text" : ""));
+            TestToolkit writer({newest_version, text}), reader({newest_version, text});
+            fill_keys(writer);
+            fill_keys(reader);
+            writer.dictionary_format = format;
+            writer.pauses = {7, 8};
+            ASSERT_EQ(writer.add_variant_offset(100, 0, 1000, 10), TK_Ok);
+            ASSERT_EQ(writer.add_variant_offset(102, 2, 3000, 30), TK_Ok);
+            ASSERT_EQ(writer.add_variant_offset(102, 7, 4000, 40), TK_Ok);
+            auto& boxed = *writer.key_entry(2)->variants;
+            boxed.flags = 1;
+            boxed.bounding[5] = 6;
+
+            TK_Dictionary dictionary;
+            const std::string stream = write(writer, dictionary);
+            ASSERT_EQ(read(reader, stream, 3).opcodes, 1) << reader.message;
+            EXPECT_FALSE(reader.key_entry(1)->variants);
+            const auto& read = *reader.key_entry(2)->variants;
+            EXPECT_EQ(read.places[2].offset, 3000u);
+            EXPECT_EQ(read.places[7].length, format ? 40u : 0u);
+            EXPECT_EQ(read.bounding[5], format ? 6 : 0);
+            EXPECT_EQ(reader.pauses.size(), std::size_t(format == 0 ? 0 : format == 1 ? 1 : 2));
+        }
+}
+
+TEST(Dictionary, isRefusedWhereItCouldNotBeUsed)
+{
+    TestToolkit tk;
+    ASSERT_EQ(read(tk, std::string("D\2\0\0\1\0\0\0\5\0\0\0\0\0", 14)).status, TK_Fail);
+    EXPECT_EQ(tk.message, "the dictionary names an object that is not there");
+}
+
+TEST(Bounding, ofTheModelIsKnownToTheToolkit)
+{
+    TestToolkit tk;
+    TK_Bounding model('B'), segment('b');
+    segment.set_sphere({9, 9, 9}, 9);
+    write(tk, segment);
+    EXPECT_FALSE(tk.world_bounding);
+    model.set_sphere({1, 2, 3}, 2);
+    write(tk, model);
+    EXPECT_EQ(tk.world_bounding, (std::array<float, 6>{-1, 0, 1, 3, 4, 5}));
+}
+
+TEST(ReferencedSegment, withoutANameIsRefused)
+{
+    TK_Referenced_Segment segment('<');
+    EXPECT_EQ(write(segment, {}), "failed: a referenced segment needs a name");
+    ASSERT_TRUE(segment.condition.assign("a"));
+    EXPECT_EQ(write(segment, {}).size(), 5u);
+}
+
+TEST(ExternalReference, startsFromTheFolderOfItsFile)
+{
+    const TempFolder folder;
+    const struct {
+        const char *reference, *path;
+    } cases[] = {
+        {"x.bsf", "models/sub/x.bsf"},
+        {"./x.bsf", "models/sub/x.bsf"},
+        {"../x.bsf", "models/x.bsf"},
+        {".././../x.bsf", "x.bsf"},
+        {"../../../x.bsf", "../x.bsf"},
+        {"/x.bsf", "/x.bsf"},
+        {"C:x.bsf", "C:x.bsf"},
+        {".x", "models/sub/.x"},
+        {"", "models/sub/"},
+    };
+    const auto before = std::filesystem::current_path();
+    std::filesystem::create_directories(folder / "models/sub");
+    std::filesystem::current_path(folder.path());
+    writeFile("models/sub/main.bsf", "");
+    for (const auto& expected : cases) {
+        TestToolkit tk;
+        ASSERT_EQ(tk.OpenFile("models/sub/main.bsf", false), TK_Ok);
+        TK_External_Reference reference;
+        ASSERT_TRUE(reference.string.assign(expected.reference));
+        ASSERT_EQ(reference.Execute(tk), TK_Ok);
+        EXPECT_EQ(tk.external_references.at(0).name, expected.path);
+    }
+    std::filesystem::current_path(before);
+}
+
+}
