@@ -1,5 +1,6 @@
 #include "publish/BackgroundPlot.h"
 #include "host/api/PlotServices.h"
+#include "publish/Linker.h"
 
 namespace {
 
@@ -16,8 +17,7 @@ template<class Function> Function* function(ZqText name)
 {
     if (!zqrxServiceIsRegistered(service)) zqrxLoadModule(moduleFile, false, true);
     if (!zqrxServiceIsRegistered(service)) return nullptr;
-    const auto* linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
-    return reinterpret_cast<Function*>(linker->symbol(service, name));
+    return publish::findFunction<Function>(service, name);
 }
 
 }

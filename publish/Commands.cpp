@@ -15,6 +15,8 @@ constexpr struct {
     void (*run)();
     ZqText helpTopic;
 } commands[] = {
+    {u"PUBLISH", 4000, 0x2000000, cmdPublish, u""},
+    {u"+PUBLISH", 4002, 0x2000000, cmdPlusPublish, u""},
     {u"QVXFORMAT", 6034, 0, cmdQvxFormat, u"QVXFORMAT"},
 };
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "publish/Scope.h"
+#include "publish/Texts.h"
 
 #include <deque>
 
@@ -30,6 +31,34 @@ public:
 private:
     PlotClient client_{2};
     std::deque<VariableOverride> variables_;
+};
+
+// Makes the module's own resources the current ones, as its dialogs expect.
+class ModuleResources {
+public:
+    ModuleResources();
+    ~ModuleResources();
+    ModuleResources(const ModuleResources&) = delete;
+    ModuleResources& operator=(const ModuleResources&) = delete;
+};
+
+// Lets the help key show a page of its own while questions are asked.
+template<const char16_t* topic> class HelpOn {
+public:
+    HelpOn() { zqedRegisterFilterWinMsg(show); }
+    ~HelpOn() { zqedRemoveFilterWinMsg(show); }
+    HelpOn(const HelpOn&) = delete;
+    HelpOn& operator=(const HelpOn&) = delete;
+
+private:
+    static int show(const ZqWinMsg& key)
+    {
+        constexpr unsigned pressed = 256, help = 112;
+        if (key.message != pressed || key.key != help) return 0;
+        const TemporaryResourceOverride texts;
+        zqedHelp(topic);
+        return 1;
+    }
 };
 
 }

@@ -18,11 +18,7 @@
 namespace publish {
 namespace {
 
-constexpr int fromScript = 4, fromDialogScript = 16, fromProgram = 32; // what CMDACTIVE tells about the answers
 constexpr int windowArea = 4, layoutArea = 5;
-
-// Whether the answers come from one of these places. When nobody knows, they do.
-bool answersCome(int places) { return (intVariable(u"CMDACTIVE").value_or(-1) & places) != 0; }
 
 bool isThere(ZqText path)
 {

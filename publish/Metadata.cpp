@@ -3,6 +3,7 @@
 #include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
 #include "publish/Dialogs.h"
+#include "publish/Linker.h"
 #include "publish/Module.h"
 #include "publish/ReactorManager.h"
 #include "publish/Scope.h"
@@ -16,8 +17,7 @@ template<class Function> Function* serviceFunction(ZqText name)
 {
     constexpr ZqText module = u"ZqFolioExt", service = u"ZqFolioExtService";
     if (!zqrxServiceIsRegistered(service)) zqrxLoadModule(module, true, false);
-    const auto* linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
-    return reinterpret_cast<Function*>(linker->symbol(service, name));
+    return findFunction<Function>(service, name);
 }
 
 struct BlockReader {

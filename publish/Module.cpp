@@ -4,6 +4,7 @@
 #include "host/api/Resources.h"
 #include "publish/Commands.h"
 #include "publish/DialogParams.h"
+#include "publish/Linker.h"
 #include "publish/Metadata.h"
 #include "publish/ReactorManager.h"
 #include "publish/Scope.h"
@@ -42,7 +43,7 @@ void loadCompanions()
 void load(void* packet)
 {
     loaded = true;
-    zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"))->attach(packet);
+    linker().attach(packet);
     zqrxRegisterAppMDIAware(packet);
     registerService();
     registerCommands();

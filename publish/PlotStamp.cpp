@@ -1,18 +1,16 @@
 #include "publish/PlotStamp.h"
 #include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
+#include "publish/Linker.h"
 #include "publish/Texts.h"
 
 namespace {
 
 constexpr ZqText service = u"CvanPltStamp", moduleFile = u"libzqplotstamp.so";
 
-ZqRxDynamicLinker* linker() { return zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker")); }
-
 template<class Function> Function* function(ZqText name)
 {
-    if (!PlotStampHelper::LoadPlotStampZqm()) return nullptr;
-    return reinterpret_cast<Function*>(linker()->symbol(service, name));
+    return PlotStampHelper::LoadPlotStampZqm() ? publish::findFunction<Function>(service, name) : nullptr;
 }
 
 // An empty path means that the stamp needs no settings.
@@ -42,7 +40,7 @@ bool checkSettings()
 
 bool PlotStampHelper::LoadPlotStampZqm()
 {
-    return zqrxServiceIsRegistered(service) || linker()->loadModule(moduleFile) == 1;
+    return zqrxServiceIsRegistered(service) || publish::linker().loadModule(moduleFile) == 1;
 }
 
 bool (*PlotStampHelper::getGetPlotStampOnFuncPtr())() { return function<bool()>(u"GetPlotStampOn"); }

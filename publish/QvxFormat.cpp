@@ -38,12 +38,10 @@ void cmdQvxFormat()
     const TemporaryResourceOverride texts;
     const ZqString question = text(qvxxIsDefault() ? 6036 : 6035);
     for (;;) {
-        ZqString answer;
-        zqedInitGet(text(6037));
-        const ZqResult result = zqedGetKword(question, answer);
-        if (result == zqNone || answer == u"qvxX") return setQvxxDefault(true);
-        if (result != zqNormal) return;
-        if (answer == u"Qvx") return setQvxxDefault(false);
+        const auto answer = askKeyword(question, 6037);
+        if (!answer) return;
+        if (answer->empty() || *answer == u"qvxX") return setQvxxDefault(true);
+        if (*answer == u"Qvx") return setQvxxDefault(false);
     }
 }
 

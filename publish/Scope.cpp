@@ -16,6 +16,8 @@ std::optional<int> intVariable(ZqText name)
         value);
 }
 
+bool answersCome(int places) { return (intVariable(u"CMDACTIVE").value_or(-1) & places) != 0; }
+
 VariableOverride::VariableOverride(ZqText name, const ZqValue& value) : name_(name)
 {
     ZqValue old;

@@ -21,6 +21,10 @@ private:
 
 std::optional<int> intVariable(ZqText name); // none when it cannot be read as a number
 
+// Whether the answers to questions come from one of these places. When nobody knows, they do.
+enum AnswerPlace { fromScript = 4, fromDialogScript = 16, fromProgram = 32 };
+bool answersCome(int places);
+
 // Gives a variable of the host another value until the end of the scope. One that cannot be read stays as it is.
 class VariableOverride {
 public:

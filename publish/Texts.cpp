@@ -24,6 +24,15 @@ ZqString text(unsigned id, ZqText value) { return zqFormat(text(id), value); }
 void print(unsigned id) { zqutPrintf(text(id)); }
 void print(unsigned id, ZqText value) { zqutPrintf(text(id, value)); }
 
+std::optional<ZqString> askKeyword(ZqText question, unsigned keywords)
+{
+    ZqString answer;
+    zqedInitGet(text(keywords));
+    const ZqResult result = zqedGetKword(question, answer);
+    if (result != zqNormal && result != zqNone) return std::nullopt;
+    return answer;
+}
+
 TemporaryResourceOverride::TemporaryResourceOverride() : old_(zqGetResourceHandle())
 {
     if (textLibrary()) zqSetResourceHandle(textLibrary());

@@ -3,6 +3,8 @@
 
 #include "host/api/Resources.h"
 
+#include <optional>
+
 namespace publish {
 
 ZqModule textLibrary(); // null when there is none
@@ -12,6 +14,9 @@ ZqString text(unsigned id, ZqText value); // the value in the place of the text'
 
 void print(unsigned id);
 void print(unsigned id, ZqText value);
+
+// One of the keywords in the text with that number. Empty: the user typed Enter. None: cancelled.
+std::optional<ZqString> askKeyword(ZqText question, unsigned keywords);
 
 // Makes the module's texts the current ones until the end of the scope.
 class TemporaryResourceOverride {

@@ -1,0 +1,72 @@
+#include "publish/Guard.h"
+#include "PublishFixture.h"
+
+using publish::PublishGuard;
+
+class Guard : public PublishFixture {
+protected:
+    static constexpr ZqText names[] = {
+        u"XLOADCTL", u"LAYOUTREGENCTL", u"NOMUT", u"PLQUIET", u"SAVETIME", u"PROXYNOTICE"};
+
+    static ZqString font()
+    {
+        ZqValue value;
+        zqedGetVar(u"FONTALT", value);
+        return std::get<ZqString>(value);
+    }
+    static int client() { return ZqPlGetHostAppServices()->internalServices()->currentClient; }
+    static ZqArray<int> values()
+    {
+        ZqArray<int> all;
+        for (const ZqText name : names)
+            all.push_back(*publish::intVariable(name));
+        return all;
+    }
+};
+
+TEST_F(Guard, quietensTheHostAndPutsBackWhatItFound)
+{
+    const struct {
+        ZqArray<int> before, during, after;
+        ZqText font;
+    } cases[] = {
+        {{2, 1, 0, 0, 10, 1}, {0, 0, 1, 1, 0, 0}, {2, 1, 0, 0, 10, 1}, u""},
+        {{0, 0, 3, 2, 0, 0}, {0, 0, 3, 2, 0, 0}, {0, 0, 3, 2, 0, 0}, u"mine.ksx"},
+        {{0, 0, 1, 1, 0, 2}, {0, 0, 1, 1, 0, 0}, {0, 0, 1, 1, 0, 1}, u""},
+    };
+    for (const auto& expected : cases) {
+        for (size_t i = 0; i < std::size(names); ++i)
+            zqedSetVar(names[i], expected.before[i]);
+        zqedSetVar(u"FONTALT", ZqString(expected.font));
+        {
+            const PublishGuard command;
+            {
+                const PublishGuard job; // of the dialog that the command shows
+                EXPECT_EQ(client(), 2);
+            }
+            EXPECT_TRUE(command.tookEffect);
+            EXPECT_EQ(values(), expected.during);
+            EXPECT_EQ(font(), expected.font.empty() ? u"simplex.ksx" : expected.font);
+            EXPECT_EQ(client(), 2);
+        }
+        EXPECT_EQ(values(), expected.after);
+        EXPECT_EQ(font(), expected.font);
+        EXPECT_EQ(client(), 0);
+    }
+}
+
+TEST_F(Guard, refusesAHostWithOneDrawing)
+{
+    zqedSetVar(u"SDI", 1);
+    const ZqArray<int> before = values();
+    EXPECT_FALSE(PublishGuard().tookEffect);
+    EXPECT_EQ(values(), before);
+    EXPECT_NE(printed.find("SDI"), printed.npos);
+    EXPECT_TRUE(PublishGuard(true).tookEffect);
+
+    for (const ZqText command : {u"PUBLISH", u"+PUBLISH"}) {
+        host::commands().failed = false;
+        run({command});
+        EXPECT_TRUE(host::commands().failed);
+    }
+}

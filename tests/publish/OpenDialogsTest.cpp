@@ -1,0 +1,111 @@
+#include "PublishFixture.h"
+#include "publish/Scope.h"
+#include "publish/publish.h"
+#include "qvxcore/Utf.h"
+
+// What the dialogs are given, and what comes of the user's answer.
+class OpenDialogs : public PublishFixture {
+protected:
+    static inline ZqString shown;
+    static inline bool confirms;
+
+    static ZqString nameOf(ZqText path) { return ZqString(path.substr(path.rfind(u'/') + 1)); }
+
+    OpenDialogs()
+    {
+        shown.clear();
+        confirms = true;
+        const auto show = [](ZqApHostDialogParams* params) {
+            const auto& own = *zqrxCast<ZqApPublishDialogParams>(params);
+            shown = nameOf(own.dsdPath);
+            if (own.dirtyKrtHelper)
+                for (const auto& [original, copy] : own.dirtyKrtHelper->drawings)
+                    shown += nameOf(original) + (copy.empty() ? u" " : exists(zqNativePath(copy)) ? u"* " : u"? ");
+            if (own.dsdData)
+                for (const ZqPlDSDEntry& entry : own.dsdData->entries)
+                    shown += entry.title + u' ' + (entry.krtName == entry.orgSheetPath ? u"file " : u"copy ");
+            for (const ZqString& name : own.npsArray)
+                shown += name + u' ';
+            shown += own.optsBtnText;
+            EXPECT_EQ(publish::intVariable(u"PLQUIET"), 1);
+            return zqOk;
+        };
+        zqapOfferDialog(publish::publishDialog, show);
+        zqapOfferDialog(publish::plusPublishDialog, show);
+        zqapOfferDialog(publish::publishSelectedLayoutsDialog, show);
+        zqapOfferDialog(publish::publishFromApiDialog, show);
+        zqapOfferDialog(publish::publishOptionsDialog, [](ZqApHostDialogParams* params) {
+            auto& own = *zqrxCast<ZqApHostDialogPublishOptsParams>(params);
+            if (own.plotConfig) own.plotConfig->lineMerge = true;
+            own.returnCode = confirms;
+            return zqOk;
+        });
+        for (const char* name : {"plan.krt", "site.krt"}) {
+            writeFile(folder / name, R"(<drawing version="1">
+                <layout name="Ground" tab="1" media="A4" selected="yes" current="yes"/>
+                <layout name="Roof" tab="2" media="A4"/>
+            </drawing>)");
+            zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(folder / name));
+        }
+    }
+
+    static void change() { zqdbHostApplicationServices()->workingDatabase()->dbmod = 1; }
+};
+
+TEST_F(OpenDialogs, publishOffersTheDrawingsThatAreOpen)
+{
+    change();
+    run({u"PUBLISH"});
+    EXPECT_EQ(shown, u"plan.krt site.krt* ");
+    zqedSetVar(u"PUBLISHALLSHEETS", 0);
+    run({u"PUBLISH"});
+    EXPECT_EQ(shown, u"site.krt* ");
+}
+
+TEST_F(OpenDialogs, plusPublishRemembersTheList)
+{
+    writeFile(folder / "house.dsd", "[Target]\n");
+    run({u"+PUBLISH", QVXCore::toUtf16(folder / "house.dsd")});
+    EXPECT_EQ(shown, u"house.dsd");
+    shown.clear();
+    run({u"+PUBLISH", u"?", u""});
+    EXPECT_EQ(shown, u"house.dsd");
+    EXPECT_NE(printed.find("PublishDialog"), printed.npos); // the help on it
+}
+
+TEST_F(OpenDialogs, selectedLayoutsAreTakenFromTheCopyOfAChangedDrawing)
+{
+    ZqPlPublishSelectedLayouts(false);
+    EXPECT_EQ(shown, u"site-Ground file ");
+    change();
+    ZqPlPublishSelectedLayouts(false);
+    EXPECT_EQ(shown, u"site.krt* site-Ground copy ");
+
+    shown.clear();
+    failAt(1, "saveAs");
+    ZqPlPublishSelectedLayouts(false);
+    EXPECT_EQ(shown, u"");
+    EXPECT_TRUE(host::commands().failed);
+}
+
+TEST_F(OpenDialogs, othersBringTheirOwnList)
+{
+    ZqPlDSDData list;
+    list.entries.emplace_back().title = u"Theirs";
+    ZqPlPublishDialog(list, nullptr, {u"A3", u"A4"}, {u"", u""}, u"", u"More");
+    EXPECT_EQ(shown, u"Theirs file A3 A4 More");
+}
+
+TEST_F(OpenDialogs, anEditedDeviceGoesWithTheList)
+{
+    const auto device = zqplPlotConfigManagerPtr()->config(u"PostScript.kpc");
+    for (const bool confirmed : {false, true}) {
+        ZqPlDSDData list;
+        ZqPlPlotConfig* config = device.get();
+        confirms = confirmed;
+        ZqPlFolioOptionsDialog(&list, &config, u"Options");
+        EXPECT_EQ(list.tempQVXKPCPath.empty(), !confirmed);
+        if (!confirmed) continue;
+        EXPECT_TRUE(zqplPlotConfigManagerPtr()->load(list.tempQVXKPCPath)->lineMerge);
+    }
+}
