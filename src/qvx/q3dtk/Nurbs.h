@@ -1,0 +1,70 @@
+// Curves and surfaces whose points have weights, and the curves that trim a surface.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+
+#include <deque>
+#include <memory>
+
+class TK_NURBS_Curve final : public OpcodeWithFields<TK_NURBS_Curve> {
+public:
+    TK_NURBS_Curve() : OpcodeWithFields('N') {}
+
+    enum Optionals : std::uint8_t { has_weights = 0x1, has_knots = 0x2, has_start = 0x4, has_end = 0x8 };
+    std::uint8_t optionals = 0, degree = 0;
+    std::int32_t count = 0;                       // of control points
+    BArray<float> control_points, weights, knots; // there are degree + count + 1 knots
+    float start = 0, end = 1;                     // the part of the curve that is used
+
+    // Makes room for the arrays; weights and knots only count with their bits set.
+    [[nodiscard]] bool set_curve(std::uint8_t degree, std::int32_t count, float start = 0, float end = 1);
+    void Reset() override;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
+};
+
+// It has no opcode: what it belongs to writes and reads it.
+class SV_NURBS_Trim final : public OpcodeWithFields<SV_NURBS_Trim> {
+public:
+    static constexpr bool has_opcode = false;
+
+    enum Type : std::uint8_t { polyline = 1, curve = 2, collection = 3 };
+    explicit SV_NURBS_Trim(std::uint8_t type) : OpcodeWithFields(0), type(type) {}
+
+    std::uint8_t type; // a reader has it from whoever made the trim
+    enum Options : std::uint8_t { has_weights = 0x2, has_knots = 0x4 };
+    std::uint8_t options = 0, degree = 0;
+    std::int32_t count = 0;
+    BArray<float> points, weights, knots; // points are u and v
+    std::deque<std::unique_ptr<SV_NURBS_Trim>> children;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+
+private:
+    std::uint8_t next_ = 0;
+};
+
+class TK_NURBS_Surface final : public OpcodeWithFields<TK_NURBS_Surface> {
+public:
+    TK_NURBS_Surface() : OpcodeWithFields('A') {}
+
+    enum Optionals : std::uint8_t { has_weights = 0x1, has_knots = 0x2, has_trims = 0x4 };
+    std::uint8_t optionals = 0, degree[2] = {}; // along u and v, like the rest
+    std::int32_t size[2] = {};
+    BArray<float> control_points, weights, knots[2];
+    std::deque<std::unique_ptr<SV_NURBS_Trim>> trims;
+
+    // Makes room for the arrays, and forgets the trims.
+    [[nodiscard]] bool set_surface(
+        std::uint8_t u_degree, std::uint8_t v_degree, std::int32_t u_count, std::int32_t v_count);
+    SV_NURBS_Trim* new_trim(std::uint8_t type); // comes before those that are there; null without memory
+    void Reset() override;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 650); }
+    TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
+
+private:
+    std::uint8_t next_ = 0;
+};
