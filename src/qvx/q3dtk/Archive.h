@@ -158,6 +158,21 @@ public:
     {
         return values<std::int32_t>(tag, v, n, refusal);
     }
+    // For readers: as many as it takes, which `more` tells after each.
+    template<class More> TK_Status i32s_while(const char* tag, BArray<std::int32_t>& v, const More& more)
+    {
+        if constexpr (text && reading) return h_.text_.template read_while<std::int32_t>(tk_, tag, BValues(v), more);
+        if constexpr (!text && reading) {
+            if (h_.progress_ == 0) v.clear();
+            for (; more(); ++h_.progress_) {
+                if (const TK_Status s = raw(&h_.number_, 4); s != TK_Ok) return s;
+                if (!v.append(&h_.number_, 1)) return fail(no_memory);
+            }
+            h_.progress_ = 0;
+            return TK_Ok;
+        }
+        return fail(nullptr);
+    }
     TK_Status u8s(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
     {
         return values<std::uint8_t>(tag, v, n, refusal);

@@ -58,7 +58,12 @@ public:
     // For an array, n values one after the other. None leave a single quote.
     template<class Value> TK_Status write(BStreamFileToolkit& tk, const char* tag, const void* values, std::int32_t n);
     template<class Value, class T>
-    TK_Status read(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, std::int32_t n);
+    TK_Status read(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, std::int32_t n)
+    {
+        return read_while<Value>(tk, tag, to, [&] { return index_ < n; });
+    }
+    template<class Value, class T, class More>
+    TK_Status read_while(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, const More& more);
 
     // Around the raw bytes of a text, quotes included.
     TK_Status write_opening(BStreamFileToolkit& tk, const char* tag);
@@ -105,15 +110,15 @@ TK_Status TextForm::write(BStreamFileToolkit& tk, const char* tag, const void* v
     return TK_Ok;
 }
 
-template<class Value, class T>
-TK_Status TextForm::read(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, std::int32_t n)
+template<class Value, class T, class More>
+TK_Status TextForm::read_while(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, const More& more)
 {
     if (stage_ == 0) {
         if (const TK_Status s = get_expected_tag(tk, tag); s != TK_Ok) return s;
         if (to.owner && !to.owner->resize(0)) return tk.Error(no_memory);
         stage_ = 1;
     }
-    for (; index_ < n; ++index_) {
+    for (; more(); ++index_) {
         std::string_view word;
         if (const TK_Status s = get_value(tk, word); s != TK_Ok) return s;
         Value value;

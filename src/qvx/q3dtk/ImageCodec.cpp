@@ -1,0 +1,176 @@
+#include "ImageCodec.h"
+
+#include "Status.h"
+
+#include <csetjmp>
+#include <cstdio>
+#include <memory>
+
+#include <jpeglib.h>
+
+#include <jerror.h>
+
+namespace {
+
+// The library leaves its functions by a jump. So between setjmp and the end of such a function there is nothing that has
+// a destructor.
+struct ErrorExit {
+    jpeg_error_mgr manager;
+    std::jmp_buf exit;
+
+    jpeg_error_mgr* set_up()
+    {
+        jpeg_std_error(&manager);
+        manager.error_exit = [](j_common_ptr info) { std::longjmp(reinterpret_cast<ErrorExit*>(info->err)->exit, 1); };
+        manager.output_message = [](j_common_ptr) {};
+        return &manager;
+    }
+    Coding why() const { return manager.msg_code == JERR_OUT_OF_MEMORY ? Coding::no_memory : Coding::failed; }
+};
+
+struct Compressed {
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    ~Compressed() { std::free(bytes); }
+};
+
+Coding compress(const char* rgb, int width, int height, int quality, Compressed& to)
+{
+    ErrorExit errors;
+    jpeg_compress_struct info;
+    info.err = errors.set_up();
+    if (setjmp(errors.exit)) {
+        jpeg_destroy_compress(&info);
+        return errors.why();
+    }
+    jpeg_create_compress(&info);
+    jpeg_mem_dest(&info, &to.bytes, &to.size);
+    info.image_width = JDIMENSION(width);
+    info.image_height = JDIMENSION(height);
+    info.input_components = 3;
+    info.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&info);
+    jpeg_set_quality(&info, quality, FALSE);
+    jpeg_start_compress(&info, TRUE);
+    while (info.next_scanline < info.image_height) {
+        JSAMPROW row = reinterpret_cast<JSAMPROW>(const_cast<char*>(rgb)) + std::size_t(info.next_scanline) * width * 3;
+        jpeg_write_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_compress(&info);
+    jpeg_destroy_compress(&info);
+    return Coding::done;
+}
+
+Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rgb)
+{
+    ErrorExit errors;
+    jpeg_decompress_struct info;
+    info.err = errors.set_up();
+    if (setjmp(errors.exit)) {
+        jpeg_destroy_decompress(&info);
+        return errors.why();
+    }
+    jpeg_create_decompress(&info);
+    jpeg_mem_src(&info, reinterpret_cast<const unsigned char*>(jpeg.data()), jpeg.size());
+    jpeg_read_header(&info, TRUE);
+    info.out_color_space = JCS_RGB;
+    jpeg_calc_output_dimensions(&info);
+    if (info.output_width != JDIMENSION(width) || info.output_height != JDIMENSION(height))
+        ERREXIT(&info, JERR_BAD_STATE);
+    if (!rgb.resize(std::size_t(width) * height * 3)) ERREXIT1(&info, JERR_OUT_OF_MEMORY, 0);
+    jpeg_start_decompress(&info);
+    while (info.output_scanline < info.output_height) {
+        JSAMPROW row = reinterpret_cast<JSAMPROW>(rgb.data()) + std::size_t(info.output_scanline) * width * 3;
+        jpeg_read_scanlines(&info, &row, 1);
+    }
+    jpeg_finish_decompress(&info);
+    jpeg_destroy_decompress(&info);
+    return Coding::done;
+}
+
+constexpr std::size_t shortest_run = 4, longest_run = 131, longest_literal = 127;
+
+std::size_t run_length(std::string_view bytes)
+{
+    const std::size_t end = bytes.find_first_not_of(bytes[0]);
+    return end == bytes.npos ? bytes.size() : end;
+}
+
+}
+
+Coding encode_jpeg(const char* rgb, int width, int height, int quality, BArray<char>& jpeg)
+{
+    Compressed compressed;
+    const Coding done = compress(rgb, width, height, quality, compressed);
+    if (done != Coding::done) return done;
+    const std::string_view bytes(reinterpret_cast<const char*>(compressed.bytes), compressed.size);
+    return jpeg.assign(bytes) ? Coding::done : Coding::no_memory;
+}
+
+Coding decode_jpeg(std::string_view jpeg, int width, int height, BArray<char>& rgb)
+{
+    // A square of 16 pixels takes six bits at the least. Whoever claims more is after our memory.
+    constexpr std::int64_t most_pixels_a_byte = 16 * 16 * 8 / 6;
+    if (width * std::int64_t(height) > most_pixels_a_byte * std::int64_t(jpeg.size())) return Coding::failed;
+    return decompress(jpeg, width, height, rgb);
+}
+
+bool encode_runs(std::string_view bytes, BArray<char>& coded)
+{
+    coded.clear();
+    const auto put = [&coded](std::size_t count, std::string_view data) {
+        const char head = char(count);
+        return coded.append(&head, 1) && coded.append(data.data(), data.size());
+    };
+    while (!bytes.empty()) {
+        std::size_t run = run_length(bytes);
+        if (run < shortest_run) {
+            // All up to the next run that is long enough.
+            std::size_t literal = run;
+            while (literal < bytes.size() && (run = run_length(bytes.substr(literal))) < shortest_run)
+                literal += run;
+            for (std::string_view rest = bytes.substr(0, literal); !rest.empty();) {
+                const std::string_view record = rest.substr(0, longest_literal);
+                if (!put(record.size(), record)) return false;
+                rest.remove_prefix(record.size());
+            }
+            bytes.remove_prefix(literal);
+            continue;
+        }
+        // What is left of a long run must not become too short for one.
+        if (run > longest_run) run = run < longest_run + shortest_run ? 128 : longest_run;
+        if (!put(3 - run, bytes.substr(0, 1))) return false;
+        bytes.remove_prefix(run);
+    }
+    return true;
+}
+
+const char* decode_runs(std::string_view coded, std::size_t n, BArray<char>& bytes)
+{
+    bytes.clear();
+    if (n > coded.size() * longest_run / 2) return "RLE did not fill image"; // so little cannot
+    if (!bytes.reserve(n)) return no_memory;
+    char* to = bytes.data();
+    std::size_t left = n;
+    while (!coded.empty()) {
+        const auto count = static_cast<signed char>(coded[0]);
+        coded.remove_prefix(1);
+        const std::size_t length = std::size_t(count > 0 ? count : 3 - count);
+        if (count > 0) {
+            if (coded.size() < length) return "RLE literal data exhausted";
+            if (left < length) return "RLE literal output overflow";
+            std::memcpy(to, coded.data(), length);
+            coded.remove_prefix(length);
+        } else {
+            if (coded.empty()) return "RLE run data exhausted";
+            if (left < length) return "RLE run output overflow";
+            std::memset(to, coded[0], length);
+            coded.remove_prefix(1);
+        }
+        to += length;
+        left -= length;
+    }
+    if (left > 0 || n == 0) return "RLE did not fill image";
+    bytes.set_size(n);
+    return nullptr;
+}

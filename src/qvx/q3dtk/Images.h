@@ -1,0 +1,62 @@
+// Images within the model, and the small picture of the whole stream.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+
+class TK_Image final : public OpcodeWithFields<TK_Image> {
+public:
+    TK_Image() : OpcodeWithFields('i') {}
+
+    enum Format : std::uint8_t { gray = 0, two_bytes = 1, rgb = 2, rgba = 3, bgra = 4, four_bytes = 5, unset = 255 };
+    // An image that is only referred to has a name for others to find it by, and no pixels.
+    enum Compression : std::uint8_t { none = 0, runs = 1, jpeg = 2, reference = 99 };
+    enum Options : std::uint8_t { has_explicit_size = 0x10, is_named = 0x80 }; // the name sets its bit itself
+
+    float position[3] = {};
+    std::int32_t width = -1, height = -1;
+    std::uint8_t format = unset, options = 0;
+    std::uint8_t compression = none; // what does not suit the format, or does not pay, is not done
+    BArray<char> pixels;             // row by row
+    BArray<char> name;               // at most 255 bytes
+    BArray<char> referred;           // at most 65535 bytes
+    float explicit_size[2] = {};
+    std::uint8_t explicit_units[2] = {};
+
+    // A pattern of squares in the place of an image that is only referred to. False when there is no memory.
+    [[nodiscard]] bool paint_placeholder();
+    void Reset() override;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
+    TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
+
+private:
+    bool has_alpha() const { return format == rgba || format == bgra; }
+    TK_Status compress(BStreamFileToolkit& tk);
+    TK_Status compress_with_alpha(BStreamFileToolkit& tk);
+    TK_Status compress_jpeg(BStreamFileToolkit& tk, const char* rgb);
+    TK_Status decompress(BStreamFileToolkit& tk);
+
+    std::uint8_t coding_ = none; // what this writing really does
+    std::uint8_t format_options_ = 0, alpha_kind_ = 0;
+    std::int32_t size_[2] = {}, coded_size_ = 0, alpha_size_ = 0;
+    BArray<char> coded_, alpha_; // a single byte of alpha holds for all pixels
+};
+
+class TK_Thumbnail final : public OpcodeWithFields<TK_Thumbnail> {
+public:
+    TK_Thumbnail() : OpcodeWithFields(0x14) {}
+
+    enum Format : std::uint8_t { rgb = 0, rgba = 1, unset = 255 };
+    std::int32_t width = -1, height = -1; // 1 to 256
+    std::uint8_t format = unset;
+    BArray<char> pixels;
+
+    void Reset() override;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
+
+private:
+    std::uint8_t size_[2] = {};
+};

@@ -1,0 +1,63 @@
+// Many polylines in one opcode. A coordinate that does not change is sent once, and the others may be quantised.
+#pragma once
+
+#include "BaseOpcodeHandler.h"
+
+class TK_PolyPolypoint final : public OpcodeWithFields<TK_PolyPolypoint> {
+public:
+    using OpcodeWithFields::OpcodeWithFields;
+
+    enum Suboptions : std::uint16_t {
+        quantized = 0x1,
+        has_primitive_count = 0x2, // else a reader takes lengths until there is one for every point
+        is_single = 0x4,           // one polyline has all points
+        global_quantization = 0x8, // within the toolkit's world box, if there is one
+    };
+    std::uint16_t suboptions = 0;
+    BArray<float> points;         // x, y and z
+    BArray<std::int32_t> lengths; // points of each polyline, one after the other
+
+    // What the coordinates are measured in: the least of each that changes, then the greatest of each. All 0: the box of
+    // the points.
+    float bounding[6] = {};
+
+    [[nodiscard]] bool set_points(std::int32_t n) { return points.resize(3 * std::size_t(n)); }
+    TK_Status Execute(BStreamFileToolkit& tk) override; // a nameless key for each polyline
+    void Reset() override;
+
+    static constexpr const char* write_lost = "internal error in TK_Status TK_PolyPolypoint::Write";
+    static constexpr const char* read_lost = "internal error in TK_PolyPolypoint::Read";
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
+    TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
+
+private:
+    // How a coordinate changes: from point to point, not at all and it is 0, not at all, or from polyline to polyline.
+    enum Mode { varies, is_zero, is_shared, is_constant };
+    enum Scheme : std::uint8_t { trivial = 1, plain = 4, line_extend = 6 };
+
+    Mode mode(int axis) const { return Mode(wire_suboptions_ >> (8 + 2 * axis) & 3); }
+    std::int64_t values_of(int axis) const; // that stand in the packed points
+    std::int64_t packed_count() const { return values_of(0) + values_of(1) + values_of(2); }
+    Mode find_mode(int axis) const;
+    void find_box(const BStreamFileToolkit& tk);
+
+    // Packed, the points have the coordinates that vary, point by point, and behind them the others of each axis.
+    TK_Status pack(BStreamFileToolkit& tk);
+    TK_Status unpack(BStreamFileToolkit& tk);
+    TK_Status quantize(BStreamFileToolkit& tk);
+    TK_Status decode(BStreamFileToolkit& tk);
+    TK_Status decode_line_extend(BStreamFileToolkit& tk);
+    TK_Status decode_leftovers(BStreamFileToolkit& tk);
+
+    std::uint16_t wire_suboptions_ = 0;
+    std::uint8_t scheme_ = plain, leftover_scheme_ = trivial;
+    std::int32_t point_count_ = 0, primitive_count_ = 0, bits_ = 0, coded_size_ = 0, dims_ = 3;
+    std::int64_t leftovers_ = 0;
+    float box_[6] = {}, leftover_range_[2] = {};
+    BArray<float> packed_;
+    BArray<char> coded_, coded_leftovers_;
+
+    std::size_t summed_ = 0; // lengths that are in the sum
+    std::int64_t sum_ = 0;
+};
