@@ -309,7 +309,7 @@ TEST_F(Stream, isLoggedOpcodeByOpcode)
 {
     TestToolkit tk;
     ASSERT_EQ(tk.open_log((folder / "log").c_str()), TK_Ok);
-    read(tk, "(\4wall)s\1\0\0\0qI\x20\0\0\0\1\x7E"s);
+    read(tk, "(\4wall)s\1\0\0\0qI\x20\0\0\0\1\x99"s);
     tk.Restart();
     EXPECT_EQ(contents("log"),
         "     1: 0x28 (()    Open_Segment        (wall)\n"
@@ -318,7 +318,7 @@ TEST_F(Stream, isLoggedOpcodeByOpcode)
         "     4: 0x71 (q)    Tag                 [0]\n"
         "     5: 0x49 (I)    File_Info           00000020\n"
         "     6: 0x01        Pause               \n"
-        "     7: 0x7E (~)    Color_RGB           \nTK_Error.  unhandled opcode 0x7E (~)    Color_RGB            read");
+        "     7: 0x99        -- 0x99 --          \nTK_Error.  unhandled opcode 0x99        -- 0x99 --           read");
 }
 
 TEST_F(Stream, everyOpcodeHasAName)

@@ -120,14 +120,16 @@ public:
     }
     TK_Status i8(const char* tag, auto& v) { return number<std::int8_t>(tag, v); }
     TK_Status u8(const char* tag, auto& v) { return number<std::uint8_t>(tag, v); }
+    TK_Status i16(const char* tag, auto& v) { return number<std::int16_t>(tag, v); }
     TK_Status u16(const char* tag, auto& v) { return number<std::uint16_t>(tag, v); }
 
     // The part of a word that begins at bit `shift`. The part at bit 0 sets the word, the others add to it. In the text
-    // form flags are hexadecimal, those of signed_flags8 widened with their sign, and bits are decimal.
+    // form flags are hexadecimal, those of the signed kinds widened with their sign, and bits are decimal.
     TK_Status flags8(const char* tag, auto& v, int shift = 0) { return part<std::uint8_t, HexWord>(tag, v, shift); }
     TK_Status flags16(const char* tag, auto& v, int shift = 0) { return part<std::uint16_t, HexWord>(tag, v, shift); }
     TK_Status flags32(const char* tag, auto& v) { return part<std::uint32_t, HexWord>(tag, v, 0); }
     TK_Status signed_flags8(const char* tag, auto& v) { return part<std::int8_t, HexWord>(tag, v, 0); }
+    TK_Status signed_flags16(const char* tag, auto& v) { return part<std::int16_t, HexWord>(tag, v, 0); }
     TK_Status bits8(const char* tag, auto& v, int shift = 0) { return part<std::uint8_t, std::int32_t>(tag, v, shift); }
     TK_Status bits16(const char* tag, auto& v, int shift = 0)
     {

@@ -9,6 +9,7 @@ class TK_Dictionary final : public OpcodeWithFields<TK_Dictionary> {
 public:
     TK_Dictionary() : OpcodeWithFields('D') {}
 
+    static constexpr bool can_clone = false;
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk);
 
@@ -34,5 +35,6 @@ public:
     using OpcodeWithFields::Interpret;
     TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override;
 
+    static constexpr bool can_clone = false;
     template<class Ar> TK_Status fields(Ar& ar);
 };

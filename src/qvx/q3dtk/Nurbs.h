@@ -27,7 +27,7 @@ public:
 // It has no opcode: what it belongs to writes and reads it.
 class SV_NURBS_Trim final : public OpcodeWithFields<SV_NURBS_Trim> {
 public:
-    static constexpr bool has_opcode = false;
+    static constexpr bool has_opcode = false, can_clone = false;
 
     enum Type : std::uint8_t { polyline = 1, curve = 2, collection = 3 };
     explicit SV_NURBS_Trim(std::uint8_t type) : OpcodeWithFields(0), type(type) {}
