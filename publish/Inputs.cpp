@@ -6,6 +6,7 @@
 #include "publish/BackgroundPlot.h"
 #include "publish/Dialogs.h"
 #include "publish/FolioNames.h"
+#include "publish/JobLog.h"
 #include "publish/LayoutEntries.h"
 #include "publish/Options.h"
 #include "publish/PageSetupOverrideManager.h"
@@ -102,7 +103,10 @@ bool promptForPassword(ZqPlDSDData& list)
     ZqApHostDialogQVXPasswordParams params;
     if (showDialog(passwordDialog, params) && showDialog(confirmPasswordDialog, params)) list.password = params.qvxPwd;
     if (!list.password.empty()) return true;
-    print(6127);
+    JobLog log({});
+    log.startJob(list, false);
+    log.error(6127);
+    log.endJob(zqLogOnError);
     zqedFailCommand();
     return false;
 }

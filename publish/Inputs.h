@@ -11,7 +11,7 @@ void ZqPlSetPublishQvxDefault(int qvxx);
 namespace publish {
 
 // Every job has to pass this, for a protected package without a password must not be written. Asks for the password when
-// the list has none, and tells the user when nobody gives one.
+// the list has none. When nobody gives one, the log and the user are told.
 bool promptForPassword(ZqPlDSDData& list);
 
 // The password, output file and folder, and leave to overwrite.

@@ -151,7 +151,7 @@ constexpr host::NumberedText texts[] = {
     {6124, u"qvxX"},
     {6125, u"Export settings [Preview/Options/PAgesetup/Windowselect/Exportwindow]: "},
     {6126, u"Preview Options PAgesetup Windowselect Exportwindow"},
-    {6127, u"Nothing was published: the package is to be protected, and nobody gave a password\n"},
+    {6127, u"Nothing was published: the package is to be protected, and nobody gave a password"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));
 

@@ -82,6 +82,7 @@ TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)
         EXPECT_EQ(asked, expected.asked);
     }
     EXPECT_EQ(printed.find("new"), printed.npos);
+    EXPECT_NE(readFile(folder / "home/plot.log").find("nobody gave a password"), std::string::npos);
 }
 
 TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
