@@ -1,78 +1,13 @@
 #include "bench/Bench.h"
-#include "host/api/host.h"
-#include "qvxcore/Utf.h"
+#include "bench/host/Town.h"
 
 #include <expat.h>
 #include <malloc.h>
-#include <unistd.h>
 
 #include <cstdio>
-#include <fstream>
 #include <memory>
 
 namespace {
-
-constexpr int entityCount = 100'000;
-
-// A town plan, saved by the host: outlines and lines above all, as on most drawings.
-class Town {
-public:
-    Town()
-    {
-        std::ofstream out(path_);
-        out << "<drawing version=\"1\">\n<layer name=\"Houses\"/><layer name=\"Streets\"/><layer name=\"Names\"/>\n"
-               "<block name=\"Tree\"><circle at=\"0 0\" radius=\"1.5\"/></block>\n<layout name=\"Model\">\n";
-        for (int i = 0; i < entityCount; ++i) {
-            const double x = i % 317 * 12.35, y = i / 317 * 9.875;
-            const auto at = [&](double dx, double dy) { out << x + dx << ' ' << y + dy << ' '; };
-            switch (i % 10) {
-            case 0:
-                out << "<text layer=\"Names\" at=\"" << x << ' ' << y << "\" height=\"2.5\">No. " << i << "</text>\n";
-                break;
-            case 1:
-                out << "<circle at=\"" << x << ' ' << y << "\" radius=\"0.75\"/>\n";
-                break;
-            case 2:
-                out << "<insert block=\"Tree\" at=\"" << x << ' ' << y << "\" rotation=\"" << i % 360 << "\"/>\n";
-                break;
-            case 3:
-            case 4:
-            case 5:
-                out << "<polyline layer=\"Houses\" points=\"";
-                at(0, 0), at(8.25, 0), at(8.25, 6.5), at(3, 6.5), at(0, 5);
-                out << "\" closed=\"yes\"/>\n";
-                break;
-            default:
-                out << "<line layer=\"Streets\" from=\"" << x << ' ' << y << "\" to=\"" << x + 9.5 << ' ' << y + 4.75
-                    << "\"/>\n";
-            }
-        }
-        out << "</layout></drawing>\n";
-        out.close();
-        read()->saveAs(QVXCore::toUtf16(path_));
-    }
-    ~Town() { std::remove(path_.c_str()); }
-    Town(const Town&) = delete;
-    Town& operator=(const Town&) = delete;
-
-    const std::string& path() const { return path_; }
-
-    std::unique_ptr<ZqDbDatabase> read() const
-    {
-        auto drawing = std::make_unique<ZqDbDatabase>();
-        drawing->readKrtFile(QVXCore::toUtf16(path_));
-        return drawing;
-    }
-
-private:
-    const std::string path_ = std::filesystem::temp_directory_path() / ("town-" + std::to_string(getpid()) + ".krt");
-};
-
-const Town& town()
-{
-    static const Town made;
-    return made;
-}
 
 uint64_t countEntities(const ZqDbDatabase& drawing)
 {

@@ -1,4 +1,5 @@
 #include "host/plot/DrawPage.h"
+#include "host/plot/LayerRuns.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/PdfLayers.h"
 
@@ -70,7 +71,7 @@ public:
     {
         cairo_ps_surface_set_size(surface(), page.width / point, page.height / point);
         const CairoPtr<cairo_t> cairo = newPage(page);
-        drawItems(cairo.get(), page, 0, page.items.size(), false);
+        drawItems(cairo.get(), page, page.items, false);
         return show(cairo);
     }
 };
@@ -90,7 +91,10 @@ public:
             if (!target_.open(path)) return false;
             temporary_ = zqNativePath(zqTempFileName(u"plot", u"pdf"));
         }
-        return CairoSink::open(layers ? temporary_ : path, cairo_pdf_surface_create_for_stream);
+        if (!CairoSink::open(layers ? temporary_ : path, cairo_pdf_surface_create_for_stream)) return false;
+        // Newer versions may list the objects of a file in a way that cannot be gone on with.
+        if (layers) cairo_pdf_surface_restrict_to_version(surface(), CAIRO_PDF_VERSION_1_4);
+        return true;
     }
 
     bool addPage(const DisplayList& page) override
@@ -98,7 +102,7 @@ public:
         cairo_pdf_surface_set_size(surface(), page.width / point, page.height / point);
         const CairoPtr<cairo_t> cairo = newPage(page);
         if (temporary_.empty())
-            drawItems(cairo.get(), page, 0, page.items.size(), true);
+            drawItems(cairo.get(), page, page.items, true);
         else
             drawLayers(cairo.get(), page);
         if (!show(cairo)) return false;
@@ -113,7 +117,7 @@ public:
     bool finish() override
     {
         if (!CairoSink::finish()) return false;
-        return temporary_.empty() || (layers_.tie(temporary_, target_) && target_.close());
+        return temporary_.empty() || (layers_.write(temporary_, target_) && target_.close());
     }
 
 private:
@@ -121,28 +125,16 @@ private:
     void drawLayers(cairo_t* cairo, const DisplayList& page)
     {
         layers_.addPage();
-        for (size_t first = 0, last; first < page.items.size(); first = last) {
-            const int layer = page.items[first].pen.layer;
-            for (last = first + 1; last < page.items.size() && page.items[last].pen.layer == layer;)
-                ++last;
+        const ZqArray<DisplayList::Item> items = gatheredByLayer(page);
+        for (auto first = items.begin(), last = first; first != items.end(); first = last) {
+            const int layer = first->pen.layer;
+            last = std::find_if(first, items.end(), [layer](const auto& item) { return item.pen.layer != layer; });
             cairo_push_group(cairo);
-            drawItems(cairo, page, first, last, true);
-            const CairoPtr<cairo_pattern_t> group(cairo_pop_group(cairo));
-            if (!hasInk(group.get())) continue;
-            layers_.addForm(page.layers[layer]);
-            cairo_set_source(cairo, group.get());
+            drawItems(cairo, page, {first, last}, true);
+            cairo_pop_group_to_source(cairo);
             cairo_paint(cairo);
+            layers_.addObject(page.layers[layer]);
         }
-    }
-
-    // An empty group would take all that follows it from the page.
-    static bool hasInk(cairo_pattern_t* group)
-    {
-        cairo_surface_t* surface = nullptr;
-        double left, top, width = 0, height = 0;
-        if (cairo_pattern_get_surface(group, &surface) == CAIRO_STATUS_SUCCESS)
-            cairo_recording_surface_ink_extents(surface, &left, &top, &width, &height);
-        return width > 0 && height > 0;
     }
 
     int pages_ = 0;

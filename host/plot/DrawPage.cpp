@@ -20,18 +20,34 @@ public:
     Drawing(const Drawing&) = delete;
     Drawing& operator=(const Drawing&) = delete;
 
-    void draw(size_t first, size_t last)
+    // Two marks beside opposite corners of the page tell cairo that something is drawn all over it. Else it would keep
+    // account of which parts are, which takes ever longer; and a group that shows nothing would take all that follows it
+    // from the page.
+    void markCorners()
     {
-        for (size_t i = first; i < last;) {
-            const DisplayList::Item& item = page_.items[i++];
+        const double beside = 10, length = 1;
+        for (const ZqGePoint2d& mark : {ZqGePoint2d{-beside, -beside}, {page_.width + beside, page_.height + beside}}) {
+            cairo_move_to(cairo_, mark.x, mark.y);
+            cairo_rel_line_to(cairo_, length, 0);
+        }
+        cairo_set_source_rgb(cairo_, 0, 0, 0);
+        cairo_set_line_width(cairo_, length);
+        cairo_stroke(cairo_);
+    }
+
+    void draw(std::span<const DisplayList::Item> items)
+    {
+        for (size_t i = 0; i < items.size();) {
+            const DisplayList::Item& item = items[i++];
             use(item.pen);
             switch (item.kind) {
             case DisplayList::stroke:
             case DisplayList::closedStroke:
                 trace(item);
-                for (size_t points = item.count; i < last && joins(item, page_.items[i]) && points < longestPath; ++i) {
-                    trace(page_.items[i]);
-                    points += page_.items[i].count;
+                for (size_t points = item.count; i < items.size() && joins(item, items[i]) && points < longestPath;
+                     ++i) {
+                    trace(items[i]);
+                    points += items[i].count;
                 }
                 cairo_stroke(cairo_);
                 break;
@@ -135,9 +151,11 @@ private:
 
 }
 
-void drawItems(cairo_t* cairo, const DisplayList& page, size_t first, size_t last, bool transparency)
+void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool transparency)
 {
-    Drawing(cairo, page, transparency).draw(first, last);
+    Drawing drawing(cairo, page, transparency);
+    drawing.markCorners();
+    drawing.draw(items);
 }
 
 }

@@ -1,12 +1,14 @@
-// Draws the items of a page, with the origin in the lower left corner of the paper and millimetres as unit.
+// Draws items of a page, with the origin in the lower left corner of the paper and millimetres as unit.
 #pragma once
 
 #include "host/plot/Cairo.h"
 #include "host/plot/DisplayList.h"
 
+#include <span>
+
 namespace host {
 
 // Some devices know no transparency: there, colours are thinned with the white of the paper instead.
-void drawItems(cairo_t* cairo, const DisplayList& page, size_t first, size_t last, bool transparency);
+void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool transparency);
 
 }

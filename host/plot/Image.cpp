@@ -1,6 +1,7 @@
 #include "host/plot/Image.h"
 
 #include "host/api/Paths.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,6 +47,15 @@ Picture readPng(const std::string& file)
         return CAIRO_STATUS_SUCCESS;
     };
     return {CairoPtr<cairo_surface_t>(cairo_image_surface_create_from_png_stream(read, &rest)), file[24] == 1};
+}
+
+// Tells more about an image than its dots.
+void attach(cairo_surface_t* image, const char* type, std::string bytes)
+{
+    auto* const kept = new std::string(std::move(bytes));
+    const auto release = [](void* data) { delete static_cast<std::string*>(data); };
+    const auto* const data = reinterpret_cast<const unsigned char*>(kept->data());
+    if (cairo_surface_set_mime_data(image, type, data, kept->size(), release, kept)) release(kept);
 }
 
 struct JpegErrors : jpeg_error_mgr {
@@ -147,8 +157,12 @@ void drawImage(cairo_t* cairo, const DisplayList& page, ZqText path, double widt
     if (limit > 0) shrink(picture.surface, width / 25.4 * limit, height / 25.4 * limit);
 
     cairo_surface_t* const image = picture.surface.get();
+    const int columns = cairo_image_surface_get_width(image), rows = cairo_image_surface_get_height(image);
+    // By this name a PDF knows it again, and keeps it once for all pages.
+    attach(image, CAIRO_MIME_TYPE_UNIQUE_ID,
+        QVXCore::toUtf8(path) + ':' + std::to_string(columns) + ':' + std::to_string(rows));
     cairo_translate(cairo, 0, 1);
-    cairo_scale(cairo, 1.0 / cairo_image_surface_get_width(image), -1.0 / cairo_image_surface_get_height(image));
+    cairo_scale(cairo, 1.0 / columns, -1.0 / rows);
     cairo_set_source_surface(cairo, image, 0, 0);
     cairo_paint_with_alpha(cairo, opacity);
 }

@@ -3,91 +3,162 @@
 #include "qvxcore/Utf.h"
 
 #define POINTERHOLDER_TRANSITION 4 // no old pointer class in the library's headers
-#include <qpdf/Pipeline.hh>
+#include <qpdf/Buffer.hh>
 #include <qpdf/QPDF.hh>
-#include <qpdf/QPDFPageDocumentHelper.hh>
-#include <qpdf/QPDFWriter.hh>
 
+#include <cstdio>
+#include <fstream>
+#include <optional>
+#include <set>
 #include <stdexcept>
 
 namespace host {
 namespace {
 
-// Finds what a page draws with its Do operators.
-class FormFinder : public QPDFObjectHandle::ParserCallbacks {
-public:
-    explicit FormFinder(QPDFObjectHandle objects) : objects_(objects) {}
+constexpr int pagesAtOnce = 250; // the library keeps all that it has read of a document
 
-    void handleObject(QPDFObjectHandle object) override
+std::string reference(int object) { return std::to_string(object) + " 0 R "; }
+std::string nameOf(int layer) { return "/Layer" + std::to_string(layer) + ' '; }
+
+// A dictionary as text, with one more entry or another value for it.
+std::string with(QPDFObjectHandle dictionary, const std::string& key, const std::string& value)
+{
+    std::string text = "<< ";
+    for (const std::string& old : dictionary.getKeys())
+        if (old != key) text += old + ' ' + dictionary.getKey(old).unparse() + ' ';
+    return text + key + ' ' + value + " >>";
+}
+
+// Goes behind a finished PDF: new objects, and newer states of old ones.
+class Update {
+public:
+    Update(const std::string& pdf, QVXCore::SavedFile& to) : to_(to)
     {
-        if (object.isOperator() && object.getOperatorValue() == "Do") forms.push_back(objects_.getKey(name_));
-        if (object.isName()) name_ = object.getName();
+        std::ifstream in(pdf, std::ios::binary);
+        std::string bytes(64 * 1024, 0), last;
+        while (in.read(bytes.data(), std::streamsize(bytes.size())), in.gcount() > 0) {
+            write({bytes.data(), size_t(in.gcount())});
+            last.append(bytes, 0, size_t(in.gcount()));
+            last.erase(0, last.size() - std::min(last.size(), size_t(100)));
+        }
+        const size_t at = last.rfind("startxref");
+        if (at == last.npos) throw std::runtime_error("no PDF");
+        previous_ = last.substr(at + 10, last.find('\n', at + 10) - at - 10);
+    }
+
+    void add(int number, const std::string& object)
+    {
+        places_[number] = to_.position();
+        write(std::to_string(number) + " 0 obj\n" + object + "\nendobj\n");
+    }
+
+    void finish(QPDFObjectHandle trailer, size_t size)
+    {
+        const uint64_t start = to_.position();
+        write("xref\n");
+        for (const auto& [number, place] : places_) {
+            char line[40];
+            std::snprintf(
+                line, sizeof line, "%d 1\n%010llu 00000 n \n", number, static_cast<unsigned long long>(place));
+            write(line);
+        }
+        write("trailer\n" + with(trailer, "/Size", std::to_string(size) + " /Prev " + previous_) + "\nstartxref\n" +
+            std::to_string(start) + "\n%%EOF\n");
+    }
+
+private:
+    void write(std::string_view bytes)
+    {
+        if (!to_.write(bytes.data(), bytes.size())) throw std::runtime_error("no space");
+    }
+
+    QVXCore::SavedFile& to_;
+    std::string previous_; // where the PDF lists its objects
+    std::map<int, uint64_t> places_;
+};
+
+// Puts each object that a page draws between the marks of its layer.
+class Marker : public QPDFObjectHandle::ParserCallbacks {
+public:
+    Marker(std::string_view contents, const ZqArray<int>& layers) : contents_(contents), layers_(layers) {}
+
+    void handleObject(QPDFObjectHandle object, size_t offset, size_t length) override
+    {
+        if (object.isName()) name_ = offset;
+        if (!object.isOperator() || object.getOperatorValue() != "Do") return;
+        if (next_ == layers_.size()) throw std::runtime_error("more objects than expected");
+        const size_t end = offset + length;
+        marked_ += contents_.substr(done_, name_ - done_);
+        marked_ += "/OC /Layer" + std::to_string(layers_[next_++]) + " BDC ";
+        marked_ += contents_.substr(name_, end - name_);
+        marked_ += " EMC";
+        done_ = end;
     }
     void handleEOF() override {}
 
-    ZqArray<QPDFObjectHandle> forms;
-
-private:
-    QPDFObjectHandle objects_;
-    std::string name_;
-};
-
-class ToFile : public Pipeline {
-public:
-    explicit ToFile(QVXCore::SavedFile& file) : Pipeline("file", nullptr), file_(file) {}
-
-    void write(const unsigned char* data, size_t size) override
+    std::string marked() const
     {
-        if (!file_.write(data, size)) throw std::runtime_error("no space");
+        if (next_ != layers_.size()) throw std::runtime_error("fewer objects than expected");
+        return marked_ + std::string(contents_.substr(done_));
     }
-    void finish() override {}
 
 private:
-    QVXCore::SavedFile& file_;
+    const std::string_view contents_;
+    const ZqArray<int>& layers_;
+    size_t next_ = 0;
+    size_t name_ = 0;
+    size_t done_ = 0;
+    std::string marked_;
 };
 
 }
 
-void PdfLayers::addForm(const ZqString& layer)
+void PdfLayers::addObject(const ZqString& layer)
 {
     const auto [found, isNew] = numbers_.try_emplace(layer, int(names_.size()));
     if (isNew) names_.push_back(&found->first);
     pages_.back().push_back(found->second);
 }
 
-bool PdfLayers::tie(const std::string& pdf, QVXCore::SavedFile& to) const
+bool PdfLayers::write(const std::string& pdf, QVXCore::SavedFile& to) const
 try {
-    QPDF document;
-    document.processFile(pdf.c_str());
+    Update update(pdf, to);
+    std::optional<QPDF> document;
+    int firstLayer = 0; // its object; those of the others follow
+    for (int i = 0; i < int(pages_.size()); ++i) {
+        if (i % pagesAtOnce == 0) {
+            document.emplace();
+            document->processFile(pdf.c_str());
+            firstLayer = document->getTrailer().getKey("/Size").getIntValueAsInt();
+        }
+        QPDFObjectHandle page = document->getRoot().getKey("/Pages").getKey("/Kids").getArrayItem(i);
+        QPDFObjectHandle contents = page.getKey("/Contents");
+        const std::shared_ptr<Buffer> bytes = contents.getStreamData();
+        Marker marker({reinterpret_cast<const char*>(bytes->getBuffer()), bytes->getSize()}, pages_[i]);
+        QPDFObjectHandle::parseContentStream(contents, &marker);
+        const std::string marked = marker.marked();
+        update.add(contents.getObjectID(),
+            "<< /Length " + std::to_string(marked.size()) + " >>\nstream\n" + marked + "\nendstream");
 
-    QPDFObjectHandle all = QPDFObjectHandle::newArray();
+        std::string properties;
+        for (const int layer : std::set<int>(pages_[i].begin(), pages_[i].end()))
+            properties += nameOf(layer) + reference(firstLayer + layer);
+        const std::string resources = with(page.getKey("/Resources"), "/Properties", "<< " + properties + ">>");
+        update.add(page.getObjectID(), with(page, "/Resources", resources));
+    }
+    if (!document) return false;
+
+    std::string all;
     for (const ZqString* const name : names_) {
-        QPDFObjectHandle layer = QPDFObjectHandle::newDictionary();
-        layer.replaceKey("/Type", QPDFObjectHandle::newName("/OCG"));
-        layer.replaceKey("/Name", QPDFObjectHandle::newUnicodeString(QVXCore::toUtf8(*name)));
-        all.appendItem(document.makeIndirectObject(layer));
+        const int number = firstLayer + numbers_.at(*name);
+        const std::string text = QPDFObjectHandle::newUnicodeString(QVXCore::toUtf8(*name)).unparse();
+        update.add(number, "<< /Type /OCG /Name " + text + " >>");
+        all += reference(number);
     }
-    QPDFObjectHandle shown = QPDFObjectHandle::newDictionary();
-    shown.replaceKey("/Order", all.shallowCopy());
-    QPDFObjectHandle properties = QPDFObjectHandle::newDictionary();
-    properties.replaceKey("/OCGs", all);
-    properties.replaceKey("/D", shown);
-    document.getRoot().replaceKey("/OCProperties", properties);
-
-    auto layers = pages_.begin();
-    for (QPDFPageObjectHelper& page : QPDFPageDocumentHelper(document).getAllPages()) {
-        FormFinder finder(page.getAttribute("/Resources", false).getKey("/XObject"));
-        page.parseContents(&finder);
-        if (layers == pages_.end() || finder.forms.size() != layers->size()) return false;
-        for (size_t i = 0; i < layers->size(); ++i)
-            finder.forms[i].getDict().replaceKey("/OC", all.getArrayItem(layers->at(i)));
-        ++layers;
-    }
-
-    QPDFWriter writer(document);
-    ToFile pipeline(to);
-    writer.setOutputPipeline(&pipeline);
-    writer.write();
+    QPDFObjectHandle root = document->getRoot();
+    const std::string properties = "<< /OCGs [ " + all + "] /D << /Order [ " + all + "] >> >>";
+    update.add(root.getObjectID(), with(root, "/OCProperties", properties + " /Version /1.5"));
+    update.finish(document->getTrailer(), size_t(firstLayer) + names_.size());
     return true;
 } catch (const std::exception&) {
     return false;

@@ -1,4 +1,4 @@
-// Ties the form objects of a PDF to layers, so that its readers can hide and show them.
+// Lays what a PDF draws on layers, so that its readers can hide and show them.
 #pragma once
 
 #include "host/api/Types.h"
@@ -10,12 +10,13 @@ namespace host {
 
 class PdfLayers {
 public:
-    // The forms of each page, in the order in which they are drawn.
+    // The objects that each page draws, in the order in which it does.
     void addPage() { pages_.emplace_back(); }
-    void addForm(const ZqString& layer);
+    void addObject(const ZqString& layer);
 
-    // False when the PDF holds other forms, or cannot be read or written.
-    bool tie(const std::string& pdf, QVXCore::SavedFile& to) const;
+    // Copies the PDF and adds the layers at its end, as an update. False when the PDF draws something else, or cannot
+    // be read or written.
+    bool write(const std::string& pdf, QVXCore::SavedFile& to) const;
 
 private:
     std::map<ZqString, int> numbers_;

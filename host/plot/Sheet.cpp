@@ -26,7 +26,7 @@ struct Part {
 Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view)
 {
     constexpr double far = std::numeric_limits<double>::max();
-    Rectangle box{far, far, -far, -far};
+    ZqGePoint3d low{far, far, far}, high{-far, -far, -far};
     DisplayList none;
     Looks looks(none, nullptr);
     for (const ZqDbObjectId id : contents.entities) {
@@ -40,14 +40,18 @@ Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view
         } else if (!entity->getGeomExtents(min, max)) {
             continue;
         }
-        for (int corner = 0; corner < 8; ++corner) {
-            ZqGePoint3d p{corner & 1 ? max.x : min.x, corner & 2 ? max.y : min.y, corner & 4 ? max.z : min.z};
-            p.transformBy(view);
-            box = {
-                std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x), std::max(box.top, p.y)};
-        }
+        low = {std::min(low.x, min.x), std::min(low.y, min.y), std::min(low.z, min.z)};
+        high = {std::max(high.x, max.x), std::max(high.y, max.y), std::max(high.z, max.z)};
     }
-    return box.left <= box.right ? box : Rectangle{};
+    if (low.x > high.x) return {};
+
+    Rectangle box{far, far, -far, -far};
+    for (int corner = 0; corner < 8; ++corner) {
+        ZqGePoint3d p{corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z};
+        p.transformBy(view);
+        box = {std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x), std::max(box.top, p.y)};
+    }
+    return box;
 }
 
 Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const ZqDbBlockTableRecord& contents,

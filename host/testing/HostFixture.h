@@ -13,6 +13,9 @@
 
 #include <initializer_list>
 
+// Fonts are found with fontconfig, which keeps its pointers in a form that leak detection does not recognise.
+extern "C" inline __attribute__((used)) const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+
 class HostFixture : public testing::Test {
 protected:
     HostFixture()

@@ -121,6 +121,25 @@ TEST(PageSink, layersCanBeHidden)
     expectInk(PdfPage(hidden), {0, 0, 297, 210}, {19, 59, 71, 61});
 }
 
+TEST(PageSink, layersKeepWhatCoversWhat)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    page.layers = {u"Lawn", u"House"};
+    const auto addSquare = [&page](double x, uint32_t color, int layer) {
+        add(page, DisplayList::fill, {.color = color, .layer = layer}, {{x, 20}, {x + 50, 20}, {x + 50, 70}, {x, 70}});
+    };
+    addSquare(20, 0x00FF00, 0);
+    addSquare(50, 0x0000FF, 1);
+    addSquare(80, 0xFF0000, 0);  // over the house
+    addSquare(200, 0x00FF00, 0); // beside it
+    const PdfPage seen(pdfOf(page, folder / "page.pdf", true));
+    EXPECT_EQ(seen.color(40, 50), 0x00FF00u);
+    EXPECT_EQ(seen.color(60, 50), 0xFF0000u);
+    EXPECT_EQ(seen.color(90, 50), 0x0000FFu);
+    EXPECT_EQ(seen.color(220, 50), 0x00FF00u);
+}
+
 TEST(PageSink, imagesAreScaledDownToTheLimit)
 {
     const TempFolder folder;
