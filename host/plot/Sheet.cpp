@@ -1,8 +1,8 @@
 #include "host/plot/Sheet.h"
 
 #include "host/drawing/Paper.h"
+#include "host/metadata/ReactorMgr.h"
 #include "host/plot/Painter.h"
-#include "host/runtime/SystemRegistry.h"
 
 #include <algorithm>
 #include <limits>
@@ -112,12 +112,6 @@ template<class T> T optionOf(ZqPlPlotConfig& config, ZqText name, T otherwise)
     return value ? *value : otherwise;
 }
 
-ZqQXRReactorMgr* metadataManager()
-{
-    void* const function = dynamicLinker().symbol(u"ZqFolioExtService", u"GetQXRReactorMgr");
-    return function ? reinterpret_cast<ZqQXRReactorMgr* (*)()>(function)() : nullptr;
-}
-
 }
 
 PaperSize paperSize(const ZqDbPlotSettings& settings)
@@ -141,8 +135,9 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, ZqPlPlotCo
     page.height = paper.height;
     page.name = optionOf(config, u"Sheet Name", ZqString());
     page.multiply = config.lineMerge;
-    page.rasterLimit = optionOf(config, u"Raster_Limit", 0);
-    page.monochromeLimit = optionOf(config, u"Monochrome_Raster_Limit", 0);
+    const int most = settings.rasterDPI > 0 ? settings.rasterDPI : std::numeric_limits<int>::max();
+    page.rasterLimit = std::min(optionOf(config, u"Raster_Limit", most), most);
+    page.monochromeLimit = std::min(optionOf(config, u"Monochrome_Raster_Limit", most), most);
 
     // Who looks at model space may stand aside of it.
     ZqGeMatrix3d view;
@@ -159,14 +154,12 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, ZqPlPlotCo
     const double dot = inch / std::max(optionOf(config, u"Hardcopy_Resolution", int32_t(config.resolution[0])), 1);
     Painter painter(page, id.database(), placing.matrix * view, placing.seen, dot / 4);
     painter.progress = progress;
-    ZqQXRReactorMgr* const metadata = metadataManager();
-    if (metadata) {
-        metadata->notifyBeginSheet();
-        if (!metadata->currentSheetInfo().isExcluded) painter.metadata = metadata;
-    }
+    ReactorMgr& metadata = reactorMgr();
+    metadata.notifyBeginSheet();
+    if (metadata.reactors.count() > 0 && !metadata.currentSheetInfo().isExcluded) painter.metadata = &metadata;
     for (const ZqDbObjectId entity : contents->entities)
         if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
-    if (metadata) metadata->notifyEndSheet();
+    metadata.notifyEndSheet();
     return painter.isStopped() ? zqFailed : zqOk;
 }
 

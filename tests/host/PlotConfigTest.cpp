@@ -1,3 +1,4 @@
+#include "Example.h"
 #include "PlotFixture.h"
 #include "host/runtime/Folders.h"
 
@@ -31,6 +32,16 @@ TEST_F(PlotConfig, areFoundByNameAndComeBackFromFiles)
     EXPECT_EQ(copy->resolution[1], 300);
     EXPECT_EQ(copy->options, config->options);
     EXPECT_FALSE(copy->plotsToFile);
+}
+
+TEST_F(PlotConfig, peopleWriteThemByHand)
+{
+    writeFile(host::folder() / "Hall.kpc", example("zqhost.md", "; the plotter"));
+    const auto config = configs.config(u"Hall.kpc");
+    ASSERT_TRUE(config) << printed;
+    EXPECT_EQ(config->modelName, u"postscript");
+    EXPECT_EQ(*config->option(u"folder"), ZqPlOption(u"/srv/plotter"));
+    EXPECT_EQ(*config->option(u"Hardcopy_Resolution"), ZqPlOption(300));
 }
 
 TEST_F(PlotConfig, aSlipInAFileGetsItsLine)

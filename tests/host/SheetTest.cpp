@@ -1,3 +1,4 @@
+#include "host/plot/Sheet.h"
 #include "PlotFixture.h"
 
 class Sheet : public PlotFixture {};
@@ -116,4 +117,45 @@ TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
     EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right);
     expectInk({100, 100, 200, 200}, {120, 132, 180, 162.5});
     EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a line from end to end of the world
+}
+
+TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
+{
+    struct Reactor : ZqQXRReactor {
+        void OnSheetMetadata(ZqQXRSheetInfo& sheet) override { sheet.isExcluded = excluded; }
+        void OnEntityMetadata(ZqQXREntityInfo& info) override
+        {
+            heard += info.uniqueId + u' ';
+            if (zqrxCast<ZqDbLine>(info.entity)) info.addToNode(info.entity->objectId(), info.path, info.nextNodeId());
+        }
+        bool excluded = false;
+        ZqString heard;
+    } reactor;
+    open(R"(
+        <layer name="Off" off="yes"/>
+        <block name="Door">
+          <line handle="1" from="0 0" to="9 0"/>
+          <attdef handle="2" tag="NO" at="0 0" height="2">0</attdef>
+        </block>
+        <layout name="Sheet" media="A4" scale="1:1">
+          <circle handle="A" at="50 50" radius="9"/>
+          <insert handle="B" block="Door" at="10 10"><attribute handle="C" tag="NO" at="0 0" height="2">12</attribute></insert>
+          <insert handle="D" block="Door" at="50 10"/>
+        </layout>)");
+    const auto sheet = zqdbOpen<ZqDbLayout>(layout(u"Sheet"));
+    const auto config = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
+    host::DisplayList page;
+    ZqGlobAddQXRReactor(&reactor);
+    ASSERT_EQ(host::drawSheet(sheet->objectId(), *sheet, *config, nullptr, page), zqOk);
+    EXPECT_EQ(reactor.heard, u"A B B-1 B-C D D-1 ");
+    ZqArray<int> nodes;
+    for (const auto& item : page.items)
+        nodes.push_back(item.node);
+    EXPECT_EQ(nodes, (ZqArray<int>{0, 1, 0, 2}));
+
+    reactor.heard.clear();
+    reactor.excluded = true;
+    EXPECT_EQ(host::drawSheet(sheet->objectId(), *sheet, *config, nullptr, page), zqOk);
+    EXPECT_EQ(reactor.heard, u"");
+    ZqGlobRemoveQXRReactor(&reactor);
 }
