@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
+#include <new>
 #include <string_view>
 #include <type_traits>
 #include <utility>
@@ -90,6 +91,12 @@ private:
     T* data_ = nullptr;
     std::size_t size_ = 0, capacity_ = 0;
 };
+
+// Where exceptions are welcome.
+template<class T> void resize(BArray<T>& array, std::size_t n)
+{
+    if (!array.resize(n)) throw std::bad_alloc();
+}
 
 // The values of a field: those of an owner, which grows while they are read, or memory of a fixed size.
 template<class T> struct BValues {

@@ -44,6 +44,7 @@ public:
 
     // A new handler of the same class, without the data.
     virtual TK_Status clone(BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHandler>& copy) const;
+    virtual bool can_be_cloned() const { return false; }
 
     unsigned char opcode() const { return opcode_; }
     void set_opcode(unsigned char opcode) { opcode_ = opcode; } // of those that the class serves
@@ -125,6 +126,7 @@ public:
     TK_Status Write(BStreamFileToolkit& tk) override;
     TK_Status Read(BStreamFileToolkit& tk) override;
     TK_Status clone(BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHandler>& copy) const override;
+    bool can_be_cloned() const override { return Handler::can_clone; }
 
     static constexpr bool has_opcode = true;    // false for a part of other opcodes, which has nothing but its fields
     static constexpr bool can_clone = true;     // false: clone is refused

@@ -7,18 +7,12 @@
 
 TK_Status TK_Default::Read(BStreamFileToolkit& tk)
 {
+    unsigned char opcode;
     try {
-        if (tk.ascii_mode) return read_element(tk);
-        unsigned char opcode;
-        const TK_Status s = tk.get_bytes(&opcode, 1);
-        return s == TK_Ok ? start(tk, opcode) : s;
+        if (const TK_Status s = next_.find(tk, opcode); s != TK_Ok) return s;
     } catch (const std::bad_alloc&) {
         return tk.Error(no_memory);
     }
-}
-
-TK_Status TK_Default::start(BStreamFileToolkit& tk, unsigned char opcode)
-{
     tk.count_opcode(opcode);
     tk.current_handler = &tk.handler(opcode);
     tk.current_handler->Reset();
@@ -26,15 +20,19 @@ TK_Status TK_Default::start(BStreamFileToolkit& tk, unsigned char opcode)
     return tk.current_handler->Read(tk);
 }
 
-TK_Status TK_Default::read_element(BStreamFileToolkit& tk)
+TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
 {
     constexpr std::size_t longest_element = 1024;
     constexpr std::string_view start_of_name = "<TKE_";
+    if (!tk.ascii_mode) return tk.get_bytes(&opcode, 1);
     for (char c = 0;;) {
         if (const TK_Status s = tk.get_bytes(&c, 1); s != TK_Ok) return s;
         if (element_.empty()) {
             if (c == '\r' || c == '\n' || c == '\t' || c == '\0') continue;
-            if (c == ';') return start(tk, ';'); // a line of comment
+            if (c == ';') { // a line of comment
+                opcode = ';';
+                return TK_Ok;
+            }
         }
         element_ += c;
         if (element_.size() > longest_element) return tk.Error("an element is too long");
@@ -46,9 +44,10 @@ TK_Status TK_Default::read_element(BStreamFileToolkit& tk)
         const std::string_view name = std::string_view(element).substr(0, element.find_first_of("/>"));
         if (!same_letters(name.substr(0, start_of_name.size()), start_of_name))
             return tk.Error(" error, expected <OPCODE\n");
-        const int opcode = find_opcode(name.substr(start_of_name.size()));
-        if (opcode < 0) return tk.report("unknown opcode %s", element.c_str());
-        return start(tk, static_cast<unsigned char>(opcode));
+        const int found = find_opcode(name.substr(start_of_name.size()));
+        if (found < 0) return tk.report("unknown opcode %s", element.c_str());
+        opcode = static_cast<unsigned char>(found);
+        return TK_Ok;
     }
 }
 

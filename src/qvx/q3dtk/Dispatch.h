@@ -3,6 +3,16 @@
 
 #include "BaseOpcodeHandler.h"
 
+// Finds the next opcode, in the text form by the start tag of its element.
+class NextOpcode {
+public:
+    TK_Status find(BStreamFileToolkit& tk, unsigned char& opcode); // TK_Finished at the end of the document
+    void restart() { element_.clear(); }
+
+private:
+    std::string element_; // the start tag being read
+};
+
 class TK_Default final : public BBaseOpcodeHandler {
 public:
     TK_Default() : BBaseOpcodeHandler(0xFE) {}
@@ -12,15 +22,12 @@ public:
     TK_Status Write(BStreamFileToolkit& tk) override { return tk.Error(nullptr); }
     void Reset() override
     {
-        element_.clear();
+        next_.restart();
         BBaseOpcodeHandler::Reset();
     }
 
 private:
-    TK_Status read_element(BStreamFileToolkit& tk);
-    TK_Status start(BStreamFileToolkit& tk, unsigned char opcode);
-
-    std::string element_; // the start tag being read
+    NextOpcode next_;
 };
 
 class TK_Unavailable final : public BBaseOpcodeHandler {

@@ -1,0 +1,621 @@
+#include "AttributeSection.h"
+
+#include "Archive.h"
+#include "FloatCodec.h"
+#include "Framing.h"
+#include "Polyhedron.h"
+
+#include <numbers>
+
+extern template class OpcodeWithFields<TK_Terminator>;
+
+namespace {
+
+enum Coding {
+    normals,    // quantised as pairs of angles; older ones as three numbers
+    parameters, // quantised within their own box
+    colors,     // quantised from 0 to 1
+    indices,    // quantised between the least and the greatest
+    full,       // as they are
+    added,      // the same, since version 1105
+    face_regions,
+    nested_opcodes,
+};
+
+constexpr float pi = std::numbers::pi_v<float>;
+constexpr const char* bad_regions = "regions that go past the last face";
+constexpr std::uint8_t trivial = 1, plain_values = 4, as_angles = 7;
+constexpr int widest_parameters = 127;
+
+constexpr const char *bad_normal_count = "invalid vertex normal count in TK_Polyhedron::read_vertex_normals",
+                     *bad_normal = "invalid vertex normal index",
+                     *bad_parameter_count = "invalid vertex parameter count in TK_Polyhedron::read_vertex_parameters",
+                     *bad_parameter = "invalid vertex parameter index",
+                     *bad_color_count = "invalid vertex color count in TK_Polyhedron::read_vertex_colors",
+                     *bad_color = "invalid vertex index during set color",
+                     *bad_index_count = "invalid vertex index count in TK_Polyhedron::read_vertex_indices",
+                     *bad_index = "invalid vertex index during set color by index";
+
+}
+
+// An attribute in one of its forms. The order is that of the stream.
+struct AttributeSection::Family {
+    std::uint8_t all,
+        listed; // the byte that names it: when every element carries a value, and when those that do are listed
+    Coding coding;
+    ElementValues TK_Polyhedron::*values = nullptr;
+    const char *bad_count = nullptr, *bad_element = nullptr;
+
+    // In the text form.
+    const char *group = nullptr, *all_values = nullptr, *count = nullptr, *value = nullptr;
+    const char* name = nullptr; // of a byte that is 255
+
+    bool are_angles = false; // normals as pairs of angles
+};
+
+const AttributeSection::Family AttributeSection::families[] = {
+    {1, 2, normals, &TK_Polyhedron::vertex_normals,
+        "invalid vertex normal count in TK_Polyhedron::read_vertex_normals_compressed",
+        "invalid vertex normal index (2)", "Vertex_Normals", "Vertex_Normals", "Vertex_Normal_Count"},
+    {17, 18, full, &TK_Polyhedron::vertex_normals, bad_normal_count, bad_normal, "Vertex_Normals", "Normals",
+        "Normal_Count", "Normals"},
+    {19, 20, full, &TK_Polyhedron::vertex_normals, bad_normal_count, bad_normal, "Vertex_Normals", "Normals",
+        "Normal_Count", "Normals", nullptr, true},
+    {3, 4, parameters, &TK_Polyhedron::vertex_parameters, bad_parameter_count, bad_parameter, "Parameters",
+        "All_Parameters", "Parameter_Count"},
+    {28, 27, full, &TK_Polyhedron::vertex_parameters, bad_parameter_count, bad_parameter, "Parameters",
+        "All_Parameters", "Parameter_Count", "Parameters"},
+    {5, 6, colors, &TK_Polyhedron::vertex_face_colors, bad_color_count, bad_color, "Vertex_Color", "Vertex_Face_Color",
+        "Vertex_Face_Color_Count"},
+    {7, 8, colors, &TK_Polyhedron::vertex_edge_colors, bad_color_count, bad_color, "Vertex_Color", "Vertex_Edge_Color",
+        "Vertex_Edge_Color_Count"},
+    {9, 10, colors, &TK_Polyhedron::vertex_marker_colors, bad_color_count, bad_color, "Vertex_Color",
+        "Vertex_Marker_Color", "Vertex_Marker_Color_Count"},
+    {11, 12, indices, &TK_Polyhedron::vertex_face_indices, bad_index_count, bad_index, "Vertex_Indices",
+        "Vertex_Face_Index", "Vertex_Face_Index_Count"},
+    {13, 14, indices, &TK_Polyhedron::vertex_edge_indices, bad_index_count, bad_index, "Vertex_Indices",
+        "Vertex_Edge_Index", "Vertex_Edge_Index_Count"},
+    {15, 16, indices, &TK_Polyhedron::vertex_marker_indices, bad_index_count, bad_index, "Vertex_Indices",
+        "Vertex_Marker_Index", "Vertex_Marker_Index_Count"},
+    {'!', '"', colors, &TK_Polyhedron::face_colors, "invalid face color count in TK_Polyhedron::read_face_colors",
+        "invalid face index during set color", "Face_Color", "Face_Color", "Face_Count", "Face_Color"},
+    {'#', '$', indices, &TK_Polyhedron::face_indices, "invalid face index count in TK_Polyhedron::read_face_indices",
+        "invalid face index during set color by index", "Face_Indices", "Face_Colors_by_Index", "Face_Count",
+        "Face_Colors_by_Index"},
+    {'3', '3', face_regions},
+    {21, 22, added, &TK_Polyhedron::vertex_marker_visibilities, nullptr,
+        "invalid vertex index during read vertex marker visibility", "Vertex_Marker_Visibilities", "Visibilities",
+        "Visibilities", "Visibilities"},
+    {23, 24, added, &TK_Polyhedron::vertex_marker_symbols, nullptr,
+        "invalid vertex index during read vertex marker symbol", "Vertex_Marker_Symbols", "Symbols", "Symbol_Count",
+        "Symbols", "Symbol_Strings"},
+    {25, 26, added, &TK_Polyhedron::vertex_marker_sizes, nullptr,
+        "invalid vertex index during read vertex marker sizes", "Vertex_Marker_Sizes", "Sizes", "Size_Count", "Sizes"},
+    {'\'', '(', added, &TK_Polyhedron::face_visibilities, nullptr, "invalid face index during read face visibility",
+        "Face_Visibilities", "Visibilities", "Visiblity_Count", "Visibilities"},
+    {')', '*', added, &TK_Polyhedron::face_patterns, nullptr, "invalid face index during read face pattern",
+        "Face_Patterns", "Face_Patterns", "Pattern_Count", "Face_Pattern"},
+    {'%', '&', added, &TK_Polyhedron::face_normals, nullptr, "invalid face index during read face normals",
+        "Face_Normals", "Face_Normals", "Face_Normal_Count", "Face_Normals", nullptr, true},
+    {'M', 'N', added, &TK_Polyhedron::edge_visibilities, nullptr, "invalid edge index during read edge visibility",
+        "Edge_Visibilities", "Visibilities", "Visiblity_Count", "Visibilities"},
+    {'O', 'P', added, &TK_Polyhedron::edge_patterns, nullptr, "invalid edge index during read edge patterns",
+        "Edge_Patterns", "Patterns", "PatternCount", "Patterns", "Pattern_Strings"},
+    {'G', 'H', added, &TK_Polyhedron::edge_colors, nullptr, "invalid edge index during read edge colors", "Face_Color",
+        "Colors", "Color_Count", "Colors"},
+    {'I', 'J', added, &TK_Polyhedron::edge_indices, nullptr, "invalid edge index during read edge indices",
+        "Edge_Indices", "Indices", "Index_Count", "Indices"},
+    {'Q', 'R', added, &TK_Polyhedron::edge_weights, nullptr, "invalid edge index during read edge weights",
+        "Edge_Weights", "Weights", "WeightCount", "Weights"},
+    {'K', 'L', added, &TK_Polyhedron::edge_normals, nullptr, "invalid edge index during read edge normals",
+        "Edge_Normals", "Edge_Normals", "Edge_Normal_Count", "Edge_Normals", nullptr, true},
+    {'c', 'c', nested_opcodes},
+};
+
+// Whether the present family is written, and which elements it lists.
+bool AttributeSection::is_written(const BStreamFileToolkit& tk, const TK_Polyhedron& polyhedron)
+{
+    const Family& f = *family_;
+    if (f.coding == face_regions) return !polyhedron.face_regions.empty() && tk.target_version >= 705;
+    if (f.coding == nested_opcodes) return !polyhedron.collection.empty() && tk.target_version >= 705;
+    const ElementValues& v = polyhedron.*f.values;
+    if (v.empty()) return false;
+
+    numbers_.clear();
+    is_listed_ = !v.names.empty() || std::ranges::count(v.carried, 0) > 0;
+    if (is_listed_)
+        for (std::size_t i = 0; i < v.size(); ++i)
+            if (v.carried.empty() || v.carried[i]) numbers_.push_back(std::int32_t(i));
+    if (f.coding == added) return tk.target_version >= 1105;
+    if (is_listed_ && numbers_.empty()) return false;
+
+    // As text, the quantised form of listed normals would not tell whose they are.
+    const bool full_normals = tk.write_options & tk.full_normals || (tk.ascii_mode && is_listed_);
+    const bool full_parameters = tk.write_options & tk.full_parameters && tk.target_version >= 1175;
+    switch (f.all) {
+    case 1:
+        return !full_normals;
+    case 17:
+        return false;
+    case 19:
+        return full_normals;
+    case 3:
+        return !full_parameters && (tk.target_version >= 1175 || v.width == 3);
+    case 28:
+        return full_parameters;
+    default:
+        return true;
+    }
+}
+
+// Each family comes once, or a short stream could keep a reader busy for long.
+TK_Status AttributeSection::find_family(BStreamFileToolkit& tk, TK_Polyhedron& polyhedron)
+{
+    family_ = std::ranges::find_if(families, [&](const Family& f) { return opcode_ == f.all || opcode_ == f.listed; });
+    const std::uint32_t bit = 1u << (family_ - families);
+    if (family_ == std::end(families) || seen_ & bit) return tk.Error("unrecognized case in TK_Polyhedron::Read");
+    seen_ |= bit;
+    is_listed_ = opcode_ != family_->all;
+    numbers_.clear();
+    if (family_->values) (polyhedron.*family_->values).clear();
+    return TK_Ok;
+}
+
+template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& polyhedron)
+{
+    BSF_FIELDS_AT(place_)
+    family_place_ = list_place_ = values_place_ = 0;
+    if (ar.writing) {
+        for (family_ = families; family_ != std::end(families); ++family_) {
+            if (!is_written(ar.toolkit(), polyhedron)) continue;
+            opcode_ = is_listed_ ? family_->listed : family_->all;
+            BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
+            BSF_STEP(family(ar, polyhedron));
+        }
+        opcode_ = 0;
+        BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
+    } else {
+        for (seen_ = 0;;) {
+            BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
+            if (opcode_ == 0) break;
+            if (const TK_Status s = find_family(ar.toolkit(), polyhedron); s != TK_Ok) return s;
+            BSF_STEP(family(ar, polyhedron));
+        }
+    }
+    BSF_END;
+}
+
+template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& polyhedron)
+{
+    if (family_->coding == face_regions) return regions(ar, polyhedron);
+    if (family_->coding == nested_opcodes) return collection(ar, polyhedron);
+    return family_->coding < full ? quantized(ar, polyhedron) : plain(ar, polyhedron);
+}
+
+// `whole`: the values of all elements travel, whether they are carried or not.
+void AttributeSection::pack(const ElementValues& v, bool whole)
+{
+    const bool all = !is_listed_ || whole;
+    const std::size_t n = all ? v.size() : numbers_.size(), width = std::size_t(v.width);
+    const auto element = [&](std::size_t i) { return all ? i : std::size_t(numbers_[i]); };
+    if (width == 0) {
+        resize(bytes_, n);
+        for (std::size_t i = 0; i < n; ++i)
+            bytes_[i] = v.bytes[element(i)];
+        return;
+    }
+    resize(values_, n * width);
+    for (std::size_t i = 0; i < n; ++i)
+        std::copy_n(&v.floats[element(i) * width], width, &values_[i * width]);
+    if (family_->are_angles) to_angles();
+}
+
+void AttributeSection::unpack(ElementValues& v, std::size_t total)
+{
+    if (family_->are_angles) from_angles();
+    const std::size_t width = std::size_t(v.width);
+    if (is_listed_) {
+        resize(v.carried, total);
+        for (const std::int32_t number : numbers_)
+            v.carried[std::size_t(number)] = 1;
+    }
+    if (!is_listed_ || (width && values_.size() == total * width)) {
+        std::swap(v.floats, values_);
+        std::swap(v.bytes, bytes_);
+        return;
+    }
+    if (width == 0) {
+        resize(v.bytes, total);
+        for (std::size_t i = 0; i < numbers_.size(); ++i)
+            v.bytes[std::size_t(numbers_[i])] = bytes_[i];
+        return;
+    }
+    resize(v.floats, total * width);
+    for (std::size_t i = 0; i < numbers_.size(); ++i)
+        std::copy_n(&values_[i * width], width, &v.floats[std::size_t(numbers_[i]) * width]);
+}
+
+void AttributeSection::to_angles()
+{
+    const std::size_t n = values_.size() / 3;
+    normals_cartesian_to_polar({}, n, values_.data(), values_.data());
+    resize(values_, 2 * n);
+}
+
+void AttributeSection::from_angles()
+{
+    const std::size_t n = values_.size() / 2;
+    resize(values_, 3 * n);
+    normals_polar_to_cartesian({}, n, values_.data(), values_.data());
+}
+
+// The elements that carry a value, in ascending order.
+template<class Ar> TK_Status AttributeSection::list(Ar& ar, std::int32_t total)
+{
+    const Family& f = *family_;
+    const int bytes = total < 256 ? 1 : total < 65536 ? 2 : 4;
+    const char* const count = f.coding == colors || f.coding == indices ? "Count" : f.count;
+
+    BSF_FIELDS_AT(list_place_)
+    number_ = std::int32_t(numbers_.size());
+    BSF_STEP(f.coding == added || bytes == 4 ? ar.i32(count, number_)
+            : bytes == 2                     ? ar.u16(count, number_)
+                                             : ar.u8(count, number_));
+    if (number_ < 0 || number_ > total) return ar.fail(f.bad_count ? f.bad_count : f.bad_element);
+    numbers_.resize(std::size_t(number_));
+    if (ar.text) {
+        for (ar.progress() = 0; ar.progress() < number_; ++ar.progress())
+            BSF_STEP(ar.index(f.values == &TK_Polyhedron::vertex_parameters ? "Parameter_Indices" : "Progress",
+                numbers_[std::size_t(ar.progress())], total, f.bad_element));
+    } else {
+        if (ar.writing) {
+            resize(packed_numbers_, numbers_.size() * std::size_t(bytes));
+            narrow(numbers_, bytes, packed_numbers_.data());
+        }
+        BSF_STEP(ar.u8s(nullptr, packed_numbers_, {number_, bytes}));
+        if (ar.reading) widen(packed_numbers_.data(), bytes, false, numbers_);
+    }
+    if (ar.reading) {
+        std::ranges::sort(numbers_);
+        const bool distinct = std::ranges::adjacent_find(numbers_) == numbers_.end();
+        if (!distinct || (!numbers_.empty() && (numbers_.front() < 0 || numbers_.back() >= total)))
+            return ar.fail(f.bad_element);
+    }
+    BSF_END;
+}
+
+BArray<char>& AttributeSection::name_of(ElementValues& v, std::size_t number, bool reading, std::int32_t total)
+{
+    if (reading) v.names.resize(std::size_t(total));
+    return v.names.empty() ? no_name_ : v.names[number];
+}
+
+// One after the other, since names may stand between them, and the text form has a field for each.
+template<class Ar> TK_Status AttributeSection::listed_values(Ar& ar, ElementValues& v, std::int32_t total)
+{
+    const Family& f = *family_;
+    const int width = f.are_angles ? 2 : v.width;
+    const auto i = [&] { return std::size_t(ar.progress()); };
+
+    BSF_FIELDS_AT(values_place_)
+    if (!ar.sized(values_, {std::int64_t(numbers_.size()), width}) ||
+        !ar.sized(bytes_, width ? 0 : std::int64_t(numbers_.size())))
+        return ar.fail(no_memory);
+    for (ar.progress() = 0; i() < numbers_.size(); ++ar.progress()) {
+        if (width > 1) BSF_STEP(ar.floats(f.value, {&values_[i() * std::size_t(width)], width}, width));
+        if (width == 1) BSF_STEP(ar.f32(f.value, values_[i()]));
+        if (width == 0 && !f.name) BSF_STEP(ar.i8(f.value, bytes_[i()]));
+        if (!f.name) continue;
+        BSF_STEP(ar.u8(f.value, bytes_[i()]));
+        if (std::uint8_t(bytes_[i()]) != 255) continue;
+        ar.needs(1160);
+        BSF_STEP(
+            ar.string(Length::u8, "String_Length", f.name, name_of(v, std::size_t(numbers_[i()]), ar.reading, total)));
+    }
+    BSF_END;
+}
+
+template<class Ar> TK_Status AttributeSection::width(Ar& ar, ElementValues& parameters)
+{
+    ar.needs(1175);
+    const TK_Status s = ar.u8("Parameter_Width", parameters.width);
+    if (s != TK_Ok || (parameters.width >= 1 && parameters.width <= widest_parameters)) return s;
+    parameters.width = 3;
+    return ar.fail("invalid vertex parameter width");
+}
+
+template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& polyhedron)
+{
+    const Family& f = *family_;
+    ElementValues& v = polyhedron.*f.values;
+    const std::int32_t total = polyhedron.count(v.element);
+    const auto packed_width = [&] { return f.are_angles ? 2 : v.width; };
+
+    BSF_FIELDS_AT(family_place_)
+    if (ar.writing) pack(v, false);
+    BSF_STEP(ar.group(f.group));
+    if (f.coding == added) {
+        ar.needs(1105);
+        scheme_ = plain_values;
+        BSF_STEP(ar.u8("Compression_Scheme", scheme_));
+    }
+    if (f.values == &TK_Polyhedron::vertex_parameters) BSF_STEP(width(ar, v));
+    if (is_listed_) BSF_STEP(list(ar, total));
+    if (is_listed_ && (ar.text || f.name)) {
+        BSF_STEP(listed_values(ar, v, total));
+    } else if (v.width) {
+        BSF_STEP(ar.floats(f.all_values, values_, {carried(total), packed_width()}));
+    } else if (f.name) {
+        BSF_STEP(ar.hex_bytes(f.all_values, bytes_, total));
+    } else {
+        BSF_STEP(ar.chars(f.all_values, bytes_, carried(total)));
+    }
+    if (ar.reading) unpack(v, std::size_t(total));
+    BSF_STEP(ar.end_group(f.group));
+    BSF_END;
+}
+
+// How the values are quantised, and within what. Versions before 650 knew nothing but three components of 8 bits.
+void AttributeSection::choose_coding(const BStreamFileToolkit& tk, const ElementValues& v)
+{
+    scheme_ = trivial;
+    switch (family_->coding) {
+    case normals:
+        bits_ = std::uint8_t(tk.normal_bits / 2);
+        break;
+    case parameters:
+        bits_ = std::uint8_t(tk.parameter_bits / 3);
+        break;
+    case indices:
+        bits_ = std::uint8_t(tk.index_bits);
+        break;
+    default:
+        bits_ = std::uint8_t(tk.color_bits / 3);
+    }
+    if (tk.target_version < 650)
+        bits_ = 8;
+    else if (family_->coding == normals)
+        scheme_ = as_angles;
+    resize(box_, std::max<std::size_t>(6, 2 * std::size_t(v.width)));
+    std::ranges::fill(box_, 0.0f);
+    if (family_->coding == parameters || family_->coding == indices)
+        find_bounding(
+            {values_.data(), values_.size()}, std::size_t(v.width), {}, {box_.data(), 2 * std::size_t(v.width)});
+}
+
+// The box that readers know without being told, or the one that travels.
+std::span<float> AttributeSection::box(std::size_t dims)
+{
+    static constexpr float angles[] = {-pi, 0, pi, pi}, unit_vectors[] = {-1, -1, -1, 1, 1, 1},
+                           unit[] = {0, 0, 0, 1, 1, 1};
+    if (family_->coding == colors) std::ranges::copy(unit, box_.begin());
+    if (family_->coding == normals && dims == 3) std::ranges::copy(unit_vectors, box_.begin());
+    if (family_->coding == normals && dims == 2) std::ranges::copy(angles, box_.begin());
+    return {box_.data(), 2 * dims};
+}
+
+void AttributeSection::quantize(std::size_t dims)
+{
+    if (scheme_ == as_angles) to_angles(), dims = 2;
+    resize(bytes_, packed_size(values_.size() / dims, dims, bits_));
+    resize(bytes_,
+        compress_float_array({values_.data(), values_.size()}, dims, bits_, box(dims),
+            {reinterpret_cast<std::uint8_t*>(bytes_.data()), bytes_.size()}));
+}
+
+bool AttributeSection::dequantize(std::size_t count, std::size_t dims, bool old)
+{
+    const bool angles = family_->coding == normals && scheme_ == as_angles && !old;
+    if (angles) dims = 2;
+    const int bits = old ? 8 : bits_;
+    if (bits < 1 || bits > 31 || bytes_.size() < packed_size(count, dims, bits)) return false;
+    resize(values_, count * dims);
+    resize(box_, std::max<std::size_t>(6, 2 * dims));
+    const std::span<const std::uint8_t> packed(reinterpret_cast<const std::uint8_t*>(bytes_.data()), bytes_.size());
+    if (!decompress_float_array(packed, dims, bits, box(dims), {values_.data(), values_.size()})) return false;
+    if (angles) from_angles();
+    if (family_->coding == indices && family_->all == '#') snap_to_integers({values_.data(), values_.size()});
+    return true;
+}
+
+template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& polyhedron)
+{
+    const Family& f = *family_;
+    ElementValues& v = polyhedron.*f.values;
+    const std::int32_t total = polyhedron.count(v.element);
+    const bool old = ar.version() < 650, of_faces = v.element == ElementValues::face;
+    // Old colours and indices came without a word on how they are coded; as text, only those of faces.
+    const bool bare = old && f.coding >= colors && (!ar.text || of_faces);
+    // Some text fields have the values of all elements, whether they carry one or not.
+    const bool whole = ar.text && (f.coding == parameters || of_faces) && !(bare && f.coding == indices);
+
+    BSF_FIELDS_AT(family_place_)
+    if (ar.writing) {
+        pack(v, whole);
+        choose_coding(ar.toolkit(), v);
+        if (!ar.text && !(old && f.coding == indices)) quantize(std::size_t(v.width));
+    }
+    BSF_STEP(ar.group(is_listed_ && f.coding == colors && !of_faces ? "Vertex_Marker_Color" : f.group));
+    if (!bare) BSF_STEP(ar.u8("Compression_Scheme", scheme_));
+    if (f.coding == parameters) {
+        if (old) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
+        if (ar.version() >= 1175) BSF_STEP(width(ar, v));
+        if (ar.text && !old && !is_listed_) BSF_STEP(ar.floats(f.all_values, values_, {total, v.width}));
+    }
+    if (f.coding == parameters || (f.coding == indices && !bare))
+        BSF_STEP(ar.floats("Bounding_Box", box_, f.coding == indices ? 6 : 2 * v.width));
+    if (!bare && !(old && f.coding == parameters)) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
+    if (is_listed_) BSF_STEP(list(ar, total));
+
+    if (ar.text) {
+        if (f.coding != parameters && !bare) {
+            number_ = whole ? total : carried(total);
+            BSF_STEP(ar.i32(is_listed_ || f.coding == normals || of_faces ? f.count : "Point_Count", number_));
+            if (number_ != (whole ? total : carried(total))) return ar.fail(f.bad_count);
+        }
+        if (bare && f.coding == indices && is_listed_) {
+            BSF_STEP(listed_values(ar, v, total));
+        } else if (f.coding != parameters || old || is_listed_) {
+            BSF_STEP(ar.floats(f.all_values, values_, {whole ? total : carried(total), v.width}));
+        }
+    } else if (old && f.coding == indices) {
+        BSF_STEP(ar.floats(nullptr, values_, carried(total)));
+    } else {
+        number_ = ar.writing                                           ? std::int32_t(bytes_.size())
+            : f.coding == normals && scheme_ != trivial && !is_listed_ ? (bits_ * total + 7) / 8
+                                                                       : 3 * carried(total);
+        if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(largest_array)));
+        BSF_STEP(ar.u8s(nullptr, bytes_, number_));
+        if (ar.reading) {
+            // Normals in a form that nobody knows are dropped.
+            const bool known =
+                f.coding != normals || is_listed_ || scheme_ == trivial || (scheme_ == as_angles && !old);
+            if (!known)
+                values_.clear();
+            else if (!dequantize(std::size_t(carried(total)), std::size_t(v.width), old))
+                return ar.fail("values that are shorter than their number");
+            bytes_.clear();
+        }
+    }
+    if (ar.reading) unpack(v, std::size_t(total));
+    BSF_STEP(ar.end_group(f.group));
+    BSF_END;
+}
+
+// Regions travel as they are (0), or as runs of faces with the same one: from region 0 up (1), from another one up (2), or
+// each run with its own (3). Words of 1 or 2 bytes add 0x08 or 0x10.
+void AttributeSection::code_regions(const BArray<std::int32_t>& regions)
+{
+    struct Run {
+        std::int32_t region, length;
+    };
+    std::vector<Run> runs;
+    bool is_rising = true;
+    for (const std::int32_t region : regions) {
+        if (!runs.empty() && region == runs.back().region) {
+            ++runs.back().length;
+            continue;
+        }
+        is_rising &= runs.empty() || std::int64_t(region) - runs.back().region == 1;
+        runs.push_back({region, 1});
+    }
+    scheme_ = is_rising ? (regions[0] ? 2 : 1) : runs.size() < regions.size() / 2 ? 3 : 0;
+
+    int bytes = 1;
+    const auto fit = [&](std::int64_t v, std::int64_t most = 32767) {
+        bytes = std::max(bytes, v < -32768 || v > most ? 4 : v < -128 || v > 127 ? 2 : 1);
+    };
+    numbers_.clear();
+    if (scheme_) {
+        fit(std::int64_t(runs.size()), 65535);
+        numbers_.push_back(std::int32_t(runs.size()));
+    }
+    if (scheme_ == 2) numbers_.push_back(regions[0]);
+    for (const Run& run : runs) {
+        if (scheme_ == 0) numbers_.insert(numbers_.end(), std::size_t(run.length), run.region);
+        if (scheme_ == 3) numbers_.push_back(run.region);
+        if (scheme_) numbers_.push_back(run.length);
+        if (scheme_) fit(run.length);
+        if (scheme_ == 0 || scheme_ == 3) fit(run.region);
+    }
+    if (scheme_ == 2) fit(regions[0]);
+    resize(packed_numbers_, numbers_.size() * std::size_t(bytes));
+    narrow(numbers_, bytes, packed_numbers_.data());
+    scheme_ = std::uint8_t(scheme_ | (bytes == 1 ? 0x08 : bytes == 2 ? 0x10 : 0));
+}
+
+// False when the runs go past the last face.
+bool AttributeSection::decode_regions(BArray<std::int32_t>& regions, std::size_t total)
+{
+    const int form = scheme_ & 0x3;
+    regions.clear();
+    resize(regions, total);
+    if (form == 0) {
+        std::ranges::copy(numbers_, regions.begin());
+        return true;
+    }
+    std::size_t at = 0;
+    for (std::size_t i = form == 2; i < numbers_.size(); ++i) {
+        const std::int32_t region = form == 1 ? std::int32_t(i)
+            : form == 2                       ? std::int32_t(numbers_[0] + std::int64_t(i) - 1)
+                                              : numbers_[i++];
+        const std::size_t length = std::size_t(std::max(numbers_[i], 0));
+        if (length > total - at) return false;
+        std::fill_n(regions.begin() + at, length, region);
+        at += length;
+    }
+    return true;
+}
+
+template<class Ar> TK_Status AttributeSection::regions(Ar& ar, TK_Polyhedron& polyhedron)
+{
+    const std::int32_t total = polyhedron.face_count();
+    const auto word_size = [&] { return scheme_ & 0x08 ? 1 : scheme_ & 0x10 ? 2 : 4; };
+
+    BSF_FIELDS_AT(family_place_)
+    if (ar.writing) code_regions(polyhedron.face_regions);
+    if (ar.text) scheme_ &= 0x3;
+    BSF_STEP(ar.group("Face_Regions"));
+    BSF_STEP(ar.u8("Compression_Scheme", scheme_));
+    if (ar.text) {
+        BSF_STEP(ar.i32s("Face_Regions", polyhedron.face_regions, total));
+    } else if (ar.writing) {
+        BSF_STEP(ar.u8s(nullptr, packed_numbers_, std::int64_t(packed_numbers_.size())));
+    } else {
+        if ((scheme_ & 0x18) == 0x18) return ar.fail("unknown region compression");
+        number_ = total;
+        if (scheme_ & 0x3) {
+            BSF_STEP(ar.u8s(nullptr, packed_numbers_, word_size()));
+            widen(packed_numbers_.data(), word_size(), false, {&number_, 1});
+            if (number_ < 0 || number_ > total) return ar.fail(bad_regions);
+            number_ = (scheme_ & 0x3) == 3 ? 2 * number_ : number_ + (scheme_ & 0x3) - 1;
+        }
+        BSF_STEP(ar.u8s(nullptr, packed_numbers_, {number_, word_size()}));
+        numbers_.resize(std::size_t(number_));
+        widen(packed_numbers_.data(), word_size(), true, numbers_);
+        if (!decode_regions(polyhedron.face_regions, std::size_t(total))) return ar.fail(bad_regions);
+    }
+    BSF_STEP(ar.end_group("Face_Regions"));
+    BSF_END;
+}
+
+template<class Ar> TK_Status AttributeSection::collection(Ar& ar, TK_Polyhedron& polyhedron)
+{
+    BStreamFileToolkit& tk = ar.toolkit();
+    auto& items = polyhedron.collection;
+
+    BSF_FIELDS_AT(family_place_)
+    if (ar.writing) {
+        for (item_ = 0; item_ < items.size(); ++item_) {
+            items[item_]->rewind();
+            BSF_STEP(ar.nested(*items[item_]));
+        }
+        end_ = std::make_unique<TK_Terminator>(0, false);
+        BSF_STEP(ar.nested(*end_));
+    } else {
+        items.clear();
+        for (next_.restart();;) {
+            BSF_STEP(next_.find(tk, opcode_));
+            if (opcode_ == 0) break;
+            // What can't be copied is of no use here. It is read with the toolkit's own handler, and forgotten.
+            nested_ = &tk.handler(opcode_);
+            if (nested_->can_be_cloned()) {
+                items.emplace_back();
+                if (const TK_Status s = nested_->clone(tk, items.back()); s != TK_Ok) return s;
+                nested_ = items.back().get();
+            }
+            nested_->Reset();
+            BSF_STEP(ar.nested(*nested_));
+        }
+        BSF_STEP(ar.rest_of_line());
+    }
+    BSF_END;
+}
+
+#define ATTRIBUTE_SECTION(...)                                                                        \
+    template TK_Status AttributeSection::fields(Archive<__VA_ARGS__>& ar, TK_Polyhedron& polyhedron); \
+    template TK_Status AttributeSection::collection(Archive<__VA_ARGS__>& ar, TK_Polyhedron& polyhedron)
+ATTRIBUTE_SECTION(true, true);
+ATTRIBUTE_SECTION(true, false);
+ATTRIBUTE_SECTION(false, true);
+ATTRIBUTE_SECTION(false, false);

@@ -1,0 +1,67 @@
+// What the elements of a polyhedron carry, on its way to or from a stream: each attribute behind a byte that names it, and
+// a 0 at the end.
+#pragma once
+
+#include "Dispatch.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+struct ElementValues;
+class TK_Polyhedron;
+
+class AttributeSection {
+public:
+    template<class Ar> TK_Status fields(Ar& ar, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status collection(Ar& ar, TK_Polyhedron& polyhedron); // opcodes up to a termination
+    void restart() { place_ = family_place_ = 0; }
+
+private:
+    struct Family;
+    static const Family families[];
+
+    bool is_written(const BStreamFileToolkit& tk, const TK_Polyhedron& polyhedron);
+    TK_Status find_family(BStreamFileToolkit& tk, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status family(Ar& ar, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status plain(Ar& ar, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status quantized(Ar& ar, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status regions(Ar& ar, TK_Polyhedron& polyhedron);
+
+    // Between the polyhedron and what travels.
+    void pack(const ElementValues& v, bool whole);
+    void unpack(ElementValues& v, std::size_t total);
+    void to_angles();
+    void from_angles();
+
+    template<class Ar> TK_Status width(Ar& ar, ElementValues& parameters);
+    template<class Ar> TK_Status list(Ar& ar, std::int32_t total);
+    template<class Ar> TK_Status listed_values(Ar& ar, ElementValues& v, std::int32_t total);
+    BArray<char>& name_of(ElementValues& v, std::size_t number, bool reading, std::int32_t total);
+    std::int32_t carried(std::int32_t total) const { return is_listed_ ? std::int32_t(numbers_.size()) : total; }
+
+    void choose_coding(const BStreamFileToolkit& tk, const ElementValues& v);
+    std::span<float> box(std::size_t dims);
+    void quantize(std::size_t dims);
+    bool dequantize(std::size_t count, std::size_t dims, bool old);
+
+    void code_regions(const BArray<std::int32_t>& regions);
+    bool decode_regions(BArray<std::int32_t>& regions, std::size_t total);
+
+    int place_ = 0, family_place_ = 0, list_place_ = 0, values_place_ = 0;
+    const Family* family_ = nullptr;
+    std::uint32_t seen_ = 0;
+    std::uint8_t opcode_ = 0, scheme_ = 0, bits_ = 0;
+    std::int32_t number_ = 0;
+
+    bool is_listed_ = false;            // else every element carries a value
+    std::vector<std::int32_t> numbers_; // of the elements that do, or the words that tell of regions
+    BArray<char> packed_numbers_;
+    BArray<float> values_, box_;
+    BArray<char> bytes_, no_name_;
+
+    std::size_t item_ = 0; // of the collection
+    NextOpcode next_;
+    BBaseOpcodeHandler* nested_ = nullptr;
+    std::unique_ptr<BBaseOpcodeHandler> end_;
+};

@@ -1,0 +1,51 @@
+// A surface of polygons.
+#pragma once
+
+#include "Polyhedron.h"
+
+class TK_Shell final : public OpcodeWithFields<TK_Shell, TK_Polyhedron> {
+public:
+    TK_Shell() : OpcodeWithFields('S') {}
+
+    TK_Status set_faces(std::int32_t length, const std::int32_t* from);
+    BArray<std::int32_t> face_list; // see FaceList.h; suboptions tell whether they are strips
+
+    std::int64_t key = -1;
+    std::int8_t lod_level = 0; // how coarse it is
+
+    // Before it is serialised, vertices that agree so far become one. A negative point tolerance is relative to the
+    // shortest edge: -1 is a tenth of it. The normals may be so many radians apart.
+    bool optimize = false;
+    double point_tolerance = 0, normal_tolerance = 0, parameter_tolerance = 0;
+    void serialize(std::int64_t key) override; // QVXMemoryException: nothing was written
+    void _optimizeThisShell();
+
+    void Reset() override;
+
+    template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
+    TK_Status after_write(BStreamFileToolkit& tk);
+
+private:
+    enum Scheme : std::uint8_t { quantized = 1, plain = 4, coded = 5 };
+
+    Edges find_edges() const override;
+    std::span<const std::int32_t> faces() const { return {face_list.data(), face_list.size()}; }
+    bool take_faces(); // counts them; false when they don't fit the points
+    bool has_signed_faces(int version) const { return wire_suboptions2_ & negative_faces && version >= 650; }
+    bool are_strips() const { return suboptions & triangle_strips; }
+    void renumber(const Renumbering& numbers, TK_Shell& into);
+
+    // Tries to make a short block of the triangles, and with it the shell that readers will get.
+    void compute_advanced(const BStreamFileToolkit& tk);
+    bool read_advanced(const BStreamFileToolkit& tk);
+
+    template<class Ar> TK_Status geometry(Ar& ar);
+    template<class Ar> TK_Status text_geometry(Ar& ar);
+
+    std::unique_ptr<TK_Shell> coded_;
+    int geometry_place_ = 0;
+    std::int32_t index_ = 0, number_ = 0;
+    std::uint8_t scheme_ = plain;
+    BArray<char> block_; // of coded triangles, or of faces
+};

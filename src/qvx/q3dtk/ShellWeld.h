@@ -1,0 +1,17 @@
+// Finds the vertices of a shell that can become one.
+#pragma once
+
+#include "FaceList.h"
+
+struct ShellVertices {
+    std::span<const float> points;                        // x, y and z of each
+    std::span<const float> normals = {}, parameters = {}; // or none
+    std::size_t parameter_width = 3;
+};
+
+struct WeldTolerances {
+    double point = 0, normal = 0, parameter = 0; // distance, radians, difference of each parameter
+};
+
+Renumbering weld_shell_vertices(const ShellVertices& shell, std::span<const std::int32_t> face_list, bool are_strips,
+    const WeldTolerances& tolerances);

@@ -1,0 +1,305 @@
+#include "Drive.h"
+#include "Examples.h"
+#include "Shapes.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+#include "qvx/q3dtk/Mesh.h"
+#include "qvx/q3dtk/Shell.h"
+
+namespace {
+
+using Point = std::array<float, 3>;
+
+Point point(const TK_Polyhedron& shell, std::int32_t number)
+{
+    const float* const p = &shell.points[3 * std::size_t(number)];
+    return {p[0], p[1], p[2]};
+}
+
+// The triangles of a shell by their points, each from its least one on, and what they carry.
+std::vector<std::array<Point, 4>> triangles(TK_Shell& shell)
+{
+    std::vector<std::array<Point, 4>> list;
+    std::size_t face = 0;
+    for (std::size_t at = 0; at < shell.face_list.size(); at += std::size_t(shell.face_list[at]) + 1, ++face)
+        for (std::int32_t i = 2; i < shell.face_list[at]; ++i) {
+            const std::int32_t* const v = &shell.face_list[at + 1];
+            std::array<Point, 4> t = {point(shell, v[0]), point(shell, v[i - 1]), point(shell, v[i]), Point{}};
+            std::rotate(t.begin(), std::min_element(t.begin(), t.begin() + 3), t.begin() + 3);
+            if (!shell.face_patterns.empty()) t[3][0] = shell.face_patterns.bytes[face];
+            list.push_back(t);
+        }
+    std::ranges::sort(list);
+    return list;
+}
+
+// The edges that can be seen, by their points, and how heavy they are.
+std::vector<std::array<Point, 3>> visible_edges(TK_Shell& shell)
+{
+    std::vector<std::array<Point, 3>> list;
+    std::size_t edge = 0;
+    shell.edges().for_each([&](std::int32_t a, std::int32_t b) {
+        const auto [first, second] = std::minmax({point(shell, a), point(shell, b)});
+        if (shell.edge_visibilities.bytes[edge])
+            list.push_back({first, second, Point{shell.edge_weights.floats[edge]}});
+        ++edge;
+    });
+    std::ranges::sort(list);
+    return list;
+}
+
+void fill(TK_Shell& shell, const Shape& shape)
+{
+    ASSERT_EQ(shell.set_points(std::int32_t(shape.points.size() / 3), shape.points.data()), TK_Ok);
+    ASSERT_EQ(shell.set_faces(std::int32_t(shape.faces.size()), shape.faces.data()), TK_Ok);
+    shell.suboptions = shell.edgebreaker;
+}
+
+// Values that tell where they belong.
+void decorate(TK_Shell& shell)
+{
+    std::vector<float> parameters, weights;
+    for (std::int32_t i = 0; i < shell.point_count(); ++i)
+        parameters.push_back(point(shell, i)[0] + 3 * point(shell, i)[1] + 7 * point(shell, i)[2]);
+    std::string patterns, visibilities;
+    for (std::int32_t i = 0; i < shell.face_count(); ++i)
+        patterns += char(i % 100);
+    shell.edges().for_each([&](std::int32_t a, std::int32_t b) {
+        weights.push_back(float(a + b));
+        visibilities += (a + b) % 5 != 0 ? '\1' : '\0';
+    });
+    shell.set_vertex_parameters(parameters.data(), 1);
+    shell.set_face_patterns(patterns.data());
+    shell.set_edge_weights(weights.data());
+    shell.set_edge_visibilities(visibilities.data());
+}
+
+std::vector<Shape> shapes()
+{
+    std::vector<Shape> all = {
+        sheet(30, 40, [](int row, int column) { return row % 7 == 3 && column % 5 == 2 ? 0 : 1; }),
+        sheet(20, 20, [](int row, int column) { return row == 5 && column == 5 ? -1 : 1; }),
+        cubes(9, [](int x, int y, int) { return x < 3 || x > 5 || y < 3 || y > 5; }),
+        cubes(8, [](int x, int y, int) { return x % 3 != 2 && y % 4 != 3; }),
+    };
+    if (Shape figure = scanned_figure(); !figure.faces.empty()) all.push_back(std::move(figure));
+    return all;
+}
+
+TEST(Shell, comesBackFromItsShortForm)
+{
+    for (const Shape& shape : shapes())
+        for (const bool is_decorated : {false, true}) {
+            SCOPED_TRACE(shape.faces.size());
+            TK_Shell shell;
+            fill(shell, shape);
+            if (is_decorated) decorate(shell);
+            TestToolkit writer, reader;
+            writer.write_options = writer.full_parameters;
+            const std::string stream = write(writer, shell);
+            const Reading reading = read(reader, stream, 5000);
+            ASSERT_EQ(reading.opcodes, 1) << reader.message;
+            auto& back = static_cast<TK_Shell&>(*reading.last);
+            EXPECT_TRUE(back.suboptions & back.edgebreaker);
+            EXPECT_TRUE(triangles(back) == triangles(shell));
+            if (!is_decorated) continue;
+            EXPECT_TRUE(visible_edges(back) == visible_edges(shell));
+            for (std::int32_t i = 0; i < back.point_count(); ++i) {
+                const Point p = point(back, i);
+                ASSERT_EQ(back.vertex_parameters.floats[std::size_t(i)], p[0] + 3 * p[1] + 7 * p[2]);
+            }
+        }
+}
+
+TEST(Shell, hasItsNormalsAndPointsInTheShortForm)
+{
+    TK_Shell shell;
+    fill(shell, sheet(30, 40, [](int, int) { return 1; }));
+    shell.suboptions |= shell.compressed_points;
+    shell.suboptions2 = shell.global_quantization;
+    std::vector<float> normals;
+    for (std::int32_t i = 0; i < shell.point_count(); ++i) {
+        const double angle = point(shell, i)[0] / 10;
+        normals.insert(normals.end(), {float(std::sin(angle)), 0, float(std::cos(angle))});
+    }
+    shell.set_vertex_normals(normals.data());
+    TestToolkit writer, reader;
+    writer.vertex_bits = 36;
+    writer.normal_bits = 30;
+    writer.world_bounding = reader.world_bounding = {0, 0, -10, 100, 100, 10};
+    const std::string stream = write(writer, shell);
+    EXPECT_LT(stream.size(), 8 * std::size_t(shell.point_count()));
+    const Reading reading = read(reader, stream);
+    ASSERT_EQ(reading.opcodes, 1) << reader.message;
+    auto& back = static_cast<TK_Shell&>(*reading.last);
+    ASSERT_EQ(back.point_count(), shell.point_count());
+    for (std::int32_t i = 0; i < back.point_count(); ++i) {
+        const Point p = point(back, i);
+        const double x = std::round(p[0]), y = std::round(p[1]);
+        ASSERT_NEAR(p[0], x, 50. / 4095 * 1.001);
+        ASSERT_NEAR(p[2], 5 * std::sin(x / 9) * std::cos(y / 7), 10. / 4095 * 1.001);
+        ASSERT_NEAR(back.vertex_normals.floats[3 * std::size_t(i)], std::sin(x / 10), 1. / 1023 * 1.001);
+    }
+}
+
+TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
+{
+    const std::pair<const char*, void (*)(TK_Shell&)> cases[] = {
+        {"few faces", [](TK_Shell& shell) { fill(shell, sheet(5, 5, [](int, int) { return 1; })); }},
+        {"coloured faces", [](TK_Shell& shell) { shell.set_face_colors(std::vector<float>(300).data()); }},
+        {"regions", [](TK_Shell& shell) { shell.set_face_regions(std::vector<std::int32_t>(100).data()); }},
+        {"a hole", [](TK_Shell& shell) { shell.face_list[5] = -4; }},
+    };
+    for (const auto& [name, change] : cases) {
+        TK_Shell shell;
+        fill(shell, sheet(10, 10, [](int, int) { return 1; }));
+        change(shell);
+        TestToolkit tk;
+        const Reading reading = read(tk, write(shell, {}));
+        ASSERT_EQ(reading.opcodes, 1) << name << ": " << tk.message;
+        auto& back = static_cast<TK_Shell&>(*reading.last);
+        EXPECT_FALSE(back.suboptions & back.edgebreaker) << name;
+        EXPECT_TRUE(std::ranges::equal(back.face_list, shell.face_list)) << name;
+    }
+}
+
+TEST(Shell, isKnownByItsKey)
+{
+    TK_Shell shell;
+    fill(shell, sheet(1, 1, [](int, int) { return 1; }));
+    shell.key = 77;
+    shell.lod_level = 1;
+    TestToolkit writer, reader;
+    ASSERT_EQ(writer.add_key_index(3, 77), TK_Ok);
+    const std::string stream = write(writer, shell);
+    EXPECT_EQ(read(reader, stream).status, TK_Fail); // it knows no such key
+    TestToolkit knowing;
+    ASSERT_EQ(knowing.add_key_index(3, 99), TK_Ok);
+    const Reading reading = read(knowing, stream);
+    ASSERT_EQ(reading.opcodes, 1) << knowing.message;
+    EXPECT_EQ(static_cast<TK_Shell&>(*reading.last).key, 99);
+}
+
+// A damaged block ends in an error or in another shell, and soon.
+TEST(Shell, survivesDamageOfItsShortForm)
+{
+    TK_Shell shell;
+    fill(shell, cubes(6, [](int x, int y, int) { return x < 2 || x > 3 || y < 2 || y > 3; }));
+    decorate(shell);
+    shell.suboptions |= shell.compressed_points;
+    const std::string whole = write(shell, {});
+    std::mt19937 random(1);
+    for (int i = 0; i < 3000; ++i) {
+        std::string stream = whole;
+        for (int changes = 0; changes <= i % 3; ++changes)
+            stream[1 + random() % (stream.size() - 1)] = char(random());
+        TestToolkit tk;
+        const Reading reading = read(tk, stream);
+        if (reading.opcodes == 1) write(*reading.last, {});
+    }
+}
+
+TEST(Shell, isRefusedWhenItCannotBeRight)
+{
+    for (const auto& [stream, message] : std::vector<std::pair<const char*, const char*>>{
+             {"'S' 10 00 i16777217", "bad Shell Point count"},
+             {"'S' 10 00 i-1", "bad Shell Point count"},
+             {"'S' 10 00 i0 01 i1 04", "Invalid bits_per_sample detected in trivial_decompress_faces."},
+             {"'S' 10 00 i1 1.0 1.0 1.0 01 i5 08 03 00 00 01", "the faces of a shell do not fit its points"},
+             {"'S' 18 00 i0 01 i1 08 1D", "unrecognized case in TK_Polyhedron::Read"},
+             {"'S' 50 00 05 i4 i0", "edgebreaker read failed, called from TK_Shell::read_advanced"},
+             {"'M' 00 i4097 i4096", "bad Mesh Point count"},
+             {"'M' 00 i-2 i-2", "bad Mesh Point count"},
+             {"'M' 01 i2 i2 01 i3 0.0 0.0 0.0 0.0 0.0 0.0 08 i9 00 00 00 00 00 00 00 00 00", "bad Mesh Point count"},
+             {"'M' 0A i1 i1 0.0 0.0 0.0 03 01 80", "invalid vertex parameter width"},
+             {"'M' 08 i1 i2 0.0 0.0 0.0 0.0 0.0 0.0 15 04 01 01 15", "unrecognized case in TK_Polyhedron::Read"},
+             {"'M' 08 i2 i2 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 33 09 02 01 02",
+                 "regions that go past the last face"},
+             {"'M' 08 i2 i2 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 4E 04 i1 05",
+                 "invalid edge index during read edge visibility"},
+         }) {
+        TestToolkit tk;
+        EXPECT_EQ(read(tk, stream_bytes(stream)).status, TK_Fail) << stream;
+        EXPECT_EQ(tk.message, message) << stream;
+    }
+    TK_Shell shell;
+    fill(shell, sheet(1, 1, [](int, int) { return 1; }));
+    shell.set_vertex_marker_sizes(shell.points.data());
+    ASSERT_TRUE(shell.points.resize(15));
+    EXPECT_EQ(write(shell, {}), "failed: the attributes of a polyhedron do not fit its elements");
+}
+
+// A cube of six squares, each with points of its own.
+TK_Shell& split_cube(TK_Shell& shell)
+{
+    const Shape cube = cubes(1, [](int, int, int) { return true; });
+    Shape split;
+    for (std::size_t i = 0; i < cube.faces.size(); ++i) {
+        if (i % 5 == 0) {
+            split.faces.push_back(4);
+            continue;
+        }
+        split.faces.push_back(std::int32_t(split.points.size() / 3));
+        const auto p = cube.points.begin() + 3 * cube.faces[i];
+        split.points.insert(split.points.end(), p, p + 3);
+    }
+    fill(shell, split);
+    return shell;
+}
+
+TEST(Shell, isWeldedBeforeItIsWritten)
+{
+    TK_Shell cube;
+    decorate(split_cube(cube));
+    const auto before = triangles(cube);
+    cube.optimize = true;
+    cube.serialize(0);
+    EXPECT_EQ(cube.point_count(), 8);
+    EXPECT_EQ(cube.face_count(), 6);
+    EXPECT_TRUE(triangles(cube) == before);
+    EXPECT_EQ(cube.edges().size(), 12);
+    EXPECT_FALSE(write(cube, {}).starts_with("failed"));
+
+    // With a normal for each side, the corners differ.
+    TK_Shell sides;
+    split_cube(sides);
+    std::vector<float> normals;
+    for (int i = 0; i < 72; ++i)
+        normals.push_back(i % 3 == i / 24 ? i % 24 < 12 ? -1.f : 1.f : 0.f);
+    sides.set_vertex_normals(normals.data());
+    sides._optimizeThisShell();
+    EXPECT_EQ(sides.point_count(), 24);
+    sides.normal_tolerance = 4;
+    sides._optimizeThisShell();
+    EXPECT_EQ(sides.point_count(), 8);
+}
+
+TEST(Shell, losesFacesThatWeldingCloses)
+{
+    for (const double tolerance : {0.2, -1.0}) { // that of the shortest edge, 0.1, is relative
+        TK_Shell shell;
+        const float points[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 2.01f, 2, 0, 0, 2, 0, 9, 9, 9};
+        const std::int32_t faces[] = {5, 0, 1, 2, 3, 4, 3, 1, 2, 3, -3, 0, 1, 2};
+        const float colors[] = {1, 0, 0, 0, 1, 0};
+        ASSERT_EQ(shell.set_points(6, points), TK_Ok);
+        ASSERT_EQ(shell.set_faces(14, faces), TK_Ok);
+        shell.set_face_colors(colors);
+        shell.point_tolerance = tolerance;
+        shell._optimizeThisShell();
+        if (tolerance < 0) {
+            EXPECT_EQ(shell.point_count(), 5); // only the one that no face needs is gone
+            continue;
+        }
+        EXPECT_EQ(shell.point_count(), 4);
+        EXPECT_EQ(shell.face_count(), 1);
+        EXPECT_EQ(shell.face_list[0], 4);
+        EXPECT_EQ(shell.face_colors.floats.size(), 3);
+        EXPECT_EQ(shell.face_colors.floats[0], 1);
+    }
+}
+
+}
