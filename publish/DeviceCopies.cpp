@@ -40,7 +40,7 @@ private:
         device_.clear();
         const auto config = zqplPlotConfigManagerPtr()->config(device);
         if (!config) return false;
-        if (config->connectionKind == 3) config->connectionMode = 6; // such a device takes whole files only
+        if (config->connectionKind == 3) config->connectionMode = 6; // how such a device takes finished files
         try {
             io_->attach(*config);
         } catch (const std::runtime_error&) {
@@ -96,9 +96,10 @@ bool DeviceCopies::send() const
     const int count = int(std::ranges::count_if(entries, isPlottable));
     if (entries.size() > 1) dialog.setRange(0, int(entries.size()));
     for (int copy = 0; copy < list.noOfCopies; ++copy) {
-        int sheet = 0;
+        int number = 0;
         for (ZqPlDSDEntry& entry : entries) {
             if (!isPlottable(entry)) continue;
+            const int sheet = number++;
             if (dialog.isPlotCancelled()) {
                 giveUp(entry, cancelled);
                 break;
@@ -110,7 +111,7 @@ bool DeviceCopies::send() const
                 log.isCancelled = true;
                 return false;
             }
-            progress.SetProgressInfo(entry.krtName, entry.title, sheet++, count, 2);
+            progress.SetProgressInfo(entry.krtName, entry.title, sheet, count, 2);
             progress.SetPlotStatus(3, &dialog);
             if (entry.multipleCopies)
                 if (const unsigned reason = channel.send(entry, copy, dialog)) giveUp(entry, reason);

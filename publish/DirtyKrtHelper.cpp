@@ -127,6 +127,10 @@ void DirtyKrtHelper::redirectEntries(ZqPlDSDData& list) const
 
 ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 {
+    // Whoever takes part in the save works in the current drawing.
+    ZqApDocManager& documents = *zqDocManagerPtr();
+    const publish::AtExit back([&, old = documents.currentDocument()] { documents.setCurrentDocument(old); });
+    documents.setCurrentDocument(documents.document(drawing));
     publish::createBackgroundDictionary();
     if (const ZqStatus status = save(*drawing, path); status != zqOk) return status;
     if (!(drawing->fieldEval & publishingFields)) return zqOk;

@@ -79,17 +79,12 @@ JobLog::~JobLog()
 void JobLog::startJob(const ZqPlDSDData& list, bool quiet)
 {
     auto* const services = ZqPlGetHostAppServices();
-    ZqPlPlotLogger* const logger = services ? services->plotLogger() : nullptr;
-    if (!logger) return;
-    handler_.emplace(logger);
-    lock_.emplace(&*handler_);
-    if (lock_->status != zqOk) {
-        lock_.reset();
-        handler_.reset();
-        return;
-    }
+    logger_ = services ? services->plotLogger() : nullptr;
+    if (!logger_) return;
+    handler_.emplace(logger_);
     handler_->quiet = quiet;
-    logger_ = logger;
+    lock_.emplace(&*handler_);
+    if (lock_->status != zqOk) releaseErrorHandler(); // somebody else hears of errors
     logPath_ = list.logFilePath;
     logger_->setLogFilePath(logPath_);
 
@@ -126,8 +121,7 @@ void JobLog::refuseJob()
 {
     error(5026);
     if (zqedIsInBackgroundMode()) return;
-    constexpr int answersComeFromElsewhere = 4 | 16;
-    if (intVariable(u"CMDACTIVE").value_or(0) & answersComeFromElsewhere)
+    if (answersCome(fromScript | fromDialogScript))
         print(5025);
     else
         zqMessageBox(text(5025), text(4018), 0);
@@ -198,7 +192,6 @@ ZqPublishJobResult JobLog::result() const
 
 void JobLog::releaseErrorHandler()
 {
-    if (lock_) lock_->unLock(lock_->getErrorHandler());
     lock_.reset();
     handler_.reset();
 }

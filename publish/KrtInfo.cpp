@@ -90,7 +90,8 @@ size_t ZqPublishPlotSettingsInfo::getThumbnailSize(std::span<const uint8_t> bitm
         : header.bitCount <= 8                ? uint64_t(1) << header.bitCount
                                               : 0;
     const uint64_t row = (uint64_t(std::abs(int64_t(header.width))) * header.bitCount + 31) / 32 * 4;
-    const uint64_t pixels = header.imageSize ? header.imageSize : row * uint64_t(std::abs(int64_t(header.height)));
+    const uint64_t rows = std::min<uint64_t>(std::abs(int64_t(header.height)), bitmap.size()); // more cannot be there
+    const uint64_t pixels = header.imageSize ? header.imageSize : row * rows;
     const uint64_t size = header.size + masks + 4 * colors + pixels;
     return size <= bitmap.size() ? size : 0;
 }
@@ -113,6 +114,7 @@ bool ZqPublishKrtInfo::readLayouts(const ZqDbDatabase& drawing, ZqArray<ZqPublis
 {
     const auto dictionary = zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary);
     if (!dictionary) return false;
+    layouts.resize(1);                             // the tab of model space
     ZqArray<ZqPublishPlotSettingsInfo> withoutTab; // of their own
     for (const auto& [key, id] : dictionary->entries) {
         const auto layout = zqdbOpen<ZqDbLayout>(id);

@@ -48,14 +48,12 @@ double plotScale(const ZqDbLayout& layout)
     return layout.scaleDenominator * unit / layout.scaleNumerator;
 }
 
-// How much the most reduced viewport reduces.
+// How much the most reduced viewport reduces. The first one is the sheet itself.
 double viewportScale(const ZqDbLayout& layout)
 {
     if (layout.modelType) return 1;
     double smallest = 0;
-    const auto block = zqdbOpen<ZqDbBlockTableRecord>(layout.blockTableRecordId);
-    if (!block) return 1;
-    for (const ZqDbObjectId id : block->entities)
+    for (const ZqDbObjectId id : layout.viewports)
         if (const auto viewport = zqdbOpen<ZqDbViewport>(id))
             if (smallest < 1e-10 || viewport->customScale < smallest) smallest = viewport->customScale;
     return 1 / smallest;

@@ -150,6 +150,28 @@ TEST_F(Drawings, areCopiedWhenTheyHaveUnsavedChanges)
     EXPECT_EQ(database->dbmod, dbmod);
 }
 
+TEST_F(Drawings, areCopiedOneByOneThoughTheirNamesAreAlike)
+{
+    static ZqArray<ZqString> current;
+    current.clear();
+    zqrxRegisterService(u"BGPLOT");
+    const auto note = [] { return current.push_back(zqDocManagerPtr()->currentDocument()->fileName), zqOk; };
+    zqrxOfferFunction(u"BGPLOT", u"zqbgCreateBGPlotDict", reinterpret_cast<void*>(+note));
+
+    change();
+    std::filesystem::create_directory(folder / "other");
+    writeFile(folder / "other/Plan.krt", drawing);
+    const ZqString other = QVXCore::toUtf16(folder / "other/Plan.krt");
+    zqDocManagerPtr()->appContextOpenDocument(other);
+    database = zqdbHostApplicationServices()->workingDatabase();
+    change();
+    const DirtyKrtHelper helper(nullptr, true);
+    ASSERT_EQ(helper.drawings.size(), 2u);
+    EXPECT_NE(helper.drawings[0].copy, helper.drawings[1].copy);
+    EXPECT_EQ(current, (ZqArray<ZqString>{path, other}));
+    EXPECT_EQ(zqDocManagerPtr()->currentDocument()->fileName, other);
+}
+
 TEST_F(Drawings, leaveNothingBehindWhenTheyCannotBeCopied)
 {
     change();

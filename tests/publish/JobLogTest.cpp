@@ -39,6 +39,18 @@ TEST_F(PublishJobLog, makesTheResultOfWhatWasLogged)
     EXPECT_EQ(log.finish(), zqNothingPublished);
 }
 
+TEST_F(PublishJobLog, goesOnWhileSomebodyElseHearsOfErrors)
+{
+    ZqPlPlotLoggingErrorHandler other(nullptr);
+    const ZqPlPlotErrorHandlerLock lock(&other);
+    JobLog log({});
+    log.startJob({}, true);
+    log.isPublished = true;
+    log.error(4018);
+    EXPECT_EQ(log.finish(), zqPublishedWithErrors);
+    EXPECT_NE(plotLog().find("done"), std::string::npos);
+}
+
 TEST_F(PublishJobLog, namesJobAndSheets)
 {
     ZqPlDSDData list;
