@@ -74,6 +74,7 @@ void catchInterrupts()
 
 void Terminal::print(ZqText text)
 {
+    showProgress({});
     const std::string bytes = harmless(text);
     if (record)
         *record += bytes;
@@ -84,8 +85,16 @@ void Terminal::print(ZqText text)
 void Terminal::complain(ZqText text)
 {
     if (record) return print(ZqString(text) + u'\n');
+    showProgress({});
     std::fflush(stdout);
     std::fprintf(stderr, "%s\n", harmless(text).c_str());
+}
+
+void Terminal::showProgress(ZqText text)
+{
+    if ((text.empty() && !showsProgress_) || record || !isatty(STDERR_FILENO)) return;
+    std::fprintf(stderr, "\r\033[K%s", harmless(text).c_str());
+    showsProgress_ = !text.empty();
 }
 
 std::optional<ZqString> Terminal::ask(ZqText prompt, bool hidden)

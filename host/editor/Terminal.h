@@ -20,6 +20,9 @@ public:
     void print(ZqText text);
     void complain(ZqText text); // a line on standard error
 
+    // How far a long job is, until something else is shown. Nobody but a person needs to know.
+    void showProgress(ZqText text);
+
     // The next line; none at the end of input, or when Ctrl-C was pressed. A hidden answer is not shown.
     std::optional<ZqString> ask(ZqText prompt, bool hidden = false);
     std::optional<ZqString> nextCommand();
@@ -34,6 +37,7 @@ private:
     std::optional<std::string> readLine();
 
     std::string input_; // read, but not yet asked for
+    bool showsProgress_ = false;
 };
 
 Terminal& terminal();

@@ -91,10 +91,7 @@ public:
             if (!target_.open(path)) return false;
             temporary_ = zqNativePath(zqTempFileName(u"plot", u"pdf"));
         }
-        if (!CairoSink::open(layers ? temporary_ : path, cairo_pdf_surface_create_for_stream)) return false;
-        // Newer versions may list the objects of a file in a way that cannot be gone on with.
-        if (layers) cairo_pdf_surface_restrict_to_version(surface(), CAIRO_PDF_VERSION_1_4);
-        return true;
+        return CairoSink::open(layers ? temporary_ : path, cairo_pdf_surface_create_for_stream);
     }
 
     bool addPage(const DisplayList& page) override

@@ -8,9 +8,9 @@
 namespace host {
 namespace {
 
-constexpr size_t mostPoints = 100'000'000; // of a page
-constexpr int askedAgainAfter = 1000;      // entities
-constexpr size_t deepestNesting = 100;     // of blocks
+constexpr size_t mostPoints = 50'000'000; // of a page
+constexpr int askedAgainAfter = 1000;     // entities
+constexpr size_t deepestNesting = 100;    // of blocks
 
 // Lines that lead farther than this beyond the paper, in millimetres, are cut there: file formats count in small
 // numbers, and viewers would count dashes for ever.
@@ -95,6 +95,8 @@ void Painter::show(const Rectangle& area)
     page_.clips.push_back(area);
 }
 
+bool Painter::isFull() const { return page_.points.size() + page_.texts.size() > mostPoints; }
+
 double Painter::scale() const
 {
     const auto& m = matrices_.back().entry;
@@ -109,8 +111,7 @@ bool Painter::draw(const ZqGiDrawable* drawable)
         return isStopped();
     }
     if (++drawn_ % askedAgainAfter == 0)
-        isStopped_ = page_.points.size() + page_.texts.size() > mostPoints ||
-            (progress && (progress->isPlotCancelled() || progress->isSheetCancelled()));
+        isStopped_ = isFull() || (progress && (progress->isPlotCancelled() || progress->isSheetCancelled()));
     if (isStopped_) return true;
 
     const Look outer = look_;

@@ -22,8 +22,9 @@ public:
     ZqQXRReactorMgr* metadata = nullptr; // hears of each entity
     ZqPlPlotProgress* progress = nullptr;
 
-    // The user has cancelled, or there is more to draw than a page can hold. All drawing answers this.
+    // The user has cancelled, or the page is full. All drawing answers this.
     bool isStopped() const { return isStopped_; }
+    bool isFull() const; // with more than any page needs
 
     bool draw(const ZqGiDrawable* drawable) override; // a viewport with all that it shows
 

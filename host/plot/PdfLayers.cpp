@@ -156,8 +156,8 @@ try {
         all += reference(number);
     }
     QPDFObjectHandle root = document->getRoot();
-    const std::string properties = "<< /OCGs [ " + all + "] /D << /Order [ " + all + "] >> >>";
-    update.add(root.getObjectID(), with(root, "/OCProperties", properties + " /Version /1.5"));
+    const std::string layers = "<< /OCGs [ " + all + "] /D << /Order [ " + all + "] >> >>";
+    update.add(root.getObjectID(), with(root, "/OCProperties", layers));
     update.finish(document->getTrailer(), size_t(firstLayer) + names_.size());
     return true;
 } catch (const std::exception&) {

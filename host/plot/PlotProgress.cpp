@@ -2,16 +2,12 @@
 #include "host/editor/Terminal.h"
 #include "qvxcore/Utf.h"
 
-#include <unistd.h>
-
-#include <cstdio>
-
 namespace {
 
-// A line in the terminal that tells where the job is. It is gone when the job has ended.
+// A line in the terminal that tells where the job is, and is gone with it.
 class TerminalProgress : public ZqPlPlotProgress {
 public:
-    ~TerminalProgress() override { show(u""); }
+    ~TerminalProgress() override { host::terminal().showProgress({}); }
 
     bool isPlotCancelled() override { return host::interrupted(); }
     bool isSheetCancelled() override { return false; }
@@ -19,11 +15,6 @@ public:
     void getRange(int& lower, int& upper) const override { lower = lower_, upper = upper_; }
     void setPosition(int position) override { position_ = position; }
     int position() const override { return position_; }
-
-    static void show(ZqText text)
-    {
-        if (isatty(STDERR_FILENO)) std::fprintf(stderr, "\r\033[K%s", QVXCore::toUtf8(text).c_str());
-    }
 
 private:
     int lower_ = 0, upper_ = 1, position_ = 0;
@@ -47,7 +38,7 @@ PlotProgressHelper::~PlotProgressHelper() = default;
 void PlotProgressHelper::SetProgressInfo(ZqText, ZqText title, int current, int total, int)
 {
     if (terminal_)
-        TerminalProgress::show(ZqString(title) + u" (" + number(current + 1) + u" of " + number(total) + u")");
+        host::terminal().showProgress(ZqString(title) + u" (" + number(current + 1) + u" of " + number(total) + u")");
 }
 
 void PlotProgressHelper::SetPlotStatus(int, ZqPlPlotProgressDialog*) {}

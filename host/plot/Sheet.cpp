@@ -1,6 +1,7 @@
 #include "host/plot/Sheet.h"
 
 #include "host/drawing/Paper.h"
+#include "host/editor/Terminal.h"
 #include "host/metadata/ReactorMgr.h"
 #include "host/plot/Painter.h"
 
@@ -160,6 +161,8 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, ZqPlPlotCo
     for (const ZqDbObjectId entity : contents->entities)
         if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
     metadata.notifyEndSheet();
+    if (painter.isStopped() && painter.isFull())
+        terminal().complain(layout->layoutName + u": there is more to draw than a page can hold");
     return painter.isStopped() ? zqFailed : zqOk;
 }
 

@@ -6,6 +6,7 @@
 
 #include <map>
 #include <pango/pangocairo.h>
+#include <span>
 
 namespace host {
 namespace {
@@ -13,6 +14,7 @@ namespace {
 constexpr int fontSize = 16;          // small enough for long texts, whose width is a 32-bit number of 1/1024
 constexpr size_t longestText = 30000; // of the widest letters
 constexpr size_t mostFonts = 500;
+constexpr int boxWidth = fontSize * PANGO_SCALE * 6 / 10; // of most fonts, for signs that they have not
 
 struct Unref {
     void operator()(gpointer object) const { g_object_unref(object); }
@@ -42,7 +44,14 @@ public:
     PangoLayoutLine* lay(ZqText text, ZqText font)
     {
         if (!font_ || fontName_ != font) choose(font);
-        return line(QVXCore::toUtf8(text.substr(0, longestText)));
+        PangoLayoutLine* const laid = line(QVXCore::toUtf8(text.substr(0, longestText)));
+        // For a sign that no font has, Pango would write its number. An empty box can still be searched for the sign.
+        for (const GSList* run = laid->runs; run; run = run->next) {
+            const PangoGlyphString& glyphs = *static_cast<const PangoGlyphItem*>(run->data)->glyphs;
+            for (PangoGlyphInfo& info : std::span(glyphs.glyphs, size_t(glyphs.num_glyphs)))
+                if (info.glyph & PANGO_GLYPH_UNKNOWN_FLAG) info = {0, {boxWidth, 0, 0}, info.attr};
+        }
+        return laid;
     }
 
     double capital() const { return font_->capital; }

@@ -89,10 +89,12 @@ TEST(PageSink, textCanBeSearched)
 {
     const TempFolder folder;
     DisplayList page = a4();
-    addText(page, u"Küche, 14 m², Κουζίνα, Кухня, ffi", 20, 30);
+    addText(page, u"Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字", 20, 30); // perhaps no font has the last two
     addText(page, u"E", 20, 60);
-    const std::string file = pdfOf(page, folder / "page.pdf");
-    EXPECT_NE(pdfText(file).find("Küche, 14 m², Κουζίνα, Кухня, ffi"), std::string::npos);
+    const std::string file = folder / "page.pdf";
+    for (const bool layers : {true, false})
+        EXPECT_NE(
+            pdfText(pdfOf(page, file, layers)).find("Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字"), std::string::npos);
     const PdfPage::Box capital = PdfPage(file).ink({10, 55, 50, 80});
     EXPECT_NEAR(capital.bottom, 60, onWholeDots);
     EXPECT_NEAR(capital.top, 65, onWholeDots);
