@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <stdexcept>
 
 namespace {
 
@@ -94,6 +95,12 @@ size_t ZqPublishPlotSettingsInfo::getThumbnailSize(std::span<const uint8_t> bitm
     const uint64_t pixels = header.imageSize ? header.imageSize : row * rows;
     const uint64_t size = header.size + masks + 4 * colors + pixels;
     return size <= bitmap.size() ? size : 0;
+}
+
+const ZqPublishPlotSettingsInfo& ZqPublishKrtInfoIterator::get() const
+{
+    if (done()) throw std::out_of_range("invalid vector<T> subscript");
+    return (*records_)[index_];
 }
 
 const ZqPublishKrtInfo::DrawingInfo* ZqPublishKrtInfo::getDrawingInfo(ZqText path)

@@ -37,7 +37,7 @@ public:
     void reset() { index_ = 0; }
     void next() { ++index_; }
     bool done() const { return index_ >= records_->size(); }
-    const ZqPublishPlotSettingsInfo& get() const { return records_->at(index_); }
+    const ZqPublishPlotSettingsInfo& get() const; // past the end it throws std::out_of_range
 
 private:
     const ZqArray<ZqPublishPlotSettingsInfo>* records_;

@@ -56,6 +56,11 @@ TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
     EXPECT_EQ(info->layouts[1].currentSettingsName, u"b");
     EXPECT_EQ(info->layouts[2].deviceName, u"PDF file");
     EXPECT_FALSE(info->layouts[0].isInitialized);
+    const auto setups = cache.newPageSetupIterator(path);
+    for (int i = 0; i < 2; ++i, setups->next())
+        EXPECT_EQ(&setups->get(), &info->pageSetups[size_t(i)]);
+    EXPECT_TRUE(setups->done());
+    EXPECT_THROW(setups->get(), std::out_of_range);
     change();
     EXPECT_EQ(cache.getDrawingInfo(zqLower(path)), info);
     cache.clearCache();
