@@ -5,6 +5,10 @@
 #include "publish/JobLog.h"
 #include "publish/ProxyPlotter.h"
 
+namespace publish {
+struct JobRun;
+}
+
 class ZqPublishJobPlotter {
 public:
     using jobResult = ZqPublishJobResult;
@@ -33,7 +37,12 @@ public:
     static ZqString msRequiredCloudLogFileName;
 
 private:
-    ZqPlPlotProgressDialog* progress_;
+    jobResult run(publish::JobRun& job, int previewIndex);
+    jobResult refuse(unsigned reason);
+    bool tellOfBegin(const publish::JobRun& job);
+    void plotSheets(publish::JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine, int previewIndex);
+
+    ZqPlPlotProgressDialog* const progress_;
     publish::JobLog log_;
     ZqPublishGlobalMetadata globalMetadata_;
 };

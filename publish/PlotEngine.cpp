@@ -57,11 +57,16 @@ ZqStatus PlotEngine::endGenerateGraphics()
     return engine ? engine->endGenerateGraphics() : zqMissingPart;
 }
 
+void PlotEngine::leavePage()
+{
+    if (graphicsAreOpen_) endGenerateGraphics();
+    if (pageIsOpen_) endPage();
+}
+
 void PlotEngine::destroy()
 {
     if (!engine) return;
-    if (graphicsAreOpen_) endGenerateGraphics();
-    if (pageIsOpen_) endPage();
+    leavePage();
     if (documentIsOpen_) endDocument();
     if (plotIsOpen_) endPlot();
     engine->destroy();

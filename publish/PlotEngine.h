@@ -24,6 +24,9 @@ public:
     ZqStatus beginGenerateGraphics();
     ZqStatus endGenerateGraphics();
 
+    bool isDocumentOpen() const { return documentIsOpen_; }
+    void leavePage(); // ends it if it is open
+
     void destroy(); // ends what is open, from the inside out, and then the engine
 
 private:

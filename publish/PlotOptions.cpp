@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <cmath>
 #include <ranges>
-#include <tuple>
 
 namespace publish {
 namespace {
@@ -74,19 +73,20 @@ Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout)
     return result;
 }
 
+PlotOptionOverrides::PlotOptionOverrides(std::shared_ptr<ZqPlPlotConfig> config) : config_(std::move(config))
+{
+    if (config_) old_ = *config_;
+}
+
 PlotOptionOverrides::~PlotOptionOverrides()
 {
-    if (oldLineMerge_) config_->lineMerge = *oldLineMerge_;
-    for (auto& [name, value] : std::views::reverse(oldOptions_))
-        if (ZqPlOption* option = config_->option(name)) *option = value;
-    if (oldResolution_) std::tie(config_->resolution[0], config_->resolution[1]) = *oldResolution_;
+    if (config_) *config_ = std::move(old_);
 }
 
 ZqStatus PlotOptionOverrides::setOption(ZqText name, const ZqPlOption& value)
 {
     ZqPlOption* const option = config_ ? config_->option(name) : nullptr;
     if (!option) return zqMissingPart;
-    oldOptions_.emplace_back(name, *option);
     *option = value;
     return zqOk;
 }
@@ -94,7 +94,6 @@ ZqStatus PlotOptionOverrides::setOption(ZqText name, const ZqPlOption& value)
 ZqStatus PlotOptionOverrides::setVectorResolution(int dpi)
 {
     if (const ZqStatus status = setOption(u"Hardcopy_Resolution", dpi); status != zqOk) return status;
-    if (!oldResolution_) oldResolution_.emplace(config_->resolution[0], config_->resolution[1]);
     config_->resolution[0] = config_->resolution[1] = static_cast<float>(dpi);
     return zqOk;
 }
@@ -106,9 +105,7 @@ ZqStatus PlotOptionOverrides::setViewNewFile(bool view)
 
 void PlotOptionOverrides::setLineMerge(bool merge)
 {
-    if (!config_) return;
-    if (!oldLineMerge_) oldLineMerge_ = config_->lineMerge;
-    config_->lineMerge = merge;
+    if (config_) config_->lineMerge = merge;
 }
 
 }

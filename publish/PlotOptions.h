@@ -5,8 +5,6 @@
 #include "host/api/PlotConfig.h"
 #include "host/api/PublishList.h"
 
-#include <optional>
-
 namespace publish {
 
 // In dots per inch, from the list's current precision and the scales of the layout.
@@ -15,11 +13,11 @@ struct Resolutions {
 };
 Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout);
 
-// Changes options until the end of the scope. The answer is zqMissingPart when the device has no such option; nothing
-// changes then.
+// Changes a device until the end of the scope, when it is again as it was, whoever else has changed it. The answer is
+// zqMissingPart when the device has no such option; nothing changes then.
 class PlotOptionOverrides {
 public:
-    explicit PlotOptionOverrides(std::shared_ptr<ZqPlPlotConfig> config) : config_(std::move(config)) {}
+    explicit PlotOptionOverrides(std::shared_ptr<ZqPlPlotConfig> config);
     ~PlotOptionOverrides();
     PlotOptionOverrides(const PlotOptionOverrides&) = delete;
     PlotOptionOverrides& operator=(const PlotOptionOverrides&) = delete;
@@ -30,10 +28,8 @@ public:
     void setLineMerge(bool merge);
 
 private:
-    std::shared_ptr<ZqPlPlotConfig> config_;
-    ZqArray<std::pair<ZqString, ZqPlOption>> oldOptions_;
-    std::optional<std::pair<float, float>> oldResolution_;
-    std::optional<bool> oldLineMerge_;
+    const std::shared_ptr<ZqPlPlotConfig> config_;
+    ZqPlPlotConfig old_;
 };
 
 }

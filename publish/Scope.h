@@ -19,6 +19,19 @@ private:
     Function function_;
 };
 
+// Gives a value of the host's another one until the end of the scope.
+template<class T> class ValueOverride {
+public:
+    ValueOverride(T& value, T now) : value_(value), old_(std::exchange(value, std::move(now))) {}
+    ~ValueOverride() { value_ = std::move(old_); }
+    ValueOverride(const ValueOverride&) = delete;
+    ValueOverride& operator=(const ValueOverride&) = delete;
+
+private:
+    T& value_;
+    T old_;
+};
+
 std::optional<int> intVariable(ZqText name); // none when it cannot be read as a number
 
 // Whether the answers to questions come from one of these places. When nobody knows, they do.

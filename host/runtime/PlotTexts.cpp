@@ -114,6 +114,7 @@ constexpr host::NumberedText texts[] = {
     {4208, u"The PDF file could not be sent to its address"},
     {4217, u"The sheet is ready to be published"},
     {4218, u"The sheet was checked before and is ready to be published"},
+    {4219, u"A 3D sheet cannot go into a PDF file"},
     {5013, u"The paper is too wide for the plot device"},
     {5014, u"The paper is too high for the plot device"},
     {5015, u"The margins leave no room on the paper"},

@@ -1,0 +1,127 @@
+#include "publish/FinishJob.h"
+#include "host/api/Paths.h"
+#include "publish/DeviceCopies.h"
+#include "publish/JobStatus.h"
+#include "qvxcore/SavedFile.h"
+
+#include <fstream>
+
+namespace publish {
+namespace {
+
+// The last moment for others to add to the result.
+void beginAggregation(JobRun& job)
+{
+    ZqPublishReactorManager& reactors = *job.log.reactors;
+    reactors.aggregationInfo.destinationName = reactors.reactorInfo.destinationName;
+    reactors.aggregationInfo.plotLogger = job.log.logger();
+    ZqBookmarkReactorManager& bookmarks = *ZqBookmarkGetReactorMgr();
+    bookmarks.bookmarkReactorInfo.SetBookmarks(nullptr);
+    if (IsMultiSheetDSD(job.list) && job.list.includeSheetInfo) bookmarks.SendBookmarkNotification();
+    reactors.SendBeginAggregation();
+}
+
+bool upload(ZqText source, ZqText target)
+{
+    constexpr int toRemote = 4, overwrite = 1, done = 20000;
+    CProxyInet* const inet = CProxyInet::GetProxyInet();
+    return inet && inet->TransferFile(target, source, toRemote, overwrite) == done;
+}
+
+// An old target stays until the new one is whole.
+bool copy(ZqText source, ZqText target)
+{
+    std::ifstream in(zqNativePath(source), std::ios::binary);
+    QVXCore::SavedFile out;
+    if (!in || !out.open(zqNativePath(target))) return false;
+    char bytes[64 * 1024];
+    while (in.read(bytes, sizeof bytes), in.gcount() > 0)
+        if (!out.write(bytes, size_t(in.gcount()))) return false;
+    return in.eof() && out.close();
+}
+
+void deliver(JobRun& job, const ZqString& source, const ZqString& target)
+{
+    const bool isRemote = IsUrl(target), isPdf = zqLower(target).ends_with(u".pdf");
+    if (source != target && !(isRemote ? upload(source, target) : copy(source, target))) {
+        job.log.error(isRemote ? (isPdf ? 4208u : 4207u) : (isPdf ? 4206u : 4205u));
+        return;
+    }
+    job.log.isPublished = true;
+    notifyOutputFile(target, job.list.viewFile);
+}
+
+void announceMove(JobRun& job, const ZqString& source, const ZqString& target)
+{
+    ZqPublishReactorManager& reactors = *job.log.reactors;
+    reactors.reactorInfo.temporaryFileName = source;
+    reactors.reactorInfo.destinationName = target;
+    reactors.SendAboutToMoveFileNotification();
+}
+
+void deliverSheets(JobRun& job)
+{
+    const bool isAnnounced = !job.list.password.empty();
+    if (isAnnounced) beginAggregation(job);
+    for (const ZqPlDSDEntry& entry : job.entries) {
+        if (entry.plotStatus != 0 || entry.tempQvxPath.empty()) continue;
+        if (isAnnounced) announceMove(job, entry.tempQvxPath, entry.finalFilePath);
+        deliver(job, entry.tempQvxPath, entry.finalFilePath);
+    }
+}
+
+void deliverDocument(JobRun& job)
+{
+    const ZqString& file = job.package.packagePath;
+    beginAggregation(job);
+    std::error_code none;
+    if (!std::filesystem::exists(zqNativePath(file), none)) return job.log.error(4170u);
+    announceMove(job, file, job.list.destinationName);
+    deliver(job, file, job.list.destinationName);
+}
+
+ZqPublishJobResult finishFiles(JobRun& job)
+{
+    const bool isOneFile = IsMultiSheetDSD(job.list);
+    job.log.isPublished = false; // until a file is where it belongs
+    try {
+        isOneFile ? deliverDocument(job) : deliverSheets(job);
+    } catch (...) {
+        job.log.error(4049u);
+    }
+    const auto tellOthers = [&job, isPublished = job.log.isPublished] {
+        ZqPublishReactorManager& reactors = *job.log.reactors;
+        isPublished ? reactors.SendEndNotification() : reactors.SendOnCancelledOrFailedNotification();
+    };
+    if (!isOneFile) tellOthers();
+    const ZqPublishJobResult result = job.log.finish();
+    if (isOneFile) tellOthers();
+    return result;
+}
+
+ZqPublishJobResult finishPlots(JobRun& job, ZqPlPlotProgressDialog* dialog)
+{
+    if (job.list.noOfCopies > 1) {
+        PlotProgressHelper progress(job.data.parent, false, int(job.entries.size()), dialog, true, !job.allOrNothing);
+        const DeviceCopies copies{
+            job.list, job.entries, job.isPlottable, job.oneDocument, job.allOrNothing, job.log, progress};
+        if (!copies.send()) {
+            job.log.endJob(zqLogCanceled);
+            job.log.releaseErrorHandler();
+            return zqNothingPublished;
+        }
+    }
+    return job.log.finish();
+}
+
+}
+
+ZqPublishJobResult finishJob(JobRun& job, ZqPlPlotProgressDialog* dialog)
+{
+    const bool isDone = job.log.isPublished && !job.log.isCancelled;
+    if (!isDone && !job.isPreview) job.log.reactors->SendOnCancelledOrFailedNotification();
+    if (!isDone || job.isPreview) return job.log.finish();
+    return job.toDevices ? finishPlots(job, dialog) : finishFiles(job);
+}
+
+}

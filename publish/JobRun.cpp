@@ -1,0 +1,44 @@
+#include "publish/JobRun.h"
+#include "host/api/Paths.h"
+#include "qvxcore/Utf.h"
+
+namespace publish {
+
+JobFiles::~JobFiles()
+{
+    std::error_code none;
+    for (const ZqString& path : temporary_)
+        std::filesystem::remove(zqNativePath(path), none);
+}
+
+ZqString JobFiles::temporary(ZqText name, ZqText ending)
+{
+    temporary_.push_back(zqTempFileName(name, {}) + ZqString(ending));
+    return temporary_.back();
+}
+
+ZqString JobFiles::unused(const ZqString& path)
+{
+    ZqString name = path;
+    for (int& number = used_[path]; number++ > 0;) {
+        const size_t dot = path.rfind(u'.');
+        const size_t end = dot == path.npos || path.find(u'/', dot) != path.npos ? path.size() : dot;
+        name = path.substr(0, end) + u'-' + QVXCore::toUtf16(std::to_string(number)) + path.substr(end);
+        if (used_.try_emplace(name, 1).second) break;
+    }
+    return name;
+}
+
+JobRun::JobRun(const ZqPublishJobData& job, JobLog& log, bool preview)
+    : data(job),
+      list(*job.jobData),
+      log(log),
+      isPreview(preview),
+      toDevices(list.sheetType == 2),
+      isPlottable{*job.publishSheetValidator, list.acceptUninitialized},
+      entries(list.entries),
+      package(list)
+{
+}
+
+}

@@ -1,0 +1,45 @@
+// What the steps of a running job share.
+#pragma once
+
+#include "publish/JobLog.h"
+#include "publish/PackageManager.h"
+
+#include <map>
+
+namespace publish {
+
+// Names the files of a job, so that no sheet takes the place of another.
+class JobFiles {
+public:
+    JobFiles() = default;
+    ~JobFiles(); // removes the temporary ones
+    JobFiles(const JobFiles&) = delete;
+    JobFiles& operator=(const JobFiles&) = delete;
+
+    ZqString temporary(ZqText name, ZqText ending);
+    ZqString unused(const ZqString& path); // numbered when another sheet has the path
+
+private:
+    ZqArray<ZqString> temporary_;
+    std::map<ZqString, int> used_; // with the highest number that was tried
+};
+
+struct JobRun {
+    JobRun(const ZqPublishJobData& job, JobLog& log, bool preview);
+
+    const ZqPublishJobData& data;
+    ZqPlDSDData& list;
+    JobLog& log;
+    const bool isPreview;
+    const bool toDevices; // else to files of the list's format
+    const PlottableTest isPlottable;
+
+    ZqArray<ZqPlDSDEntry> entries; // a copy, to take notes on
+    bool allOrNothing = false;     // a sheet that fails ends the job
+    bool oneDocument = false;
+
+    ZqPlPackageManager package;
+    JobFiles files;
+};
+
+}
