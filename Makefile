@@ -3,12 +3,13 @@
 BUILD_TOOLS := g++ cmake ninja-build pkg-config zlib1g-dev libexpat1-dev libjpeg-dev libcairo2-dev \
                libpango1.0-dev libqpdf-dev fonts-dejavu-core
 TEST_TOOLS  := libgtest-dev python3 zip unzip 7zip libxml2-utils poppler-utils glmark2-data
+FUZZ_TOOLS  := clang libclang-rt-14-dev
 BENCH_TOOLS := libxml2-dev libsqlite3-dev draco glmark2-data
 
 PRESET ?= release
 FLAGS  ?=
 
-.PHONY: test demo bench format clean
+.PHONY: test fuzz demo bench format clean
 
 test:
 	@tools/need $(BUILD_TOOLS) $(TEST_TOOLS)
@@ -16,6 +17,18 @@ test:
 	@rm -f build.log
 	cmake --build --preset $(PRESET) --target all tests
 	ctest --preset $(PRESET) --no-tests=error
+
+# Each target for half a minute, from its examples on. What breaks it is left in build/fuzz.
+FUZZ_SECONDS ?= 30
+fuzz:
+	@tools/need $(BUILD_TOOLS) $(TEST_TOOLS) $(FUZZ_TOOLS)
+	@cmake --preset fuzz >/dev/null
+	cmake --build --preset fuzz
+	@cd build/fuzz/bin && for f in fuzz_*; do \
+	    echo $$f && mkdir -p ../inputs/$$f && \
+	    ./$$f ../inputs/$$f -max_total_time=$(FUZZ_SECONDS) -timeout=10 -max_len=20000 -artifact_prefix=../ \
+	        >../$$f.log 2>&1 || { tail -n 50 ../$$f.log; exit 1; }; \
+	done
 
 demo:
 	@tools/need $(BUILD_TOOLS)

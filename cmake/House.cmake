@@ -10,11 +10,12 @@ function(house_library name)
     target_link_libraries(${name} PUBLIC ${ARGN})
 endfunction()
 
-# The tests of a library: one program of all sources in tests/<folder>, but those of modules. The test framework is linked by its plain name,
-# so that a machine without it can still build everything else. Tests run in the repository's own folder.
+# The tests of a library: one program of all sources in tests/<folder>, but those of modules and fuzz targets. The test
+# framework is linked by its plain name, so that a machine without it can still build everything else. Tests run in the
+# repository's own folder.
 function(house_tests folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
-    list(FILTER sources EXCLUDE REGEX /module/)
+    list(FILTER sources EXCLUDE REGEX "/(module|fuzz)/")
     add_executable(test_${folder} EXCLUDE_FROM_ALL ${sources})
     target_include_directories(test_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
     target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)
@@ -22,6 +23,23 @@ function(house_tests folder)
     gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
         DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300
         ENVIRONMENT LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
+endfunction()
+
+# The fuzz targets of a library: one program for each source in tests/<folder>/fuzz, together with the tests' helpers.
+function(house_fuzz folder)
+    file(GLOB targets CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/fuzz/*.cpp)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
+    list(FILTER sources EXCLUDE REGEX "/(module|fuzz)/")
+    add_library(fuzz_${folder} OBJECT EXCLUDE_FROM_ALL ${sources})
+    target_include_directories(fuzz_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
+    target_link_libraries(fuzz_${folder} PUBLIC ${ARGN} gtest)
+    foreach(target IN LISTS targets)
+        get_filename_component(name ${target} NAME_WE)
+        add_executable(fuzz_${folder}_${name} EXCLUDE_FROM_ALL ${target})
+        target_link_libraries(fuzz_${folder}_${name} PRIVATE fuzz_${folder})
+        target_link_options(fuzz_${folder}_${name} PRIVATE -fsanitize=fuzzer)
+        add_dependencies(fuzz fuzz_${folder}_${name})
+    endforeach()
 endfunction()
 
 # The benchmarks of a library: one program of all sources in bench/<folder>.
@@ -34,4 +52,5 @@ function(house_bench folder)
 endfunction()
 
 add_custom_target(tests)
+add_custom_target(fuzz)
 add_custom_target(benchmarks)

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int compression_level = 9;
+constexpr int compression_level = 7;      // shells get no shorter within twice the time of 6
 constexpr std::size_t block_size = 32768; // zlib is called for so many bytes at a time, not for each field
 
 }

@@ -1,0 +1,21 @@
+// The whole stream toolkit: reads and writes 3D streams, in binary and as text.
+#pragma once
+
+#include "Attributes.h"
+#include "Colors.h"
+#include "Definitions.h"
+#include "Dictionary.h"
+#include "Framing.h"
+#include "Geometry.h"
+#include "Images.h"
+#include "Mesh.h"
+#include "Nurbs.h"
+#include "Payloads.h"
+#include "PolylineSet.h"
+#include "Reader.h"
+#include "References.h"
+#include "RenderingOptions.h"
+#include "Segments.h"
+#include "Shell.h"
+#include "StreamFileToolkit.h"
+#include "Text.h"

@@ -1,0 +1,56 @@
+#include "Anything.h"
+
+#include "Drive.h"
+#include "Examples.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "qvx/q3dtk/Reader.h"
+
+void read_anything(std::string_view bytes, bool text)
+{
+    if (bytes.empty()) return;
+    const int version = std::min(600 + 4 * static_cast<unsigned char>(bytes[0]), newest_version);
+    bytes.remove_prefix(1);
+    TestToolkit tk({version, text});
+    bool given = false;
+    const auto more = [&] {
+        if (std::exchange(given, true)) return TK_Pending;
+        return tk.give_input(bytes.data(), bytes.size());
+    };
+    static TestToolkit writers[] = {TestToolkit(), TestToolkit({newest_version, true})}; // slow to make
+    read_stream(tk, more, [&](BBaseOpcodeHandler& handler) {
+        handler.rewind();
+        for (TestToolkit& writer : writers) {
+            writer.Restart();
+            write(writer, handler);
+        }
+        return TK_Ok;
+    });
+}
+
+std::vector<std::string> examples_of_anything(bool text)
+{
+    std::vector<std::string> streams;
+    for (const Example& example : Examples::all())
+        streams.push_back(
+            '\xFF' + (text ? write(*example.make(), {newest_version, true}) : stream_bytes(example.bytes)));
+    return streams;
+}
+
+// What once went wrong.
+TEST(Anything, isReadInTheEnd)
+{
+    for (const bool text : {false, true})
+        for (const auto& file :
+            std::filesystem::directory_iterator(text ? "tests/q3dtk/texts" : "tests/q3dtk/streams")) {
+            std::stringstream bytes;
+            bytes << std::ifstream(file.path(), std::ios::binary).rdbuf();
+            ASSERT_FALSE(bytes.str().empty()) << file.path();
+            read_anything(bytes.str(), text);
+        }
+}

@@ -1,0 +1,3 @@
+#include "Fuzz.h"
+
+FUZZ_STREAM(true)
