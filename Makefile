@@ -34,10 +34,9 @@ demo:
 	@tools/need $(BUILD_TOOLS)
 	@cmake --preset release >/dev/null
 	cmake --build --preset release
-	@rm -rf build/demo && cp -r samples build/demo
-	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt \
-	    -c LAYOUT -c "Site;Ground floor;Upper floor;Section;Elevations" -c PLOT -c house.pdf
-	@echo "The sheets of the sample house lie in build/demo/house.pdf"
+	@rm -rf build/demo && cp -r samples build/demo && mkdir build/demo/out
+	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt -c -PUBLISH -c house.dsd
+	@echo "The sheets of the sample house lie in build/demo/out/house.pdf"
 
 bench:
 	@tools/need $(BUILD_TOOLS) $(BENCH_TOOLS)

@@ -2,6 +2,7 @@
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/Resources.h"
+#include "publish/AutoPublish.h"
 #include "publish/Commands.h"
 #include "publish/DialogParams.h"
 #include "publish/Linker.h"
@@ -47,6 +48,7 @@ void load(void* packet)
     zqrxRegisterAppMDIAware(packet);
     registerService();
     registerCommands();
+    watchSaves();
     registerDialogParams();
     the<ZqBookmarkReactorManager>();
     the<ZqPublishUIReactorManager>();

@@ -138,7 +138,7 @@ constexpr host::NumberedText texts[] = {
     {6105, u"Pdf Qvx qvxX"},
     {6107, u"Area [Display/Extents/Window] <%s>: "},
     {6108, u"Display Extents Window"},
-    {6109, u"Layouts [Current/All] <%s>: "},
+    {6109, u"Layouts, now %s [Current/All] <Current>: "},
     {6110, u"Current All"},
     {6111, u"All"},
     {6112, u"Current"},

@@ -1,0 +1,101 @@
+#include "publish/AutoPublish.h"
+#include "HouseFixture.h"
+#include "publish/JobPlotter.h"
+#include "publish/RegistryPaths.h"
+
+class AutoPublish : public HouseFixture {
+protected:
+    AutoPublish()
+    {
+        set(u"FolioFormat", 3);
+        set(u"IncludeOption", 1);
+        zqedSetVar(u"AUTOMATICPUB", 1);
+    }
+
+    static void set(ZqText name, uint32_t value) { WriteDlgRegKey(GetZqAutoPublishRegPath(), name, value); }
+    static void setLocation(ZqText location)
+    {
+        WriteZqPublishDlgRegKey(ZqCurrentUser, GetZqAutoPublishRegPath(), u"Location", location);
+    }
+
+    // What lies in a file after the commands, which is gone again afterwards.
+    std::string published(std::initializer_list<ZqText> lines, const std::string& file = "house.pdf")
+    {
+        if (zqDocManagerPtr()->documents.empty()) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
+        run(lines);
+        const std::string found = words(file);
+        std::filesystem::remove(folder / file);
+        return found;
+    }
+};
+
+TEST_F(AutoPublish, followsASaveOrAClose)
+{
+    const std::string sheets = "Kitchen Bedroom";
+    const struct {
+        uint32_t publishOn;
+        std::string afterSave, atClose;
+    } cases[] = {{0, sheets, ""}, {1, "", sheets}, {2, sheets, ""}, {3, "", sheets}};
+    for (const auto& [publishOn, afterSave, atClose] : cases) {
+        set(u"PublishOn", publishOn);
+        const bool asks = publishOn >= 2;
+        const ZqText yes = asks ? u"Yes" : u"";
+        EXPECT_EQ(published({u"QSAVE", afterSave.empty() ? u"" : yes}), afterSave) << publishOn;
+        EXPECT_EQ(published({u"CLOSE", atClose.empty() ? u"" : yes}), atClose) << publishOn;
+        EXPECT_EQ(asks ? published({publishOn == 2 ? u"QSAVE" : u"CLOSE", u"No"}) : "", "");
+    }
+    EXPECT_NE(printed.find("as PDF now?"), printed.npos);
+    set(u"PublishOn", 0);
+    zqedSetVar(u"AUTOMATICPUB", 0);
+    EXPECT_EQ(published({u"QSAVE"}), "");
+}
+
+TEST_F(AutoPublish, includesWhatTheOptionsTell)
+{
+    set(u"IncludeOption", 0);
+    EXPECT_EQ(published({u"QSAVE"}), "Left Right");
+    set(u"IncludeOption", 2);
+    EXPECT_EQ(published({u"QSAVE"}), "Left Right Kitchen Bedroom");
+}
+
+TEST_F(AutoPublish, findsItsFolder)
+{
+    const ZqString home = path("home");
+    const struct {
+        uint32_t publishTo;
+        ZqString location;
+        std::initializer_list<ZqText> lines;
+        const char* file;
+    } cases[] = {
+        {1, path("out"), {u"QSAVE"}, "house.pdf"},
+        {2, path("out"), {u"QSAVE"}, "QVX and PDF/house.pdf"},
+        {0, path("out"), {u"QSAVE"}, "out/house.pdf"},
+        {0, u"", {u"QSAVE"}, "house.pdf"},
+        {0, path("out"), {u"AUTOPUBLISH", u""}, "out/house.pdf"},
+        {0, path("out"), {u"AUTOPUBLISH", u"Location", u"/missing", home}, "home/house.pdf"},
+    };
+    for (const auto& expected : cases) {
+        set(u"PublishTo", expected.publishTo);
+        setLocation(expected.location);
+        EXPECT_EQ(published(expected.lines, expected.file), "Kitchen Bedroom") << printed;
+    }
+}
+
+TEST_F(AutoPublish, alwaysRunsWhenItIsTyped)
+{
+    set(u"PublishOn", 1);
+    EXPECT_EQ(published({u"QSAVE"}), "");
+    EXPECT_EQ(published({u"AUTOPUBLISH", u""}), "Kitchen Bedroom");
+    EXPECT_FALSE(publishOnSave());
+    EXPECT_EQ(published({u"AUTOPUBLISH", u"AP"}), "Kitchen Bedroom");
+}
+
+TEST_F(AutoPublish, sendsItsErrorsAlongToAFolderThatOthersWatch)
+{
+    writeFile(house, "gone"); // nothing can be published from it
+    const ZqString out = path("out");
+    run({u"AUTOPUBLISH", u"Cloud", out});
+    EXPECT_NE(readFile(folder / "out/publishLog" + std::to_string(getpid()) + ".xml").find("<LogMessage>"),
+        std::string::npos);
+    EXPECT_EQ(ZqPublishJobPlotter::msRequiredCloudLogFileName, u"");
+}

@@ -1,0 +1,110 @@
+#include "publish/Execute.h"
+#include "HouseFixture.h"
+
+class Execute : public HouseFixture {
+protected:
+    // A list of both sheets.
+    ZqString writeList(const std::string& target) const
+    {
+        writeFile(folder / "list.dsd",
+            "[Target]\n" + target +
+                "\n[QVX6Sheet1]\nkrtName=house.krt\nlayout=Ground\ntitle=Ground\n"
+                "[QVX6Sheet2]\nkrtName=house.krt\nlayout=Upper\ntitle=Upper\nNPS=Sheet\n");
+        return path("list.dsd");
+    }
+};
+
+TEST_F(Execute, findsOutWherePlotSettingsComeFrom)
+{
+    const ZqString copy = zqdbHostApplicationServices()->tempFolder() + u"ZqPublish_1/0/a.krt";
+    const struct {
+        ZqString drawing;
+        ZqText known;
+        int type;
+        ZqText pageSetup, source;
+        int becomes;
+        ZqString knownAs;
+    } cases[] = {
+        {u"/a.krt", u"", 0, u"", u"", 0, u"/a.krt"},
+        {u"/a.krt", u"/old.krt", 2, u"", u"", 0, u"/a.krt"},
+        {u"/a.krt", u"", 0, u"A", u"", 1, u"/a.krt"},
+        {u"/a.krt", u"", 0, u"A", u"/A.KRT", 1, u"/a.krt"},
+        {u"/a.krt", u"", 0, u"A", u"/b.krt", 2, u"/a.krt"},
+        {u"/a.krt", u"", 0, u"", u"/b.krt", 1, u"/a.krt"},
+        {u"/a.krt", u"", 4, u"A", u"", 4, u""},
+        {copy, u"/a.krt", 0, u"A", u"/a.krt", 1, u"/a.krt"},
+        {copy, u"", 0, u"", u"", 0, copy},
+    };
+    for (const auto& expected : cases) {
+        ZqPlDSDData list;
+        ZqPlDSDEntry& entry = list.entries.emplace_back();
+        entry.krtName = expected.drawing;
+        entry.orgSheetPath = expected.known;
+        entry.setupType = expected.type;
+        entry.NPS = expected.pageSetup;
+        entry.NPSSourceKRT = expected.source;
+        setSetupTypeAndPath(list);
+        EXPECT_EQ(entry.setupType, expected.becomes) << &expected - cases;
+        EXPECT_EQ(entry.orgSheetPath, expected.knownAs) << &expected - cases;
+    }
+}
+
+TEST_F(Execute, publishesListsOnTheCommandLine)
+{
+    const struct {
+        const char* target;
+        std::string says;
+        const char* file;
+        const char* words;
+    } cases[] = {
+        {"sheetType=6\ndestinationName=out/all.pdf", "Published: " + folder / "out/all.pdf\n", "out/all.pdf",
+            "Kitchen Bedroom"},
+        {"sheetType=5\nprojectPath=out", "Published: " + folder / "out\n", "out/Upper.pdf", "Bedroom"},
+        {"sheetType=6\ndestinationName=all.pdf", "The list names no folder", "all.pdf", ""},
+        {"sheetType=6\ndestinationName=none/all.pdf", "No such folder: " + folder / "none/\n", "none/all.pdf", ""},
+        {"sheetType=5\nprojectPath=none", "No such folder: " + folder / "none\n", "none/Upper.pdf", ""},
+        {"sheetType=4\ndestinationName=out/a.qvxx\npwdProtectPublishedQVX=yes", "nobody gave a password", "out/a.qvxx",
+            ""},
+        {"sheetTipe=6", "sheetTipe", "out/none.pdf", ""},
+    };
+    for (const auto& expected : cases) {
+        printed.clear();
+        host::commands().failed = false;
+        run({u"-PUBLISH", writeList(expected.target)});
+        EXPECT_NE(printed.find(expected.says), printed.npos) << printed;
+        EXPECT_EQ(words(expected.file), expected.words);
+        EXPECT_EQ(host::commands().failed, !*expected.words) << printed;
+    }
+}
+
+TEST_F(Execute, publishesWhatIsOnTheScreen)
+{
+    run({u"-PUBLISH", writeList("sheetType=6\ndestinationName=out/all.pdf")});
+    turnKitchenIntoWorkshop();
+    run({u"-PUBLISH", u""}); // the same list
+    EXPECT_EQ(words("out/all.pdf"), "Workshop Bedroom");
+    EXPECT_NE(drawing().dbmod, 0);
+    EXPECT_EQ(zqDocManagerPtr()->documents.size(), 1);
+}
+
+TEST_F(Execute, answersOtherModules)
+{
+    const ZqString list = writeList("sheetType=6\ndestinationName=out/all.pdf");
+    EXPECT_EQ(publishDSD(list, nullptr), 0);
+    EXPECT_EQ(words("out/all.pdf"), "Kitchen Bedroom");
+    EXPECT_EQ(publishDSD(u"/missing.dsd", nullptr), 4);
+    zqedSetVar(u"SDI", 1);
+    EXPECT_EQ(publishDSD(list, nullptr), 4);
+}
+
+TEST_F(Execute, waitsForAPlotInTheBackground)
+{
+    ZqPlDSDData list;
+    ASSERT_EQ(list.readDSD(writeList("sheetType=6\ndestinationName=out/all.pdf\npromptForQvxName=no")), zqOk);
+    background().state = 2;
+    zqplPublishExecute(list, nullptr, false);
+    EXPECT_EQ(words("out/all.pdf"), "");
+    background().state = 0;
+    zqplPublishExecute(list, nullptr, false);
+    EXPECT_EQ(words("out/all.pdf"), "Kitchen Bedroom");
+}

@@ -1,0 +1,88 @@
+#include "publish/Exports.h"
+#include "HouseFixture.h"
+#include "publish/PageSetupOverrideManager.h"
+
+class Exports : public HouseFixture {
+protected:
+    static void show(ZqText layout) { zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(layout); }
+
+    const ZqString target = path("out/export.pdf");
+};
+
+TEST_F(Exports, areTypedInOneGo)
+{
+    const ZqString file = path("out/typed"), whole = file + u".pdf";
+    const struct {
+        ZqText layout;
+        std::initializer_list<ZqText> answers;
+        const char* words;
+        ZqText paperSpace, modelSpace, pageSetup;
+    } cases[] = {
+        {u"Ground", {u"Pdf", u"", u"No", file}, "Kitchen", u"0", u"0", u"0"},
+        {u"Ground", {u"", u"All", whole, u"No"}, "Kitchen", u"1", u"0", u"0"},
+        {u"Ground", {u"", u"All", file, u"Yes"}, "Kitchen Bedroom", u"1", u"0", u"0"},
+        {u"Upper", {u"", u"", u"No", file, u"y"}, "Bedroom", u"0", u"0", u"0"},
+        {u"Model", {u"", u"Extents", u"No", file, u"y"}, "Left Right", u"0", u"1", u"0"},
+        {u"Model", {u"", u"Window", u"90,-10", u"150,20", u"No", file, u"y"}, "Right", u"0", u"2", u"0"},
+        {u"Model", {u"", u"", u"-10,-10", u"50,20", u"Yes", u"A5", u"", u"", u"", file, u"y"}, "Left", u"0", u"2",
+            u"1"},
+    };
+    for (const auto& expected : cases) {
+        show(expected.layout);
+        answer({u"-EXPORT"});
+        run(expected.answers);
+        EXPECT_EQ(words("out/typed.pdf"), expected.words) << printed;
+        EXPECT_EQ(variable(u"EXPORTPAPERSPACE"), expected.paperSpace);
+        EXPECT_EQ(variable(u"EXPORTMODELSPACE"), expected.modelSpace);
+        EXPECT_EQ(variable(u"EXPORTPAGESETUP"), expected.pageSetup);
+    }
+    const auto size = pageSizes(folder / "out/typed.pdf").front();
+    EXPECT_NEAR(size.first, 148, 0.1);
+}
+
+TEST_F(Exports, takeThePresentLayoutAndLeaveTheDrawingAlone)
+{
+    zqedSetVar(u"BACKGROUNDPLOT", 2);
+    for (const auto& [layout, found] : {std::pair(u"Ground", "Kitchen"), std::pair(u"Model", "Left Right")}) {
+        show(layout);
+        zqedSetVar(u"EXPORTMODELSPACE", 1);
+        drawing().dbmod = 0;
+        run({u"EXPORTPDF", target});
+        EXPECT_EQ(words("out/export.pdf"), found);
+        EXPECT_EQ(drawing().dbmod, 0);
+    }
+    EXPECT_EQ(variable(u"BACKGROUNDPLOT"), u"2");
+    show(u"Ground");
+    turnKitchenIntoWorkshop();
+    run({u"EXPORTPDF", target});
+    EXPECT_EQ(words("out/export.pdf"), "Workshop");
+}
+
+TEST_F(Exports, keepAWindowThatWasPicked)
+{
+    show(u"Model");
+    const auto kept = [] { return zqplPageSetupOverrideManagerPtr()->getOverrideSettings()->window[2]; };
+    run({u"EXPORTSETTINGS", u"Windowselect", u"Cancel"});
+    run({u"EXPORTSETTINGS", u"Exportwindow", u"Select", u"90,-10"}); // and nothing more
+    EXPECT_FALSE(PromptWindowSelection(false));
+    EXPECT_EQ(kept(), 0);
+    EXPECT_EQ(words("out/export.pdf"), "");
+
+    run({u"EXPORTSETTINGS", u"Windowselect", u"", u"90,-10", u"150,20", u"Export", target});
+    EXPECT_EQ(kept(), 150);
+    EXPECT_EQ(words("out/export.pdf"), "Right");
+    std::filesystem::remove(folder / "out/export.pdf");
+    run({u"EXPORTSETTINGS", u"Exportwindow", u"Export", target});
+    EXPECT_EQ(words("out/export.pdf"), "Right");
+}
+
+TEST_F(Exports, arePreviewedSheetBySheet)
+{
+    zqedSetVar(u"EXPORTPAPERSPACE", 1);
+    run({u"EXPORTSETTINGS", u"Preview", u"Next", u"Previous", u"Next", u"Export", target});
+    EXPECT_EQ(words("out/export.pdf"), "Kitchen Bedroom");
+    int previews = 0;
+    for (size_t at = 0; (at = printed.find("Preview: ", at)) != printed.npos; ++at)
+        ++previews;
+    EXPECT_EQ(previews, 4);
+}
