@@ -113,8 +113,12 @@ bool DeviceCopies::send() const
             }
             progress.SetProgressInfo(entry.krtName, entry.title, sheet, count, 2);
             progress.SetPlotStatus(3, &dialog);
-            if (entry.multipleCopies)
-                if (const unsigned reason = channel.send(entry, copy, dialog)) giveUp(entry, reason);
+            if (entry.multipleCopies) {
+                if (const unsigned reason = channel.send(entry, copy, dialog))
+                    giveUp(entry, reason);
+                else
+                    log.isPublished = true;
+            }
             if (oneDocument) break;
         }
     }

@@ -4,6 +4,7 @@
 #include "publish/JobStatus.h"
 #include "qvxcore/SavedFile.h"
 
+#include <algorithm>
 #include <fstream>
 
 namespace publish {
@@ -103,6 +104,9 @@ ZqPublishJobResult finishPlots(JobRun& job, ZqPlPlotProgressDialog* dialog)
 {
     if (job.list.noOfCopies > 1) {
         PlotProgressHelper progress(job.data.parent, false, int(job.entries.size()), dialog, true, !job.allOrNothing);
+        job.log.isPublished = std::ranges::any_of(job.entries, [](const ZqPlDSDEntry& entry) {
+            return entry.plotStatus == 0 && !entry.multipleCopies; // the others are still to go to their devices
+        });
         const DeviceCopies copies{
             job.list, job.entries, job.isPlottable, job.oneDocument, job.allOrNothing, job.log, progress};
         if (!copies.send()) {
@@ -119,7 +123,10 @@ ZqPublishJobResult finishPlots(JobRun& job, ZqPlPlotProgressDialog* dialog)
 ZqPublishJobResult finishJob(JobRun& job, ZqPlPlotProgressDialog* dialog)
 {
     const bool isDone = job.log.isPublished && !job.log.isCancelled;
-    if (!isDone && !job.isPreview) job.log.reactors->SendOnCancelledOrFailedNotification();
+    if (!isDone && !job.isPreview) {
+        job.log.isPublished = false; // what was plotted goes nowhere
+        job.log.reactors->SendOnCancelledOrFailedNotification();
+    }
     if (!isDone || job.isPreview) return job.log.finish();
     return job.toDevices ? finishPlots(job, dialog) : finishFiles(job);
 }

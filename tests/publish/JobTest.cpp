@@ -1,10 +1,66 @@
 #include "PublishFixture.h"
+#include "WriteLimit.h"
 #include "host/PdfPage.h"
+#include "host/editor/Documents.h"
+#include "host/editor/Variables.h"
+#include "host/metadata/ReactorMgr.h"
+#include "host/plot/Configurations.h"
+#include "host/runtime/Folders.h"
+#include "publish/BackgroundPlot.h"
 #include "publish/JobPlotter.h"
+#include "publish/PlotEngine.h"
 #include "qvxcore/Utf.h"
 
 #include <functional>
 #include <set>
+
+namespace {
+
+class Dialog : public publish::HiddenPlotProgress {
+public:
+    std::function<bool()> wantsToStop = [] { return false; }, wantsNextSheet = wantsToStop;
+
+    bool isPlotCancelled() override { return wantsToStop(); }
+    bool isSheetCancelled() override { return wantsNextSheet(); }
+};
+
+// Writes down what others hear of a job.
+class Listener : public ZqPublishReactor, public ZqBookmarkReactor {
+public:
+    Listener()
+    {
+        ZqGlobAddPublishReactor(this);
+        ZqGlobAddBookmarkReactor(this);
+    }
+    ~Listener() override
+    {
+        ZqGlobRemovePublishReactor(this);
+        ZqGlobRemoveBookmarkReactor(this);
+    }
+    Listener(const Listener&) = delete;
+    Listener& operator=(const Listener&) = delete;
+
+    std::string heard;
+    std::function<void()> act = [] {};
+
+    void OnAboutToBeginPublishing(ZqPublishBeginJobInfo&) override { hear("begin"); }
+    void OnBeginSheet(ZqPublishSheetInfo&) override { hear("sheet"); }
+    void OnCollectBookmarks(ZqBookmarkReactorInfo&) override { hear("bookmarks"); }
+    void OnBeginAggregation(ZqPublishAggregationInfo&) override { hear("aggregation"); }
+    void OnAboutToMoveFile(ZqPublishReactorInfo&) override { hear("move"); }
+    void OnAboutToEndPublishing(ZqPublishReactorInfo&) override { hear("ending"); }
+    void OnEndPublishing(ZqPublishReactorInfo&) override { hear("end"); }
+    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { hear("failed"); }
+
+private:
+    void hear(const char* what)
+    {
+        heard += (heard.empty() ? "" : " ") + std::string(what);
+        act();
+    }
+};
+
+}
 
 class PublishJob : public PublishFixture {
 protected:
@@ -42,7 +98,8 @@ protected:
     ZqPublishJobResult publish()
     {
         publish::Job job(list);
-        return ZqPublishProxyPlotter().plotIt(job.data, false, 0, nullptr);
+        job.data.overridePlotConfig = device;
+        return ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
     }
 
     // What lies in the folder for results, by name, with the words of PDF files.
@@ -62,9 +119,36 @@ protected:
         return all;
     }
 
+    // All that a job changes in the host.
+    std::string state() const
+    {
+        std::ostringstream all;
+        for (const ZqText name : {u"OPENPARTIAL", u"CVPORT", u"DBMOD", u"TILEMODE", u"CMDACTIVE"})
+            all << QVXCore::toUtf8(name) << ' ' << QVXCore::toUtf8(host::variableText(name).value_or(u"-")) << '\n';
+        const host::Documents& documents = host::documents();
+        for (const ZqApDocument* document : documents.documents)
+            all << QVXCore::toUtf8(document->fileName) << " locks " << documents.find(document)->locks << " dbmod "
+                << document->database()->dbmod << " layout " << document->database()->currentLayout.value << '\n';
+        const auto& plotting = *ZqPlGetHostAppServices()->internalServices();
+        ZqString sheet;
+        ZqPlPlotLoggingErrorHandler handler(nullptr);
+        all << "current " << documents.currentDocument() << " active " << documents.activeDocument() << " activation "
+            << documents.multiDocumentActivation << " resources " << zqGetResourceHandle() << " plot reactors "
+            << documents.plotReactors.count() << " package " << host::configurations().packageJob << " plotted device "
+            << host::configurations().current << " publishing " << plotting.publishing << " default device "
+            << QVXCore::toUtf8(plotting.defaultConfigName) << " sheet " << ZqPlGetCurrentPublishedSheetPath(sheet)
+            << " metadata reactors " << host::reactorMgr().reactors.count() << " error handler "
+            << ZqPlPlotErrorHandlerLock(&handler).status << " stamped " << stampedDrawing << " temporary files "
+            << std::distance(std::filesystem::directory_iterator(host::tempFolder()), {}) << '\n';
+        return all.str();
+    }
+
     std::string log() const { return readFile(folder / "home/plot.log"); }
 
     ZqPlDSDData list;
+    std::shared_ptr<ZqPlPlotConfig> device; // instead of the sheets' own
+    Dialog dialog;
+    static inline const ZqString* stampedDrawing = nullptr;
 };
 
 TEST_F(PublishJob, makesWhatTheListAsksFor)
@@ -96,4 +180,177 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         std::filesystem::remove_all(folder / "out");
         std::filesystem::create_directory(folder / "out");
     }
+}
+
+TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
+{
+    std::filesystem::create_directory(folder / "spool");
+    writeFile(folder / "home/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
+    std::filesystem::copy(folder / "house.krt", folder / "other.krt");
+    list.entries[1].krtName = path("other.krt");
+    zqrxOfferFunction(u"CvanPltStamp", u"SetPlotStampDrawingName",
+        reinterpret_cast<void*>(+[](const ZqString* drawing) { stampedDrawing = drawing; }));
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
+    zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(u"Model");
+
+    const struct {
+        int sheetType, copies;
+        std::vector<const char*> files;
+    } cases[] = {
+        {6, 1, {"out/all.pdf"}},
+        {5, 1, {"out/Ground.pdf", "out/Upper.pdf"}},
+        {2, 1, {"out/Ground.ps"}},
+        {2, 2, {"spool/house-Ground-1.ps", "spool/house-Ground-2.ps"}},
+    };
+    for (const auto& [sheetType, copies, files] : cases) {
+        list.sheetType = sheetType;
+        list.noOfCopies = copies;
+        list.isHomogeneous = sheetType == 2;
+        if (copies > 1) device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
+        const std::string before = state();
+        for (int step = 1;; ++step) {
+            for (const char* name : files) // a device takes jobs, and has no old files
+                copies == 1 ? writeFile(folder / name, "old") : void(std::filesystem::remove(folder / name));
+            failAt(step);
+            const ZqPublishJobResult result = publish();
+            const bool hasFailed = callsThatCanFail() >= step;
+            failAt(0);
+            while (zqDocManagerPtr()->documents.size() > 1) // the host would not close it
+                zqDocManagerPtr()->appContextCloseDocument(zqDocManagerPtr()->documents.back());
+            const std::string trace = "type " + std::to_string(sheetType) + ", step " + std::to_string(step);
+            EXPECT_EQ(state(), before) << trace;
+            int written = 0;
+            for (const char* name : files) {
+                const std::string bytes = readFile(folder / name);
+                const bool isNew = bytes.ends_with("%%EOF\n");
+                EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : "")) << trace;
+                written += isNew;
+            }
+            EXPECT_EQ(result == zqNothingPublished, written == 0) << trace;
+            EXPECT_TRUE(result != zqPublished || written == int(files.size())) << trace;
+            if (hasFailed) continue;
+            EXPECT_EQ(result, zqPublished);
+            break;
+        }
+    }
+}
+
+TEST_F(PublishJob, tellsOthersHowItGoes)
+{
+    const struct {
+        std::function<void()> changeList;
+        const char* heard;
+    } cases[] = {
+        {[&] { list.sheetType = 6; }, "begin sheet sheet aggregation move ending end"},
+        {[&] { list.includeSheetInfo = true; }, "begin sheet sheet bookmarks aggregation move ending end"},
+        {[&] { list.destinationName = path("none/all.pdf"); },
+            "begin sheet sheet bookmarks aggregation move ending failed"},
+        {[&] { list.sheetType = 5; }, "begin sheet sheet end ending"},
+        {[&] { list.password = u"secret"; }, "begin sheet sheet aggregation move move end ending"},
+        {[&] { list.sheetType = 2; }, "begin ending"},
+        {[&] { list.sheetType = 3; }, "begin failed ending"},
+        {[&] { list.sheetType = 6, list.entries[1].layout = u"Roof"; }, "begin failed ending"},
+        {[&] { list.sheetType = 7; }, ""},
+    };
+    for (const auto& expected : cases) {
+        Listener listener;
+        expected.changeList();
+        publish();
+        EXPECT_EQ(listener.heard, expected.heard) << log();
+    }
+}
+
+TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
+{
+    addSheet(u"Model");
+    list.sheetType = 6;
+    const struct {
+        int sheet;
+        bool wholeJob;
+        ZqPublishJobResult result;
+        const char* results;
+    } cases[] = {
+        {1, false, zqPublishedWithErrors, "all.pdf: Bedroom Space\n"},
+        {2, false, zqPublishedWithErrors, "all.pdf: Kitchen Space\n"},
+        {3, false, zqPublishedWithErrors, "all.pdf: Kitchen Bedroom\n"},
+        {2, true, zqPublishedWithErrors, "all.pdf: Kitchen\n"},
+        {1, true, zqNothingPublished, "all.pdf: Kitchen\n"}, // from the job before
+    };
+    for (const auto& expected : cases) {
+        int sheet = 0;
+        bool isClicked = false;
+        Listener listener;
+        listener.act = [&] { isClicked = listener.heard.ends_with("sheet") && ++sheet == expected.sheet; };
+        (expected.wholeJob ? dialog.wantsToStop : dialog.wantsNextSheet) = [&] {
+            return std::exchange(isClicked, false);
+        };
+        EXPECT_EQ(publish(), expected.result) << log();
+        EXPECT_EQ(results(), expected.results);
+        dialog = {};
+    }
+}
+
+TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
+{
+    list.sheetType = 6;
+    const std::string before = state();
+    for (int call = 1; call <= 7; ++call) {
+        writeFile(folder / "out/all.pdf", "old");
+        Listener listener;
+        int calls = 0;
+        listener.act = [&] {
+            if (++calls == call) throw std::runtime_error("listener");
+        };
+        try {
+            EXPECT_NE(publish(), zqPublished);
+        } catch (const std::runtime_error&) {
+        }
+        EXPECT_EQ(state(), before) << call;
+        EXPECT_NE(listener.heard.find("failed"), std::string::npos) << listener.heard;
+    }
+}
+
+TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
+{
+    list.sheetType = 6;
+    writeFile(folder / "out/all.pdf", "old");
+    {
+        const WriteLimit limit(500);
+        EXPECT_EQ(publish(), zqNothingPublished);
+    }
+    EXPECT_EQ(readFile(folder / "out/all.pdf"), "old");
+    EXPECT_EQ(publish(), zqPublished);
+}
+
+TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
+{
+    device = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
+    device->options.emplace(u"Password", ZqString());
+    const auto before = device->options;
+
+    struct SheetListener : ZqQXRReactor {
+        ZqPlPlotConfig* device;
+        ZqString heard;
+
+        void OnSheetMetadata(ZqQXRSheetInfo&) override
+        {
+            for (const ZqText option : {u"Sheet Name", u"CurrentKrt", u"Password"})
+                heard += std::get<ZqString>(*device->option(option)) + u' ';
+        }
+    } listener;
+    listener.device = device.get();
+    ZqGlobAddQXRReactor(&listener);
+    list.sheetType = 6;
+    list.password = u"secret";
+    list.pwdProtectPublishedQVX = true;
+    EXPECT_EQ(publish(), zqPublished);
+    ZqGlobRemoveQXRReactor(&listener);
+    const ZqString house = path("house.krt");
+    EXPECT_EQ(listener.heard, u"Ground " + house + u" secret Upper " + house + u" secret ");
+    EXPECT_EQ(device->options, before);
+
+    // One that cannot do what the list asks for stops the job.
+    device->options.erase(u"Raster_Limit");
+    list.currentPrecision = u"For Architecture";
+    EXPECT_EQ(publish(), zqNothingPublished);
 }
