@@ -25,7 +25,7 @@ public:
     // from the page.
     void markCorners()
     {
-        const double beside = 10, length = 1;
+        const double beside = 1, length = 0.01;
         for (const ZqGePoint2d& mark : {ZqGePoint2d{-beside, -beside}, {page_.width + beside, page_.height + beside}}) {
             cairo_move_to(cairo_, mark.x, mark.y);
             cairo_rel_line_to(cairo_, length, 0);

@@ -26,8 +26,10 @@ DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& i
     } else if (item.kind == DisplayList::image) {
         reachCorners(page.images[item.first].matrix, 0, 0, 1, 1);
     } else {
+        const double beside = item.kind == DisplayList::fill ? 0 : item.pen.width;
         for (uint32_t i = item.first; i < item.first + item.count; ++i)
-            reach(page.points[i].x, page.points[i].y);
+            for (const double side : {-beside, beside})
+                reach(page.points[i].x + side, page.points[i].y + side);
     }
     return box;
 }

@@ -115,9 +115,7 @@ private:
 
 void PdfLayers::addObject(const ZqString& layer)
 {
-    const auto [found, isNew] = numbers_.try_emplace(layer, int(names_.size()));
-    if (isNew) names_.push_back(&found->first);
-    pages_.back().push_back(found->second);
+    pages_.back().push_back(numbers_.try_emplace(layer, int(numbers_.size())).first->second);
 }
 
 bool PdfLayers::write(const std::string& pdf, QVXCore::SavedFile& to) const
@@ -149,16 +147,15 @@ try {
     if (!document) return false;
 
     std::string all;
-    for (const ZqString* const name : names_) {
-        const int number = firstLayer + numbers_.at(*name);
-        const std::string text = QPDFObjectHandle::newUnicodeString(QVXCore::toUtf8(*name)).unparse();
-        update.add(number, "<< /Type /OCG /Name " + text + " >>");
-        all += reference(number);
+    for (const auto& [name, number] : numbers_) {
+        const std::string text = QPDFObjectHandle::newUnicodeString(QVXCore::toUtf8(name)).unparse();
+        update.add(firstLayer + number, "<< /Type /OCG /Name " + text + " >>");
+        all += reference(firstLayer + number);
     }
     QPDFObjectHandle root = document->getRoot();
     const std::string layers = "<< /OCGs [ " + all + "] /D << /Order [ " + all + "] >> >>";
     update.add(root.getObjectID(), with(root, "/OCProperties", layers));
-    update.finish(document->getTrailer(), size_t(firstLayer) + names_.size());
+    update.finish(document->getTrailer(), size_t(firstLayer) + numbers_.size());
     return true;
 } catch (const std::exception&) {
     return false;

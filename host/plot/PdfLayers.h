@@ -19,8 +19,7 @@ public:
     bool write(const std::string& pdf, QVXCore::SavedFile& to) const;
 
 private:
-    std::map<ZqString, int> numbers_;
-    ZqArray<const ZqString*> names_; // by number
+    std::map<ZqString, int> numbers_; // of the layers
     ZqArray<ZqArray<int>> pages_;
 };
 

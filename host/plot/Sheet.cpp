@@ -59,8 +59,9 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
     const ZqGeMatrix3d& view, const ZqDbViewport* viewer, const PaperSize& page)
 {
     if (settings.plotType == 4) {
-        const double* const w = settings.window;
-        return {{w[0], w[1], w[2], w[3]}, true};
+        const auto [left, right] = std::minmax(settings.window[0], settings.window[2]);
+        const auto [bottom, top] = std::minmax(settings.window[1], settings.window[3]);
+        return {{left, bottom, right, top}, true};
     }
     if (settings.plotType == 0 && viewer && viewer->height > 0) {
         const ZqGePoint3d center = ZqGePoint3d(viewer->viewTarget).transformBy(view);

@@ -4,6 +4,9 @@
 #include "host/plot/Cairo.h"
 #include "qvxcore/Utf.h"
 
+#include <cstdio>
+#include <jpeglib.h>
+
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
@@ -115,7 +118,7 @@ TEST(PageSink, layersCanBeHidden)
     QPDF pdf;
     pdf.processFile(file.c_str());
     QPDFObjectHandle properties = pdf.getRoot().getKey("/OCProperties");
-    QPDFObjectHandle walls = properties.getKey("/OCGs").getArrayItem(0);
+    QPDFObjectHandle walls = properties.getKey("/OCGs").getArrayItem(2);
     EXPECT_EQ(walls.getKey("/Name").getUTF8Value(), "Wände");
     properties.getKey("/D").replaceKey("/OFF", QPDFObjectHandle::newArray({walls}));
     const std::string hidden = folder / "hidden.pdf";
@@ -166,6 +169,48 @@ TEST(PageSink, imagesAreScaledDownToTheLimit)
     EXPECT_EQ(seen.color(52, 28), 0xFF0000u);
     EXPECT_EQ(seen.color(52, 22), 0u);
     EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 100    50 "), std::string::npos);
+}
+
+TEST(PageSink, photosStayAsTheyAre)
+{
+    const TempFolder folder;
+    jpeg_compress_struct jpeg;
+    jpeg_error_mgr errors;
+    jpeg.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&jpeg);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&jpeg, &bytes, &size);
+    jpeg.image_width = 40;
+    jpeg.image_height = 20;
+    jpeg.input_components = 3;
+    jpeg.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&jpeg);
+    jpeg_start_compress(&jpeg, TRUE);
+    for (std::vector<unsigned char> row(120, 255); jpeg.next_scanline < jpeg.image_height;) {
+        for (size_t red = 0; red < row.size(); red += 3)
+            row[red] = 0;
+        unsigned char* const start = row.data();
+        jpeg_write_scanlines(&jpeg, const_cast<unsigned char**>(&start), 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    const std::string photo(reinterpret_cast<char*>(bytes), size);
+    std::free(bytes);
+
+    writeFile(folder / "photo.jpg", photo);
+    writeFile(folder / "broken.jpg", photo.substr(0, 100));
+    DisplayList page = a4();
+    addImage(page, folder / "broken.jpg", 20);
+    addImage(page, folder / "photo.jpg", 50);
+    const std::string file = pdfOf(page, folder / "page.pdf");
+    EXPECT_NE(readFile(file).find(photo), std::string::npos);
+    const PdfPage seen(file);
+    expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
+    EXPECT_NEAR(seen.color(60, 25), 0x00FFFF, 0x010101);
+
+    page.rasterLimit = 25;
+    EXPECT_EQ(PdfPage(pdfOf(page, file)).color(60, 25) >> 8, 0x00FFu);
 }
 
 TEST(PageSink, pagesKeepTheirSizesAndNames)
