@@ -43,13 +43,6 @@ bool promptForDestination(ZqPlDSDData& list)
     return true;
 }
 
-// A script has nobody to ask, and replaces what is there.
-bool mayReplace(const ZqString& file)
-{
-    constexpr int yesOrNo = 52, yes = 6;
-    return answersCome(fromScript | fromProgram) || zqMessageBox(text(4137, file), text(4138), yesOrNo) == yes;
-}
-
 bool pickListFile(ZqString& path)
 {
     ZqApHostDialogNavFileParams params;
@@ -124,8 +117,15 @@ bool promptForInputs(ZqPlDSDData& list)
     if (!asksForFile) UseFirstSheetKrtForQvx(list);
     if (list.projectPath.empty()) GetProjectPathInRegistry(list.projectPath);
 
-    const bool mayMeetAnother = !list.autoPublish && !list.promptForQvxName && isThere(list.destinationName);
-    return !mayMeetAnother || mayReplace(list.destinationName) || promptForDestination(list);
+    const bool asksToReplace = !list.autoPublish && !list.promptForQvxName;
+    return !asksToReplace || mayReplace(list.destinationName) || promptForDestination(list);
+}
+
+bool mayReplace(const ZqString& file)
+{
+    constexpr int yesOrNo = 52, yes = 6;
+    return !isThere(file) || answersCome(fromScript | fromProgram) ||
+        zqMessageBox(text(4137, file), text(4138), yesOrNo) == yes;
 }
 
 bool promptForListFile(ZqString& path)

@@ -17,6 +17,8 @@ bool promptForPassword(ZqPlDSDData& list);
 // The password, output file and folder, and leave to overwrite.
 bool promptForInputs(ZqPlDSDData& list);
 
+bool mayReplace(const ZqString& file); // asks if there is one; a script has nobody to ask, and replaces it
+
 bool promptForListFile(ZqString& path); // the path is the default, and becomes the answer
 
 // The layouts that an export takes, with the quick-publish options. Also false when there are none.

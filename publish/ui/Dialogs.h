@@ -5,6 +5,11 @@
 
 namespace publishui {
 
+bool publishSheets(ZqApPublishDialogParams& params);
+
+// Of new lists: what was chosen last, else the package format that is set, else PDF.
+ZqPlDSDData::FolioFormat usualFormat();
+
 bool publishOptions(ZqApHostDialogPublishOptsParams& params);
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams& params);
 

@@ -1,6 +1,8 @@
 #include "host/api/Paths.h"
 #include "publish/FolioNames.h"
+#include "publish/Inputs.h"
 #include "publish/MRUList.h"
+#include "publish/Options.h"
 #include "publish/RegistryPaths.h"
 #include "publish/ui/Dialogs.h"
 #include "publish/ui/Form.h"
@@ -59,9 +61,15 @@ bool pickList(ZqApHostDialogNavFileParams& params)
 
 bool outputFile(ZqApHostDialogNavFileParams& params)
 {
+    ZqPlDSDData list;
+    publish::setOutput(list, params.folioFormat, true);
+    list.destinationName = inFolder(params.initFilePath, params.initFileName);
     Form form;
-    params.fileName = inFolder(params.initFilePath, params.initFileName);
-    form.file(u"File", params.fileName);
+    do {
+        form.file(u"File", list.destinationName);
+        FixDestinationExtension(list);
+    } while (form && !publish::mayReplace(list.destinationName));
+    params.fileName = list.destinationName;
     return form && !params.fileName.empty();
 }
 

@@ -18,6 +18,8 @@ void load()
 {
     using namespace publish;
     using namespace publishui;
+    for (const ZqText dialog : {publishDialog, publishSelectedLayoutsDialog, plusPublishDialog, publishFromApiDialog})
+        zqapOfferDialog(dialog, show<ZqApPublishDialogParams, publishSheets>);
     zqapOfferDialog(publishOptionsDialog, show<ZqApHostDialogPublishOptsParams, publishOptions>);
     zqapOfferDialog(autoPublishOptionsDialog, show<ZqApHostDialogPublishOptsParams, autoPublishOptions>);
     zqapOfferDialog(passwordDialog, show<ZqApHostDialogQVXPasswordParams, password>);

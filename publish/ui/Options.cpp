@@ -99,12 +99,21 @@ void askForPrecision(Form& form, ZqPlDSDData& list)
 
 }
 
+ZqPlDSDData::FolioFormat usualFormat()
+{
+    uint32_t format = 0;
+    const ZqString key = GetZqPublishRegPath();
+    if (!ReadDlgRegKey(key, u"FolioFormat", format)) ReadDlgRegKey(key, u"DefaultFolioFormat", format);
+    return format >= 1 && format <= 3 ? ZqPlDSDData::FolioFormat(format - 1) : ZqPlDSDData::PDF;
+}
+
 bool publishOptions(ZqApHostDialogPublishOptsParams& params)
 {
     if (!params.optDlgTiltle.empty()) zqutPrintf(params.optDlgTiltle + u'\n');
     const ZqString key = GetZqPublishRegPath();
     ZqPublishOptions options;
     options.InitializeFromRegistry(key);
+    options.publishFormat = int(usualFormat()) + 1;
     ZqPlDSDData list;
     if (params.dsdData) {
         list = *params.dsdData;

@@ -54,6 +54,9 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_EQ(show(publish::outputFileDialog, output, {gone, u""}), 1);
     EXPECT_EQ(output.fileName, path("house.pdf"));
     EXPECT_TRUE(shows("No such folder"));
+    writeFile(folder / "house.pdf", "");
+    EXPECT_EQ(show(publish::outputFileDialog, output, {u"", u"No", path("new")}), 1);
+    EXPECT_EQ(output.fileName, path("new.pdf"));
     EXPECT_EQ(show(publish::outputFileDialog, output, {}), 0);
 
     ZqPlDSDData exported;
@@ -120,4 +123,33 @@ TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
     EXPECT_TRUE(list.pwdProtectPublishedQVX && list.includeBlockInfo && list.includeSheetInfo);
     EXPECT_EQ(list.unrecognizedLines, (ZqArray<ZqString>{u"reviewed=yes"}));
     ZqGlobRemovePublishUIReactor(&other);
+}
+
+TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
+{
+    ZqPlDSDData list;
+    list.sheetType = 6;
+    for (const ZqText title : {u"house-Ground", u"house-Upper", u"house-Site"}) {
+        ZqPlDSDEntry& entry = list.entries.emplace_back();
+        entry.title = entry.layout = title;
+        entry.krtName = path("house.krt");
+    }
+    ZqApPublishDialogParams params;
+    params.dsdData = &list;
+    params.npsArray = {u"A3 sheet"};
+    params.npsKrtsArray = {path("setups.krt")};
+    const ZqString out = path("out.pdf"), saved = path("house");
+    EXPECT_EQ(show(publish::publishFromApiDialog, params,
+                  {u"Remove", u"4", u"2", u"PAgesetup", u"2", u"1", u"Type", u"Pdf", u"", u"File", out, u"Save", saved,
+                      u"Close"}),
+        0);
+    EXPECT_TRUE(shows("2  house-Site (A3 sheet)")) << printed;
+    EXPECT_EQ(list.entries.size(), 3u); // the caller's own stays
+
+    ZqPlDSDData read;
+    ASSERT_EQ(read.readDSD(saved + u".dsd"), zqOk) << printed;
+    ASSERT_EQ(read.entries.size(), 2u);
+    EXPECT_EQ(read.entries[1].NPSSourceKRT, path("setups.krt"));
+    EXPECT_EQ(zqNativePath(read.destinationName).lexically_normal(), zqNativePath(out));
+    EXPECT_FALSE(read.promptForQvxName);
 }

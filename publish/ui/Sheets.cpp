@@ -1,0 +1,167 @@
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "publish/DirtyKrtHelper.h"
+#include "publish/Execute.h"
+#include "publish/FolioNames.h"
+#include "publish/Inputs.h"
+#include "publish/LayoutEntries.h"
+#include "publish/Options.h"
+#include "publish/ui/Dialogs.h"
+#include "publish/ui/Form.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <functional>
+#include <set>
+
+namespace publishui {
+namespace {
+
+constexpr int toDevices = 2;
+constexpr ZqText formats[] = {u"QVX6", u"QVXx", u"PDF"};
+
+// The sheets of all drawings that there are copies for, else of the current one. Model space is for those without sheets.
+void addSheets(ZqArray<ZqPlDSDEntry>& entries, const DirtyKrtHelper& copies)
+{
+    for (const ZqApDocument* const document : zqDocManagerPtr()->documents) {
+        const auto isIt = [document](const auto& drawing) { return drawing.original == document->fileName; };
+        const bool isWanted = copies.drawings.empty()
+            ? document == zqDocManagerPtr()->currentDocument()
+            : std::any_of(copies.drawings.begin(), copies.drawings.end(), isIt);
+        const size_t before = entries.size();
+        if (isWanted) publish::buildLayoutEntries(*document->database(), entries, publish::paperLayouts);
+        if (isWanted && entries.size() == before)
+            publish::buildLayoutEntries(*document->database(), entries, publish::modelLayout);
+    }
+}
+
+bool begin(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
+{
+    if (params.dsdData) list = *params.dsdData;
+    if (!params.dsdPath.empty()) {
+        if (list.readDSD(params.dsdPath) != zqOk) return false; // it has told why
+        rememberList(params.dsdPath);
+    }
+    if (!params.dirtyKrtHelper) return true;
+
+    if (list.entries.empty()) addSheets(list.entries, *params.dirtyKrtHelper);
+    publish::setOutput(list, usualFormat(), true);
+    zqplUpdatePublishDSD(&list);
+    UseFirstSheetKrtForQvx(list);
+    params.dirtyKrtHelper->redirectEntries(list);
+    return true;
+}
+
+ZqString outputOf(const ZqPlDSDData& list)
+{
+    if (list.sheetType == toDevices) return u"The plotter of each sheet";
+    const ZqString format(formats[FolioFormatOfList(list)]);
+    return IsMultiSheetDSD(list) ? format + u", one file: " + list.destinationName
+                                 : format + u", a file for each sheet in " + list.projectPath;
+}
+
+void show(const ZqPlDSDData& list)
+{
+    zqutPrintf(outputOf(list) + u'\n');
+    for (size_t i = 0; i < list.entries.size(); ++i) {
+        const ZqPlDSDEntry& sheet = list.entries[i];
+        const ZqString setup = sheet.NPS.empty() ? ZqString() : u" (" + sheet.NPS + u')';
+        zqutPrintf(QVXCore::toUtf16(std::to_string(i + 1)) + u"  " + sheet.title + setup + u'\n');
+    }
+}
+
+void removeSheets(Form& form, ZqPlDSDData& list)
+{
+    const ZqArray<int> numbers = form.numbers(u"Sheets to remove", int(list.entries.size()));
+    for (const int number : std::set<int, std::greater<>>(numbers.begin(), numbers.end()))
+        list.entries.erase(list.entries.begin() + number - 1);
+}
+
+void choosePageSetup(Form& form, ZqPlDSDData& list, const ZqApPublishDialogParams& params)
+{
+    const ZqArray<int> numbers = form.numbers(u"Sheets", int(list.entries.size()));
+    for (size_t i = 0; i < params.npsArray.size(); ++i)
+        zqutPrintf(QVXCore::toUtf16(std::to_string(i + 1)) + u"  " + params.npsArray[i] + u'\n');
+    int setup = 1;
+    form.number(u"Page setup", 1, int(params.npsArray.size()), setup);
+    if (!form) return;
+    for (const int number : numbers) {
+        ZqPlDSDEntry& sheet = list.entries[size_t(number - 1)];
+        sheet.NPS = params.npsArray[size_t(setup - 1)];
+        sheet.NPSSourceKRT = size_t(setup) <= params.npsKrtsArray.size() ? params.npsKrtsArray[size_t(setup - 1)] : u"";
+    }
+}
+
+void chooseType(Form& form, ZqPlDSDData& list)
+{
+    int type = list.sheetType == toDevices ? 3 : int(FolioFormatOfList(list));
+    bool oneFile = IsMultiSheetDSD(list);
+    form.choose(u"Type", u"Qvx qvxX Pdf Device", type);
+    if (type == 3) {
+        form.number(u"Copies", 1, 99, list.noOfCopies);
+        list.sheetType = toDevices;
+    } else {
+        form.decide(u"All sheets in one file", oneFile);
+        publish::setOutput(list, ZqPlDSDData::FolioFormat(type), oneFile);
+        FixDestinationExtension(list);
+    }
+}
+
+void chooseFile(Form& form, ZqPlDSDData& list)
+{
+    if (!IsMultiSheetDSD(list)) return form.folder(u"Folder", list.projectPath);
+    form.file(u"File", list.destinationName);
+    list.promptForQvxName = false;
+    FixDestinationExtension(list);
+}
+
+void save(Form& form, const ZqPlDSDData& list, ZqString& path)
+{
+    const ZqString old = path;
+    form.file(u"Publish list", path);
+    CKqUiPathname name;
+    if (name.Parse(path) && name.GetExtension().empty()) path += u".dsd";
+    if (!form || path.empty() || (path != old && !publish::mayReplace(path))) return;
+    if (list.writeDSD(path) != zqOk) {
+        zqutPrintf(u"Not saved: " + path + u'\n');
+        return zqedFailCommand();
+    }
+    zqutPrintf(u"Saved " + path + u'\n');
+    rememberList(path);
+}
+
+}
+
+bool publishSheets(ZqApPublishDialogParams& params)
+{
+    ZqPlDSDData list;
+    if (!begin(list, params)) return false;
+    ZqString path = params.dsdPath;
+    const ZqString actions = ZqString(u"Remove Type File Options ") + (params.npsArray.empty() ? u"" : u"PAgesetup ") +
+        u"Save Publish Close";
+    if (!params.optsBtnText.empty()) zqutPrintf(u"Options: " + params.optsBtnText + u'\n');
+    ZqString action;
+    for (Form form; action != u"Publish";) {
+        show(list);
+        action = u"Publish";
+        form.choose(u"Sheets", actions, action);
+        if (action == u"Remove") removeSheets(form, list);
+        if (action == u"Type") chooseType(form, list);
+        if (action == u"File") chooseFile(form, list);
+        if (action == u"PAgesetup") choosePageSetup(form, list, params);
+        if (action == u"Save") save(form, list, path);
+        if (action == u"Options") {
+            ZqApHostDialogPublishOptsParams options;
+            options.dsdData = &list;
+            options.plotConfig = params.plotConfig;
+            options.optDlgTiltle = params.optsDlgTitle;
+            publishOptions(options);
+        }
+        if (!form || action == u"Close") return false;
+    }
+    zqplPublishExecute(
+        std::move(list), params.plotConfig ? std::make_shared<ZqPlPlotConfig>(*params.plotConfig) : nullptr, false);
+    return true;
+}
+
+}
