@@ -190,7 +190,7 @@ bench::Pair compress_opcodes()
                 [&](const char(&bytes)[17]) { plain.insert(plain.end(), bytes, bytes + sizeof bytes); });
             plain.push_back('z');
             z_stream zlib{};
-            deflateInit(&zlib, 9);
+            deflateInit(&zlib, 7);
             zlib.next_in = plain.data();
             zlib.avail_in = uInt(plain.size());
             do {
