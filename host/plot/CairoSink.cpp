@@ -23,7 +23,7 @@ public:
     bool open(const std::string& path, Create create)
     {
         if (!file_.open(path)) return false;
-        surface_.reset(create(write, &file_, 1, 1));
+        surface_.reset(create(write, this, 1, 1));
         return true;
     }
 
@@ -54,10 +54,11 @@ protected:
     }
 
 private:
-    static cairo_status_t write(void* file, const unsigned char* data, unsigned count)
+    static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
     {
-        return static_cast<QVXCore::SavedFile*>(file)->write(data, count) ? CAIRO_STATUS_SUCCESS
-                                                                          : CAIRO_STATUS_WRITE_ERROR;
+        auto& self = *static_cast<CairoSink*>(sink);
+        const bool goesOn = !(self.isUnwanted && self.isUnwanted()) && self.file_.write(data, count);
+        return goesOn ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
     }
 
     QVXCore::SavedFile file_;

@@ -3,6 +3,7 @@
 
 #include "host/plot/DisplayList.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 
@@ -13,6 +14,8 @@ namespace host {
 class PageSink {
 public:
     virtual ~PageSink() = default;
+
+    std::function<bool()> isUnwanted; // asked on the way; true makes what runs fail
 
     virtual bool addPage(const DisplayList& page) = 0;
     virtual bool finish() = 0;

@@ -158,6 +158,10 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
         document.sink =
             newSink(*document.config, document.device ? document.device->file->path : std::string(zqNativePath(file)));
         if (!document.sink) return zqPlotFileError;
+        // Once a page is whole, it is worth more than the time that the next one takes.
+        document.sink->isUnwanted = [this] {
+            return document_ && document_->pages == 0 && progress_ && progress_->isPlotCancelled();
+        };
     }
     configurations().current = document.config;
     document_ = std::move(document);

@@ -41,6 +41,16 @@ struct Listener : ZqApSmartPlotReactor, ZqApPlotLayoutReactor {
 class PlotEngine : public PlotFixture {
 protected:
     PlotEngine() { open(twoSheets); }
+
+    struct User : ZqPlPlotProgress {
+        bool isPlotCancelled() override { return plotCancelled; }
+        bool isSheetCancelled() override { return sheetCancelled; }
+        void setRange(int, int) override {}
+        void getRange(int&, int&) const override {}
+        void setPosition(int) override {}
+        int position() const override { return 0; }
+        bool plotCancelled = false, sheetCancelled = false;
+    } user;
 };
 
 TEST_F(PlotEngine, makesOneDocumentOfSheetsFromSeveralDrawings)
@@ -118,15 +128,6 @@ TEST_F(PlotEngine, whateverFailsTheOldFileStays)
 
 TEST_F(PlotEngine, aCancelledSheetIsLeftOut)
 {
-    struct Impatient : ZqPlPlotProgress {
-        bool isPlotCancelled() override { return false; }
-        bool isSheetCancelled() override { return cancelled; }
-        void setRange(int, int) override {}
-        void getRange(int&, int&) const override {}
-        void setPosition(int) override {}
-        int position() const override { return 0; }
-        bool cancelled = false;
-    } user;
     std::string lines;
     for (int i = 0; i < 3000; ++i)
         lines += R"(<line from="0 0" to="9 9"/>)";
@@ -138,10 +139,29 @@ TEST_F(PlotEngine, aCancelledSheetIsLeftOut)
     ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
     EXPECT_EQ(addPage(info), zqOk);
     info.layout = layout(u"Long");
-    user.cancelled = true;
+    user.sheetCancelled = true;
     EXPECT_EQ(addPage(info), zqFailed);
     EXPECT_EQ(engine->endDocument(), zqOk);
     EXPECT_EQ(pageSizes(file).size(), 1u);
+}
+
+TEST_F(PlotEngine, cancellingNeverLosesAWholePage)
+{
+    const std::string file = folder / "plan.pdf";
+    ZqPlPlotInfo info = validInfo(u"Ground");
+    for (const int wholePages : {0, 1}) {
+        writeFile(file, "old");
+        user.plotCancelled = false;
+        ASSERT_EQ(engine->beginPlot(&user), zqOk);
+        ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
+        for (int i = 0; i < wholePages; ++i)
+            EXPECT_EQ(addPage(info), zqOk);
+        user.plotCancelled = true;
+        EXPECT_EQ(addPage(info), wholePages > 0 ? zqOk : zqPlotFileError); // it was drawn, and is being written
+        engine->endDocument();
+        engine->endPlot();
+        EXPECT_EQ(readFile(file) == "old", wholePages == 0);
+    }
 }
 
 TEST_F(PlotEngine, devicesGetEachCopyWhole)

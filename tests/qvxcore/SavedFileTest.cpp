@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 using QVXCore::SavedFile;
 
@@ -68,6 +69,14 @@ TEST(SavedFile, followsLinks)
 TEST(SavedFile, writesToDevicesDirectly)
 {
     SavedFile file;
+    int pipe[2];
+    ASSERT_EQ(::pipe(pipe), 0);
+    EXPECT_TRUE(file.open("/dev/fd/" + std::to_string(pipe[1])) && file.write("text", 4) && file.close());
+    close(pipe[1]);
+    char received[8];
+    EXPECT_EQ(read(pipe[0], received, sizeof received), 4);
+    close(pipe[0]);
+
     ASSERT_TRUE(file.open("/dev/full"));
     ASSERT_TRUE(file.write("text", 4));
     EXPECT_FALSE(file.close());

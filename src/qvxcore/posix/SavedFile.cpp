@@ -48,11 +48,13 @@ bool SavedFile::open(const std::string& path)
 {
     discard();
     error_ = 0;
+    struct ::stat old;
     std::filesystem::path target = path;
-    if (!followLinks(target)) return fail(ELOOP);
+    // Devices and pipes are opened by the name given: a link such as /dev/stdout may lead to a pipe without any.
+    const bool isSpecial = stat(path.c_str(), &old) == 0 && !S_ISREG(old.st_mode);
+    if (!isSpecial && !followLinks(target)) return fail(ELOOP);
     target_ = target;
 
-    struct ::stat old;
     const bool exists = stat(target_.c_str(), &old) == 0;
     if (!exists && errno != ENOENT) return fail(errno);
     if (exists && !S_ISREG(old.st_mode))
