@@ -33,6 +33,13 @@ private:
     std::filesystem::path path_;
 };
 
+// The same, and while it lives all temporary files of the process lie there.
+class SystemTempFolder : public TempFolder {
+public:
+    SystemTempFolder() { setenv("TMP", path().c_str(), 1); }
+    ~SystemTempFolder() { unsetenv("TMP"); }
+};
+
 inline std::string readFile(const std::string& path)
 {
     std::ifstream in(path, std::ios::binary);

@@ -147,8 +147,7 @@ TEST(FileStreams, countWhatIsLeft)
 
 TEST(TempFile, isPrivateAndGoesWithItsObject)
 {
-    const TempFolder folder;
-    setenv("TMP", folder.path().c_str(), 1);
+    const SystemTempFolder folder;
     {
         std::unique_ptr<QVXTempFile> one(QVXTempFile::Create(u"font")), other(QVXTempFile::Create(u"font"));
         EXPECT_EQ(folder.files(), 2u);
@@ -172,5 +171,4 @@ TEST(TempFile, isPrivateAndGoesWithItsObject)
         EXPECT_EQ(folder.files(), 1u);
     }
     EXPECT_EQ(folder.files(), 0u);
-    unsetenv("TMP");
 }

@@ -140,8 +140,7 @@ TEST(PagingStrategy, followsItsMarksAtOnce)
 
 TEST(PageFile, keepsRecordsOfAllSizesUnseen)
 {
-    const TempFolder folder;
-    setenv("TMP", folder.path().c_str(), 1);
+    const SystemTempFolder folder;
     const auto record = [](int i, int version) {
         return std::vector<std::byte>(i * i * version % 20'000, std::byte(i + version));
     };

@@ -1,10 +1,5 @@
 #include "qvxcore/zip/ZipArchive.h"
-#include "qvxcore/BufferInputStream.h"
-#include "qvxcore/PackageFileDescriptor.h"
-#include "qvxcore/StreamOutputBufferDescriptor.h"
-#include "qvxcore/Utf.h"
-#include "qvxcore/ZipFileDescriptor.h"
-#include "qvxcore/ZipStreams.h"
+#include "qvxcore/qvxcore.h"
 
 #include "MessageOf.h"
 #include "Shell.h"
@@ -62,28 +57,26 @@ std::string readEntry(QVXZipFileDescriptor& archive, const QVXString& name, cons
     return bytes;
 }
 
-// Reads entries out of an archive with Python, and compares each with the file of its name.
-std::string compareOutside(const std::string& archive, const TempFolder& folder, const std::string& key)
+// Reads an archive with Python, as its page in docs/ tells, and compares each entry with the file of its name.
+constexpr char compare[] = R"(
+import sys, zipfile
+exec(open('docs/archive.md').read().split('```python')[1].split('```')[0])
+archive = zipfile.ZipFile(sys.argv[1])
+print(archive.infolist()[0].header_offset, end='')
+for entry in archive.infolist():
+    name = entry.filename.encode('cp437')
+    key = {'': None, 'own': own_key(name, b'secret')}.get(sys.argv[3], sys.argv[3].encode())
+    same = archive.read(entry, key) == open(sys.argv[2].encode() + b'/' + name, 'rb').read()
+    print('', entry.flag_bits, entry.compress_type if same else 'differs', end='')
+)";
+
+std::string compareOutside(const std::string& archive, const std::string& key)
 {
+    const TempFolder folder;
     for (const auto& [name, bytes] : sample())
         writeFile(folder / toUtf8(name), bytes);
-    return shell("python3 -c '\n"
-                 "import sys, zipfile\n"
-                 "def own(name, pw):\n"
-                 "    p, n = len(pw), len(name)\n"
-                 "    r = (32-n-p)//n + 1 if n+p < 33 else 0\n"
-                 "    b = bytearray(pw + name*(r+1) + b\"\\0\")\n"
-                 "    for i in range(min(p, r*n)): b[p+n+i] ^= pw[i]\n"
-                 "    return bytes(b).split(b\"\\0\")[0]\n"
-                 "archive = zipfile.ZipFile(sys.argv[1])\n"
-                 "print(archive.infolist()[0].header_offset, end=\"\")\n"
-                 "for entry in archive.infolist():\n"
-                 "    name = entry.filename.encode(\"cp437\")\n"
-                 "    same = archive.read(entry, " +
-        key +
-        ") == open(sys.argv[2].encode() + b\"/\" + name, \"rb\").read()\n"
-        "    print(\"\", entry.flag_bits, entry.compress_type if same else \"differs\", end=\"\")' " +
-        archive + " " + folder.path().string());
+    writeFile(folder / "compare", compare);
+    return shell("python3 " + folder / "compare" + " " + archive + " " + folder.path().string() + " '" + key + "'");
 }
 
 // An archive in memory.
@@ -111,12 +104,12 @@ TEST(ZipArchive, isReadByOthers)
         bool plain;
         std::string flags, key;
     } cases[] = {
-        {6, "", true, "0", "None"},
-        {0, "", true, "0", "None"},
-        {1, "secret", true, "15", "b\"secret\""},
-        {9, "secret", true, "11", "b\"secret\""},
-        {6, "", false, "0", "None"},
-        {6, "secret", false, "9", "own(name, b\"secret\")"},
+        {6, "", true, "0", ""},
+        {0, "", true, "0", ""},
+        {1, "secret", true, "15", "secret"},
+        {9, "secret", true, "11", "secret"},
+        {6, "", false, "0", ""},
+        {6, "secret", false, "9", "own"},
     };
     for (const auto& c : cases) {
         const TempFolder folder;
@@ -130,7 +123,7 @@ TEST(ZipArchive, isReadByOthers)
         std::string expected = "12";
         for (std::size_t i = 0; i < sample().size(); ++i)
             expected += " " + c.flags + " 8";
-        EXPECT_EQ(compareOutside(path, folder, c.key), expected);
+        EXPECT_EQ(compareOutside(path, c.key), expected);
         if (c.plain) {
             EXPECT_EQ(shell("unzip -tqq -P '" + c.password + "' " + path), "");
             EXPECT_NE(shell("7zz t -p'" + c.password + "' " + path).find("Everything is Ok\n"), std::string::npos);
@@ -207,9 +200,10 @@ TEST(ZipArchive, tellsAWrongPassword)
     QVXBufferInputStream stream(bytes.data(), bytes.size());
     QVXZipFileDescriptor archive(&stream);
     archive.open();
-    for (const auto& [name, text] : contents)
+    for (const auto& entry : contents)
         for (const QVXString& wrong : {QVXString(), QVXString(u"Secret")})
-            EXPECT_EQ(messageOf<QVXInvalidPasswordException>([&] { readEntry(archive, QVXString(name), wrong); }),
+            EXPECT_EQ(
+                messageOf<QVXInvalidPasswordException>([&] { readEntry(archive, QVXString(entry.first), wrong); }),
                 u"Bad password provided");
 }
 
