@@ -47,7 +47,8 @@ bool pickList(ZqApHostDialogNavFileParams& params)
         zqutPrintf(QVXCore::toUtf16(std::to_string(i + 1)) + u"  " + recent.GetAt(i) + u'\n');
 
     Form form;
-    for (ZqString path = recent.GetCurrent();;) {
+    for (;;) {
+        ZqString path = recent.GetCurrent();
         form.text(u"Publish list, or its number", path);
         if (!form || path.empty()) return false;
         const bool isNumber = path.size() == 1 && path[0] >= u'1' && path[0] < u'1' + recent.GetMRUCount();

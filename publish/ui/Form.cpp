@@ -105,7 +105,7 @@ void Form::folder(ZqText question, ZqString& value)
         const std::filesystem::path path = zqNativePath(answer);
         std::error_code none;
         if (is_directory(path, none)) {
-            value = QVXCore::toUtf16(absolute(path, none).native());
+            value = QVXCore::toUtf16(absolute(path, none).lexically_normal().native());
             return;
         }
         zqutPrintf(u"No such folder: " + answer + u'\n');

@@ -97,6 +97,22 @@ void askForPrecision(Form& form, ZqPlDSDData& list)
     list.currentPrecision = titles[size_t(index)];
 }
 
+void askForSheets(Form& form, ZqPublishOptions& options)
+{
+    if (options.publishFormat == ZqPublishOptionsBase::toPDF) return;
+    form.decide(u"Include the properties of sheets", options.includeSheetInfo);
+    form.decide(u"Include the properties of the sheet set", options.includeSheetSetInfo);
+    form.decide(u"Group 3D models by linked drawings", options.groupByXrefHierarchy);
+    form.decide(u"Publish 3D models with materials", options.publishWithMaterials);
+}
+
+void askForResolution(Form& form, ZqPlPlotConfig& device)
+{
+    ZqPlOption* const option = device.option(u"Hardcopy_Resolution");
+    if (auto* const resolution = option ? std::get_if<int32_t>(option) : nullptr)
+        form.number(u"Dots per inch", 72, 4800, *resolution);
+}
+
 }
 
 ZqPlDSDData::FolioFormat usualFormat()
@@ -122,25 +138,23 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
         if (IsMultiSheetDSD(list) && !folder.empty()) options.location = folder;
     }
 
+    const ZqString presentName = options.fileName;
     const bool confirmed = edit(options, key, publishing, &list, [&](Form& form) {
         form.decide(u"All sheets in one file", options.isMultiSheetFolio);
         form.folder(u"Folder", options.location);
         form.decide(u"Ask for the file name when publishing", options.promptForFileName);
-        if (!options.promptForFileName) form.text(u"File name", options.fileName);
+        if (options.promptForFileName)
+            options.fileName.clear(); // the next list gets a name of its own
+        else
+            form.text(u"File name", options.fileName);
         askForPrecision(form, list);
         askForContents(form, options);
-        if (options.publishFormat != ZqPublishOptionsBase::toPDF) {
-            form.decide(u"Include the properties of sheets", options.includeSheetInfo);
-            form.decide(u"Include the properties of the sheet set", options.includeSheetSetInfo);
-            form.decide(u"Group 3D models by linked drawings", options.groupByXrefHierarchy);
-            form.decide(u"Publish 3D models with materials", options.publishWithMaterials);
-        }
-        ZqPlOption* const option = params.plotConfig ? params.plotConfig->option(u"Hardcopy_Resolution") : nullptr;
-        if (auto* const resolution = option ? std::get_if<int32_t>(option) : nullptr)
-            form.number(u"Dots per inch", 72, 4800, *resolution);
+        askForSheets(form, options);
+        if (params.plotConfig) askForResolution(form, *params.plotConfig);
     });
     if (!confirmed) return false;
     if (params.dsdData) {
+        if (options.promptForFileName) options.fileName = presentName;
         options.UpdateDSD(list, false);
         *params.dsdData = std::move(list);
     }

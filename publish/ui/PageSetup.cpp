@@ -1,5 +1,6 @@
 #include "host/api/Layouts.h"
 #include "host/api/PlotConfig.h"
+#include "publish/Linker.h"
 #include "publish/ui/Dialogs.h"
 #include "publish/ui/Form.h"
 
@@ -11,9 +12,8 @@ bool promptForSheet(ZqDbPlotSettings& settings)
 {
     constexpr int allQuestions = 935, allAnswered = 100;
     zqrxLoadModule(u"ZqPlotPrompt", true, false);
-    const auto* linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
-    const auto ask = reinterpret_cast<int (*)(ZqDbPlotSettings&, int)>(
-        linker->symbol(u"BrixPlotCmdLn", u"promptForDetailedPlotSettings"));
+    const auto ask =
+        publish::findFunction<int(ZqDbPlotSettings&, int)>(u"BrixPlotCmdLn", u"promptForDetailedPlotSettings");
     return ask && ask(settings, allQuestions) == allAnswered;
 }
 

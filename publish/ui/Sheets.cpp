@@ -136,6 +136,11 @@ bool publishSheets(ZqApPublishDialogParams& params)
 {
     ZqPlDSDData list;
     if (!begin(list, params)) return false;
+    if (list.entries.empty()) {
+        zqutPrintf(u"There are no sheets to publish\n");
+        zqedFailCommand();
+        return false;
+    }
     ZqString path = params.dsdPath;
     const ZqString actions = ZqString(u"Remove Type File Options ") + (params.npsArray.empty() ? u"" : u"PAgesetup ") +
         u"Save Publish Close";
