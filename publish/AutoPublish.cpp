@@ -111,8 +111,7 @@ std::optional<Place> askPlace()
     cloud.isCloud = true;
     if (zqedGetString(true, text(4192), cloud.folder) != zqNormal) return std::nullopt;
     if (cloud.folder.empty() || isFolder(cloud.folder)) return cloud;
-    print(4172, cloud.folder);
-    zqedFailCommand();
+    refuse(4172, cloud.folder);
     return std::nullopt;
 }
 
@@ -163,7 +162,10 @@ void publishCurrentDrawing(When when)
     const TemporaryResourceOverride texts;
     const bool isAutomatic = std::exchange(the<NextRun>().isAutomatic, false);
     ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
-    if (!drawing) return;
+    if (!drawing) {
+        if (!isAutomatic) refuseInBox(noDrawing);
+        return;
+    }
     const bool hasFile = !drawing->fileName.empty(); // else there is nothing to publish, unless somebody asks
     if (isAutomatic && (!hasFile || !isDue(when))) return;
     if (const auto place = isAutomatic ? Place() : askPlace()) publishTo(*place, *drawing);

@@ -28,13 +28,6 @@ const ZqString& target(const ZqPlDSDData& list)
     return IsMultiSheetDSD(list) ? list.destinationName : list.projectPath;
 }
 
-bool refuse(unsigned reason, ZqText value = {})
-{
-    print(reason, value);
-    zqedFailCommand();
-    return false;
-}
-
 bool prepareOutput(ZqPlDSDData& list)
 {
     const ZqString& output = target(list);

@@ -33,11 +33,8 @@ ZqPlPageSetupOverrideManager& settings() { return *zqplPageSetupOverrideManagerP
 ZqDbPtr<ZqDbPlotSettings> layoutSettings()
 {
     auto own = settings().getOverrideSettings();
-    if (own) return own;
-    constexpr int errorSign = 16;
-    zqMessageBox(text(4102), text(4138), errorSign);
-    zqedFailCommand();
-    return nullptr;
+    if (!own) refuseInBox(noDrawing);
+    return own;
 }
 
 // The layouts that are exported, and the copy of a changed drawing that they are taken from.
@@ -55,17 +52,15 @@ private:
 ExportList::ExportList(Format format, bool askForFile)
 {
     list.promptForQvxName = askForFile;
-    ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
-    if (drawing && !buildExportList(list, *drawing, format, askForFile)) return;
-    if (ZqApDocument* const document = zqDocManagerPtr()->currentDocument()) {
-        document->pushDbmod(); // an export is no reason to save the drawing
-        settings().applyExportAreaToOverride();
-        document->popDbmod();
-        copies_.saveCurrentDocument(document);
-    }
+    ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+    isComplete = document ? buildExportList(list, *document->database(), format, askForFile) : refuseInBox(noDrawing);
+    if (!isComplete) return;
+    document->pushDbmod(); // an export is no reason to save the drawing
+    settings().applyExportAreaToOverride();
+    document->popDbmod();
+    copies_.saveCurrentDocument(document);
     for (const auto& [original, copy] : copies_.drawings)
         setEntriesForTempDrawing(list.entries, original, copy);
-    isComplete = true;
 }
 
 std::unique_ptr<ZqPlPlotConfig> configFor(Format format)
@@ -121,6 +116,7 @@ void previewExport()
     const Format format = settings().getExportFormat();
     ExportList sheets(format, false);
     if (!sheets.isComplete) return;
+    sheets.list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
     Job job(sheets.list);
     ZqPublishJobResult wish = zqNothingPublished;
     for (int sheet = currentSheet(sheets.list);; sheet += wish == zqPreviewNext ? 1 : -1) {
@@ -128,6 +124,7 @@ void previewExport()
         if (wish != zqPreviewNext && wish != zqPreviewPrevious) break;
     }
     if (wish == zqPreviewExport) exportLayouts(format, false);
+    if (wish == zqPublishedWithErrors || wish == zqNothingPublished) zqedFailCommand();
 }
 
 void editPageSetup()

@@ -1,5 +1,4 @@
 #include "publish/Guard.h"
-#include "host/api/Dialogs.h"
 #include "host/api/Document.h"
 #include "host/api/PlotServices.h"
 #include "publish/Module.h"
@@ -35,19 +34,14 @@ PlotClient::~PlotClient() { setClient(old_); }
 
 PublishGuard::PublishGuard(bool singleDocumentAllowed)
 {
-    if (!singleDocumentAllowed && intVariable(u"SDI").value_or(0) != 0) {
-        constexpr int errorSign = 16;
-        zqMessageBox(text(4085), text(4086), errorSign);
-        zqedFailCommand();
-        return;
-    }
+    tookEffect = singleDocumentAllowed || intVariable(u"SDI").value_or(0) == 0 || refuseInBox(4085, 4086);
+    if (!tookEffect) return;
     if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // what it will be afterwards
     for (const auto& [name, on] : switches)
         if (const auto value = intVariable(name); value && (*value != 0) != on) variables_.emplace_back(name, int(on));
     ZqValue font;
     if (zqedGetVar(u"FONTALT", font) == zqNormal && font == ZqValue(ZqString()))
         variables_.emplace_back(u"FONTALT", ZqString(u"simplex.ksx"));
-    tookEffect = true;
 }
 
 ModuleResources::ModuleResources() { zqDocManagerPtr()->pushModuleResources(ownModule()); }

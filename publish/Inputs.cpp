@@ -141,11 +141,7 @@ bool promptForListFile(ZqString& path)
         parts.Parse(name);
         const ZqString extension = parts.GetExtension();
         if (extension.empty()) name += u".dsd";
-        if (!extension.empty() && zqStricmp(extension, u"dsd")) {
-            print(4073, name);
-            zqedFailCommand();
-            return false;
-        }
+        if (!extension.empty() && zqStricmp(extension, u"dsd")) return refuse(4073, name);
         if (zqedFindFile(name, path) == zqNormal) return true;
         print(4004, name);
     }
@@ -159,11 +155,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     if (exports.getPaperSpaceExportArea() == 0) layouts |= currentLayoutOnly;
     list.entries.clear();
     buildLayoutEntries(drawing, list.entries, layouts);
-    if (list.entries.empty()) {
-        zqMessageBox(text(4072), text(4138), 16);
-        zqedFailCommand();
-        return false;
-    }
+    if (list.entries.empty()) return refuseInBox(4072);
     return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
 }
 

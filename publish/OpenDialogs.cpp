@@ -82,7 +82,7 @@ void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed)
 {
     const PublishGuard guard(singleDocumentAllowed);
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    if (!guard.tookEffect || !document) return;
+    if (!guard.tookEffect || !(document || refuseInBox(noDrawing))) return;
     DirtyKrtHelper copies(document, false);
     if (isDrawingModified(document->database()) && copies.drawings.empty()) return zqedFailCommand(); // it has told why
 

@@ -1,4 +1,5 @@
 #include "publish/Texts.h"
+#include "host/api/Dialogs.h"
 #include "host/api/Editor.h"
 #include "publish/Module.h"
 
@@ -23,6 +24,21 @@ ZqString text(unsigned id, ZqText value) { return zqFormat(text(id), value); }
 
 void print(unsigned id) { zqutPrintf(text(id)); }
 void print(unsigned id, ZqText value) { zqutPrintf(text(id, value)); }
+
+bool refuse(unsigned reason, ZqText value)
+{
+    print(reason, value);
+    zqedFailCommand();
+    return false;
+}
+
+bool refuseInBox(unsigned reason, unsigned caption)
+{
+    constexpr int errorSign = 16;
+    zqMessageBox(text(reason), text(caption), errorSign);
+    zqedFailCommand();
+    return false;
+}
 
 std::optional<ZqString> askKeyword(ZqText question, unsigned keywords)
 {

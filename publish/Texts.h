@@ -15,6 +15,11 @@ ZqString text(unsigned id, ZqText value); // the value in the place of the text'
 void print(unsigned id);
 void print(unsigned id, ZqText value);
 
+// Both tell why a command does nothing, and let it fail. They answer false.
+bool refuse(unsigned reason, ZqText value = {});
+bool refuseInBox(unsigned reason, unsigned caption = 4138);
+inline constexpr unsigned noDrawing = 4102;
+
 // One of the keywords in the text with that number. Empty: the user typed Enter. None: cancelled.
 std::optional<ZqString> askKeyword(ZqText question, unsigned keywords);
 

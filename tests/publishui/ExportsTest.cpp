@@ -85,4 +85,9 @@ TEST_F(Exports, arePreviewedSheetBySheet)
     for (size_t at = 0; (at = printed.find("Preview: ", at)) != printed.npos; ++at)
         ++previews;
     EXPECT_EQ(previews, 4);
+
+    EXPECT_FALSE(host::commands().failed);
+    failAt(1, "createPlotEngine");
+    run({u"EXPORTSETTINGS", u"Preview"});
+    EXPECT_TRUE(host::commands().failed);
 }
