@@ -18,16 +18,16 @@ namespace {
 constexpr std::size_t bufferSize = 64 * 1024;
 constexpr int mostLinks = 40; // as many as the system itself follows
 
-// Goes where the links lead, also when the last one's target is still to be made. False when they form a circle.
-bool followLinks(std::filesystem::path& path)
+// Where the links lead, also when the last one's target is still to be made.
+std::filesystem::path followLinks(std::filesystem::path path)
 {
+    std::error_code none;
     for (int i = 0; i < mostLinks; ++i) {
-        std::error_code none;
         const std::filesystem::path next = std::filesystem::read_symlink(path, none);
-        if (none) return true;
+        if (none) break;
         path = path.parent_path() / next;
     }
-    return false;
+    return path;
 }
 
 std::string nameBeside(const std::string& path)
@@ -49,21 +49,17 @@ bool SavedFile::open(const std::string& path)
     discard();
     error_ = 0;
     struct ::stat old;
-    std::filesystem::path target = path;
-    // Devices and pipes are opened by the name given: a link such as /dev/stdout may lead to a pipe without any.
-    const bool isSpecial = stat(path.c_str(), &old) == 0 && !S_ISREG(old.st_mode);
-    if (!isSpecial && !followLinks(target)) return fail(ELOOP);
-    target_ = target;
-
-    const bool exists = stat(target_.c_str(), &old) == 0;
+    const bool exists = stat(path.c_str(), &old) == 0;
     if (!exists && errno != ENOENT) return fail(errno);
-    if (exists && !S_ISREG(old.st_mode))
-        descriptor_ = ::open(target_.c_str(), O_WRONLY | O_CLOEXEC);
-    else if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0)
-        return fail(errno);
-    else if (!openBeside(exists ? &old : nullptr))
-        return false;
-    if (!isOpen()) return fail(errno);
+    // By the name given: a link such as /dev/stdout may lead to a pipe without any.
+    if (exists && !S_ISREG(old.st_mode)) {
+        descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
+        if (!isOpen()) return fail(errno);
+    } else {
+        target_ = followLinks(path);
+        if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return fail(errno);
+        if (!openBeside(exists ? &old : nullptr)) return false;
+    }
 
     if (!buffer_) buffer_ = std::make_unique<char[]>(bufferSize);
     position_ = 0;
