@@ -59,6 +59,20 @@ TEST(Ownable, tellsEverybodyButTheOwner)
     }
 }
 
+TEST(Ownable, canLoseItsOwnerAndGetAnother)
+{
+    Listener owner;
+    {
+        Thing thing;
+        thing.own(&owner);
+        thing.own(nullptr);
+        EXPECT_EQ(thing.owner(), nullptr);
+        thing.own(&owner);
+    }
+    EXPECT_EQ(owner.released, 1);
+    EXPECT_EQ(owner.deleted, 0);
+}
+
 TEST(Ownable, observersMayLeaveWhileTheyAreTold)
 {
     Listener both[2];

@@ -7,7 +7,7 @@ namespace QVXCore {
 void QVXOwnable::own(QVXOwner* owner)
 {
     if (owner == owner_) return;
-    observers_.insert(owner);
+    if (owner) observers_.insert(owner);
     if (QVXOwner* const before = std::exchange(owner_, owner)) before->ownershipReleased(this);
 }
 
