@@ -100,10 +100,11 @@ ZqPublishJobResult finishFiles(JobRun& job)
     return result;
 }
 
-ZqPublishJobResult finishPlots(JobRun& job, ZqPlPlotProgressDialog* dialog)
+ZqPublishJobResult finishPlots(JobRun& job)
 {
     if (job.list.noOfCopies > 1) {
-        PlotProgressHelper progress(job.data.parent, false, int(job.entries.size()), dialog, true, !job.allOrNothing);
+        PlotProgressHelper progress(
+            job.data.parent, false, int(job.entries.size()), job.dialog, true, !job.allOrNothing);
         job.log.isPublished = std::ranges::any_of(job.entries, [](const ZqPlDSDEntry& entry) {
             return entry.plotStatus == 0 && !entry.multipleCopies; // the others are still to go to their devices
         });
@@ -120,7 +121,7 @@ ZqPublishJobResult finishPlots(JobRun& job, ZqPlPlotProgressDialog* dialog)
 
 }
 
-ZqPublishJobResult finishJob(JobRun& job, ZqPlPlotProgressDialog* dialog)
+ZqPublishJobResult finishJob(JobRun& job)
 {
     const bool isDone = job.log.isPublished && !job.log.isCancelled;
     if (!isDone && !job.isPreview) {
@@ -128,7 +129,7 @@ ZqPublishJobResult finishJob(JobRun& job, ZqPlPlotProgressDialog* dialog)
         job.log.reactors->SendOnCancelledOrFailedNotification();
     }
     if (!isDone || job.isPreview) return job.log.finish();
-    return job.toDevices ? finishPlots(job, dialog) : finishFiles(job);
+    return job.toDevices ? finishPlots(job) : finishFiles(job);
 }
 
 }

@@ -1,11 +1,10 @@
 // Ends a job: brings what was plotted to its place, and tells everybody how it went.
 #pragma once
 
-#include "host/api/PlotEngine.h"
 #include "publish/JobRun.h"
 
 namespace publish {
 
-ZqPublishJobResult finishJob(JobRun& job, ZqPlPlotProgressDialog* dialog);
+ZqPublishJobResult finishJob(JobRun& job);
 
 }

@@ -54,12 +54,26 @@ void settleCollation(JobRun& job)
     job.oneDocument = job.allOrNothing && (!job.toDevices || intVariable(u"PUBLISHCOLLATE") == 1);
 }
 
-bool isModelSpace(const ZqPlDSDEntry& entry, ZqPublishKrtInfo& drawings)
+void leaveOutUninitialized(JobRun& job)
 {
-    const auto* const drawing = drawings.getDrawingInfo(entry.krtName);
-    return drawing && std::ranges::any_of(drawing->layouts, [&entry](const auto& layout) {
-        return layout.isModel && zqStricmp(layout.name, entry.layout) == 0;
+    std::erase_if(job.entries, [&job](const ZqPlDSDEntry& entry) {
+        const auto status = job.data.publishSheetValidator->doLayoutValidationOnly(entry);
+        return status == ZqPublishSheetValidator::uninitializedLayout;
     });
+}
+
+ZqArray<ZqPublishJobPlotter::SheetInfo> describeSheets(const JobRun& job)
+{
+    ZqArray<ZqPublishJobPlotter::SheetInfo> sheets;
+    for (const ZqPlDSDEntry& entry : job.entries) {
+        if (!job.isPlottable(entry)) continue;
+        const auto* const drawing = job.data.publishKrtInfo->getDrawingInfo(entry.krtName);
+        const bool isModel = drawing && std::ranges::any_of(drawing->layouts, [&entry](const auto& layout) {
+            return layout.isModel && zqStricmp(layout.name, entry.layout) == 0;
+        });
+        sheets.push_back({entry.title, entry.layout, entry.krtName, isModel});
+    }
+    return sheets;
 }
 
 // Tells of all sheets that keep the others from being published.
@@ -69,9 +83,8 @@ bool canPublishAll(const JobRun& job)
     for (const ZqPlDSDEntry& entry : job.entries) {
         if (job.isPlottable(entry)) continue;
         all = false;
-        const auto status = job.data.publishSheetValidator->validateEntry(&entry, false);
         job.log.sheet(job.list, entry);
-        if (status != ZqPublishSheetValidator::valid) job.log.invalidEntry(status);
+        job.logProblems(entry);
         job.log.endSheet(zqLogOnError);
     }
     return all;
@@ -113,7 +126,7 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
     isRepublishing = jobData->republish;
     log_.startJob(*jobData, data->quietMode);
     try {
-        JobRun job(*data, log_, preview);
+        JobRun job(*this, *data, log_, progress_, preview);
         return run(job, previewIndex);
     } catch (...) {
         refuse(4018);
@@ -124,6 +137,11 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
 ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason)
 {
     log_.error(reason);
+    return giveUp();
+}
+
+ZqPublishJobResult ZqPublishJobPlotter::giveUp()
+{
     log_.endJob(zqLogOnError);
     return log_.finish();
 }
@@ -131,32 +149,24 @@ ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason)
 ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 {
     if (job.list.sheetType < 0 || job.list.sheetType > 6) return refuse(4071);
-    if (!job.list.acceptUninitialized)
-        std::erase_if(job.entries, [&job](const ZqPlDSDEntry& entry) {
-            const auto status = job.data.publishSheetValidator->doLayoutValidationOnly(entry);
-            return status == ZqPublishSheetValidator::uninitializedLayout;
-        });
+    if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
     if (job.entries.empty()) return refuse(4072);
     std::unique_ptr<ZqPlPlotEngine> engine;
     if (newEngine(job, previewIndex, engine) != zqOk) return refuse(4018);
-    if (IsMultiSheetDSD(job.list)) UseFirstSheetKrtForQvx(job.list);
+    if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);
     FixDestinationExtension(job.list);
 
     const SheetSet sheetSet(job.list);
     const AtExit noJob(forgetJob);
     if (!tellOfBegin(job)) return refuse(4048);
     settleCollation(job);
-    for (const ZqPlDSDEntry& entry : job.entries)
-        if (job.isPlottable(entry))
-            sheetInfo.push_back(
-                {entry.title, entry.layout, entry.krtName, isModelSpace(entry, *job.data.publishKrtInfo)});
+    sheetInfo = describeSheets(job);
     if (job.allOrNothing && !canPublishAll(job)) {
         log_.refuseJob();
-        log_.endJob(zqLogOnError);
-        return log_.finish();
+        return giveUp();
     }
     plotSheets(job, std::move(engine), previewIndex);
-    return finishJob(job, progress_);
+    return finishJob(job);
 }
 
 // False when a part of the host is missing.
@@ -185,7 +195,7 @@ void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine
     bool& publishing = ZqPlGetHostAppServices()->internalServices()->publishing;
     const ValueOverride forPackage(packageJob, packageJob || !job.toDevices);
     const ValueOverride forPublishing(publishing, publishing || !job.toDevices);
-    SheetPlotter plotter(job, *this, std::move(engine), progress_);
+    SheetPlotter plotter(job, std::move(engine));
     for (size_t i = 0; i < job.entries.size(); ++i) {
         if (job.isPreview && int(i) != previewIndex) continue;
         ZqPlDSDEntry& entry = job.entries[i];

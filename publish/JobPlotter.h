@@ -39,6 +39,7 @@ public:
 private:
     jobResult run(publish::JobRun& job, int previewIndex);
     jobResult refuse(unsigned reason);
+    jobResult giveUp();
     bool tellOfBegin(const publish::JobRun& job);
     void plotSheets(publish::JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine, int previewIndex);
 

@@ -29,16 +29,25 @@ ZqString JobFiles::unused(const ZqString& path)
     return name;
 }
 
-JobRun::JobRun(const ZqPublishJobData& job, JobLog& log, bool preview)
-    : data(job),
-      list(*job.jobData),
+JobRun::JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog,
+    bool preview)
+    : plotter(plotter),
+      data(data),
+      list(*data.jobData),
       log(log),
+      dialog(dialog),
       isPreview(preview),
       toDevices(list.sheetType == 2),
-      isPlottable{*job.publishSheetValidator, list.acceptUninitialized},
+      isPlottable{*data.publishSheetValidator, list.acceptUninitialized},
       entries(list.entries),
       package(list)
 {
+}
+
+void JobRun::logProblems(const ZqPlDSDEntry& entry) const
+{
+    const auto status = data.publishSheetValidator->validateEntry(&entry, false);
+    if (status != ZqPublishSheetValidator::valid) log.invalidEntry(status);
 }
 
 }

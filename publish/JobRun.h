@@ -1,7 +1,7 @@
 // What the steps of a running job share.
 #pragma once
 
-#include "publish/JobLog.h"
+#include "publish/JobPlotter.h"
 #include "publish/PackageManager.h"
 
 #include <map>
@@ -25,11 +25,14 @@ private:
 };
 
 struct JobRun {
-    JobRun(const ZqPublishJobData& job, JobLog& log, bool preview);
+    JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog,
+        bool preview);
 
+    ZqPublishJobPlotter& plotter;
     const ZqPublishJobData& data;
     ZqPlDSDData& list;
     JobLog& log;
+    ZqPlPlotProgressDialog* const dialog; // may be null
     const bool isPreview;
     const bool toDevices; // else to files of the list's format
     const PlottableTest isPlottable;
@@ -40,6 +43,8 @@ struct JobRun {
 
     ZqPlPackageManager package;
     JobFiles files;
+
+    void logProblems(const ZqPlDSDEntry& entry) const; // of one that cannot be plotted
 };
 
 }

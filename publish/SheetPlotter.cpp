@@ -13,6 +13,9 @@
 namespace publish {
 namespace {
 
+// How a validator finds another paper than the one that was asked for.
+constexpr int nearestPaper = 2, customPaper = 3;
+
 bool canWriteTo(ZqText folder)
 {
     std::error_code none;
@@ -28,13 +31,11 @@ ZqText modelNameOf(ZqPlDSDData::FolioFormat format)
 
 }
 
-SheetPlotter::SheetPlotter(
-    JobRun& job, ZqPublishJobPlotter& plotter, std::unique_ptr<ZqPlPlotEngine> engine, ZqPlPlotProgressDialog* dialog)
+SheetPlotter::SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine)
     : job_(job),
-      plotter_(plotter),
-      progress_(job.data.parent, job.isPreview, job.isPreview ? 1 : int(job.entries.size()), dialog, !job.isPreview,
+      progress_(job.data.parent, job.isPreview, job.isPreview ? 1 : int(job.entries.size()), job.dialog, !job.isPreview,
           !job.allOrNothing),
-      reactor_(plotter),
+      reactor_(job.plotter),
       count_(job.isPreview ? 1 : int(std::ranges::count_if(job.entries, job.isPlottable)))
 {
     engine_.engine = std::move(engine);
@@ -73,8 +74,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     job_.log.sheet(job_.list, entry);
     job_.log.startSheet();
     if (!job_.isPlottable(entry)) {
-        const auto status = job_.data.publishSheetValidator->validateEntry(&entry, false);
-        if (status != ZqPublishSheetValidator::valid) job_.log.invalidEntry(status);
+        job_.logProblems(entry);
         return false;
     }
 
@@ -82,7 +82,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     if (isCancelled()) return false;
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
-    plotter_.sheetName = entry.title;
+    job_.plotter.sheetName = entry.title;
     if (entry.has3dQvxSetup && FolioFormatOfList(job_.list) == ZqPlDSDData::PDF) return fail(4219u);
 
     ZqApDocument* const document = documents_.open(entry.krtName);
@@ -142,7 +142,7 @@ bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& l
     } else if (entry.setupType != 0 && entry.setupType != 3) {
         return fail(4058u);
     }
-    return !plotter_.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
+    return !job_.plotter.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
 }
 
 // Sheets that come back with remarks show the part of model space that was remarked upon.
@@ -199,26 +199,10 @@ void SheetPlotter::fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layo
 
 bool SheetPlotter::validate(ZqPlPlotInfo& info)
 {
-    constexpr int nearestPaper = 2, customPaper = 3;
     ZqPlPlotInfoValidator validator;
     if (!job_.toDevices) validator.mediaMatchingPolicy = nearestPaper;
     ZqStatus status = validator.validate(info);
-    if (status == zqNoMatchingPaper && !job_.toDevices) {
-        const unsigned problems = validator.customSizeProblems(info);
-        constexpr struct {
-            unsigned bits, text;
-        } reasons[] = {{0x10, 1157}, {0x4, 5013}, {0x8, 5014}, {0x800, 5017}, {0x40, 5015}, {0x1723, 5016}};
-        for (const auto& [bits, text] : reasons)
-            if (problems & bits) job_.log.error(text);
-        if (problems) return fail(zqNoCustomPaper);
-        validator.mediaMatchingPolicy = customPaper;
-        status = validator.validate(info);
-        if (status == zqNoMatchingPaper) {
-            validator.mediaMatchingPolicy = nearestPaper;
-            validator.mediaMatchingThreshold = 500'000;
-            status = validator.validate(info);
-        }
-    }
+    if (status == zqNoMatchingPaper && !job_.toDevices) status = findPaper(validator, info);
     if (status != zqOk) return fail(status);
     const ZqPlPlotConfig& device = *info.validatedConfig;
     job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
@@ -227,9 +211,32 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     return isRight || fail(4155u);
 }
 
+// A file can have paper of any size, unless the size makes no sense.
+ZqStatus SheetPlotter::findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info)
+{
+    constexpr struct {
+        unsigned bits, text;
+    } reasons[] = {{0x10, 1157}, {0x4, 5013}, {0x8, 5014}, {0x800, 5017}, {0x40, 5015}, {0x1723, 5016}};
+    const unsigned problems = validator.customSizeProblems(info);
+    for (const auto& [bits, text] : reasons)
+        if (problems & bits) job_.log.error(text);
+    if (problems) return zqNoCustomPaper;
+    validator.mediaMatchingPolicy = customPaper;
+    const ZqStatus status = validator.validate(info);
+    if (status != zqNoMatchingPaper) return status;
+    validator.mediaMatchingPolicy = nearestPaper;
+    validator.mediaMatchingThreshold = 500'000;
+    return validator.validate(info);
+}
+
 bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 {
-    if (job_.toDevices) return choosePlotFile(entry, device);
+    if (job_.toDevices) {
+        if (!engine_.isDocumentOpen() && !choosePlotFile(entry, device)) return false;
+        entry.multipleCopies = !isFinal_ && !file_.empty(); // which the device gets when all sheets are plotted
+        if (entry.multipleCopies) entry.tempFilePath = file_, entry.finalFilePath = device.name;
+        return true;
+    }
     const ZqText ending = extensionOf(FolioFormatOfList(job_.list));
     const bool isMultiSheet = IsMultiSheetDSD(job_.list);
     isFinal_ = !isMultiSheet && !entry.plotToFileName.empty();
@@ -250,21 +257,13 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 
 bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 {
-    const bool isShared = engine_.isDocumentOpen();
-    const bool toDevice = !device.plotsToFile && entry.plotToFileName.empty();
+    const bool isFile = device.plotsToFile || !entry.plotToFileName.empty();
     const ZqString name = fileNameFrom(entry.title, true);
-    if (toDevice && job_.list.noOfCopies > 1) { // the device gets the copies when all sheets are plotted
-        const ZqText ending = device.defaultExtension.empty() ? ZqText(u".plt") : device.defaultExtension;
-        if (!isShared) file_ = job_.files.temporary(name, ending);
-        entry.multipleCopies = true;
-        entry.tempFilePath = file_;
-        entry.finalFilePath = device.name;
-        return true;
-    }
-    if (isShared) return true;
-    isFinal_ = !toDevice;
+    isFinal_ = isFile;
     file_ = entry.plotToFileName;
-    if (toDevice) return true;
+    if (!isFile && job_.list.noOfCopies > 1)
+        file_ = job_.files.temporary(name, device.defaultExtension.empty() ? u".plt" : device.defaultExtension);
+    if (!isFile) return true;
     if (file_.empty()) {
         ZqString folder = job_.list.projectPath;
         PathAddAndFixSlash(folder);

@@ -13,8 +13,7 @@ class SheetPlotter {
 public:
     enum Outcome { plotted, failed, sheetCancelled, jobCancelled };
 
-    SheetPlotter(JobRun& job, ZqPublishJobPlotter& plotter, std::unique_ptr<ZqPlPlotEngine> engine,
-        ZqPlPlotProgressDialog* dialog);
+    SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine);
 
     Outcome plot(ZqPlDSDEntry& entry);
     bool finishDocument(); // needed at the end, for the last sheets may have failed and left it open
@@ -33,6 +32,7 @@ private:
     bool chooseDevice(Device& device);
     void fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layout);
     bool validate(ZqPlPlotInfo& info);
+    ZqStatus findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info);
     bool chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
     bool choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
     void beginSheet(ZqPlDSDEntry& entry);
@@ -44,7 +44,6 @@ private:
     template<class Reason> bool fail(Reason reason);
 
     JobRun& job_;
-    ZqPublishJobPlotter& plotter_;
     PlotProgressHelper progress_;
     JobDocuments documents_;
     JobReactor reactor_;

@@ -79,6 +79,8 @@ protected:
             </layout>
         </drawing>)");
         std::filesystem::create_directory(folder / "out");
+        std::filesystem::create_directory(folder / "spool");
+        writeFile(folder / "home/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
         list.destinationName = path("out/all.pdf");
         list.projectPath = path("out");
         addSheet(u"Ground");
@@ -172,6 +174,12 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              list.entries[0].plotToFileName = path("out/own.ps");
          },
             zqPublished, ".._up.1.ps:\nown.ps:\n"},
+        {[&] { // both in the file of the first, of which the device gets no copies
+             list.isHomogeneous = true;
+             list.noOfCopies = 2;
+             device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
+         },
+            zqPublished, "own.ps:\n"},
     };
     for (const auto& expected : cases) {
         expected.changeList();
@@ -184,8 +192,6 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
 
 TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
 {
-    std::filesystem::create_directory(folder / "spool");
-    writeFile(folder / "home/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
     std::filesystem::copy(folder / "house.krt", folder / "other.krt");
     list.entries[1].krtName = path("other.krt");
     zqrxOfferFunction(u"CvanPltStamp", u"SetPlotStampDrawingName",
@@ -228,6 +234,7 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
             }
             EXPECT_EQ(result == zqNothingPublished, written == 0) << trace;
             EXPECT_TRUE(result != zqPublished || written == int(files.size())) << trace;
+            EXPECT_EQ(result != zqPublished, ZqPlGetHostAppServices()->plotLogger()->errorsLogged()) << trace;
             if (hasFailed) continue;
             EXPECT_EQ(result, zqPublished);
             break;
