@@ -129,8 +129,10 @@ TEST(ZipArchive, isReadByOthers)
             EXPECT_NE(shell("7zz t -p'" + c.password + "' " + path).find("Everything is Ok\n"), std::string::npos);
         }
 
+        ZipNameIndex index;
+        EXPECT_EQ(unzFirstEntryEncrypted(unzLocal_OpenFile(named(path), index).get()), !c.password.empty());
         QVXZipFileDescriptor back(named(path), unzipMode);
-        back.open();
+        back.openIndexed(index);
         for (const auto& [name, bytes] : sample())
             EXPECT_TRUE(readEntry(back, QVXString(name), c.password.c_str()) == bytes);
         EXPECT_TRUE(back.locate(u"/é/page.txt"));
