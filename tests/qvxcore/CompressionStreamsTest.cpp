@@ -83,6 +83,9 @@ TEST(DecompressingInputStream, refusesDamagedData)
     }
     EXPECT_THROW(readAll(QVXDecompressingInputStream(streamOf("\xFF\xFF\xFF")), 100), QVXZlibDataException);
     char out[1];
+    const std::string half = packed.substr(0, 50);
+    QVXDecompressingInputStream cut(streamOf(half));
+    EXPECT_THROW(while (cut.available() > 0) cut.read(out, 1), QVXZlibDataException);
     EXPECT_EQ(messageOf<QVXIOException>([&] { QVXDecompressingInputStream(nullptr).read(out, 1); }),
         u"Decompression stream failed to initialize");
 }

@@ -134,7 +134,8 @@ std::uint64_t QVXDecompressingInputStream::available()
 {
     if (!state_) QVX_THROW(QVXIOException, u"Decompression stream failed to initialize");
     if (!state_->waiting.empty()) return state_->waiting.size();
-    return state_->result == Z_STREAM_END ? 0 : source_->available();
+    if (state_->result == Z_OK) return source_->available();
+    return state_->result == Z_STREAM_END ? 0 : 1; // who goes on reading learns what is wrong
 }
 
 std::uint64_t QVXDecompressingInputStream::read(void* buffer, std::uint64_t bytes)
