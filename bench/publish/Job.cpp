@@ -1,0 +1,125 @@
+#include "bench/Bench.h"
+#include "host/api/host.h"
+#include "host/editor/Commands.h"
+#include "host/editor/Terminal.h"
+#include "qvxcore/Utf.h"
+
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/QPDF.hh>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int drawingCount = 20, sheetsOfEach = 10;
+constexpr const char* layouts[] = {"Site", "Ground floor", "Upper floor", "Section", "Elevations"};
+
+// Copies of the sample house, and lists of their sheets.
+class Houses {
+public:
+    Houses()
+    {
+        fs::create_directories(folder_);
+        setenv("ZQHOST_HOME", (folder_ / "home").c_str(), 1);
+        for (int i = 0; i < drawingCount; ++i)
+            fs::copy_file("samples/house.krt", drawing(i), fs::copy_options::overwrite_existing);
+        fs::copy_file("samples/site.krt", folder_ / "site.krt", fs::copy_options::overwrite_existing);
+        host::terminal().record = &printed_;
+        zqrxEntryPoint(1, nullptr);
+    }
+    ~Houses()
+    {
+        zqrxEntryPoint(2, nullptr);
+        fs::remove_all(folder_);
+    }
+
+    std::uint64_t publish(int drawings)
+    {
+        std::ofstream list(folder_ / "list.dsd");
+        list << "[QVX6Version]\nversion=1\n[Target]\nsheetType=6\ndestinationName=" << output().string() << '\n';
+        for (int i = 0; i < drawings * sheetsOfEach; ++i)
+            list << "[QVX6Sheet" << i << "]\nkrtName=" << drawing(i / sheetsOfEach).string()
+                 << "\nlayout=" << layouts[i % 5] << "\ntitle=" << i << '\n';
+        list.close();
+        host::terminal().typed = {u"-PUBLISH", QVXCore::toUtf16((folder_ / "list.dsd").string())};
+        host::commands().stopped = false;
+        host::commands().runAll();
+        return pages();
+    }
+
+    std::uint64_t plot()
+    {
+        std::unique_ptr<ZqPlPlotEngine> engine;
+        ZqPlPlotFactory::createPublishEngine(engine);
+        engine->beginPlot(nullptr);
+        for (int i = 0; i < drawingCount; ++i) {
+            ZqDbDatabase house;
+            house.readKrtFile(QVXCore::toUtf16(drawing(i).string()));
+            for (int sheet = 0; sheet < sheetsOfEach; ++sheet) {
+                ZqPlPlotInfo info;
+                info.layout =
+                    zqdbOpen<ZqDbDictionary>(house.layoutDictionary)->at(QVXCore::toUtf16(layouts[sheet % 5]));
+                info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
+                ZqPlPlotInfoValidator().validate(info);
+                *info.validatedConfig->option(u"Include_Layer") = true;
+                if (i + sheet == 0) engine->beginDocument(info, u"", 1, true, QVXCore::toUtf16(output().string()));
+                ZqPlPlotPageInfo page;
+                engine->beginPage(page, info, i == drawingCount - 1 && sheet == sheetsOfEach - 1);
+                engine->beginGenerateGraphics();
+                engine->endGenerateGraphics();
+                engine->endPage(nullptr);
+            }
+        }
+        engine->endDocument();
+        engine->endPlot();
+        return pages();
+    }
+
+    // In KB, at most, by a process of its own.
+    double memory(int drawings)
+    {
+        const pid_t child = fork();
+        if (child == 0) _exit(publish(drawings) == std::uint64_t(drawings * sheetsOfEach) ? 0 : 1);
+        int status = 0;
+        rusage usage{};
+        wait4(child, &status, 0, &usage);
+        return status == 0 ? double(usage.ru_maxrss) : 0;
+    }
+
+private:
+    fs::path drawing(int i) const { return folder_ / ("house" + std::to_string(i) + ".krt"); }
+    fs::path output() const { return folder_ / "sheets.pdf"; }
+
+    std::uint64_t pages() const
+    {
+        QPDF pdf;
+        pdf.processFile(output().c_str());
+        const std::uint64_t count = pdf.getAllPages().size();
+        fs::remove(output());
+        return count;
+    }
+
+    const fs::path folder_ = fs::temp_directory_path() / ("houses-" + std::to_string(getpid()));
+    std::string printed_;
+};
+
+const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 20", 1.1, [] {
+    Houses houses;
+    return bench::Sizes{houses.memory(drawingCount) / 1024, houses.memory(2) / 1024};
+});
+
+const bench::Row publishing("publish 200 sheets of 20 drawings", "plot them one by one", 1.05, [] {
+    const auto houses = std::make_shared<Houses>();
+    return bench::Pair{[houses] { return houses->publish(drawingCount); }, [houses] { return houses->plot(); }};
+});
+
+}
