@@ -121,6 +121,8 @@ private:
     bool isExcluded_ = false;
 };
 
+constexpr int toDevices = 2, toPdfs = 5, toOnePdf = 6;
+
 // Lets a sheet reactor work for as long as a job runs.
 class JobReactor : public ZqPublishReactor {
 public:
@@ -129,7 +131,8 @@ public:
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
         end(); // a job that failed early does not tell
-        if (!info.dsdData || info.dsdData->sheetType == 2) return;
+        const int type = info.dsdData ? info.dsdData->sheetType : toDevices;
+        if (type == toDevices || type == toPdfs || type == toOnePdf) return; // which have no place for metadata
         sheets_ = std::make_unique<SheetReactor>();
         if (info.dsdData->includeBlockInfo && !info.dsdData->blockTemplatePath.empty())
             sheets_->includesBlocks = openTemplate(info.dsdData->blockTemplatePath, info.plotLogger);

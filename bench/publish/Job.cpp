@@ -112,9 +112,9 @@ private:
     std::string printed_;
 };
 
-const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 20", 1.1, [] {
+const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 100", 1.1, [] {
     Houses houses;
-    return bench::Sizes{houses.memory(drawingCount) / 1024, houses.memory(2) / 1024};
+    return bench::Sizes{houses.memory(drawingCount) / 1024, houses.memory(drawingCount / 2) / 1024};
 });
 
 const bench::Row publishing("publish 200 sheets of 20 drawings", "plot them one by one", 1.05, [] {

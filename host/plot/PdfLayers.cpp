@@ -15,7 +15,7 @@
 namespace host {
 namespace {
 
-constexpr int pagesAtOnce = 250; // the library keeps all that it has read of a document
+constexpr int pagesAtOnce = 100; // the library keeps all that it has read of a document
 
 std::string reference(int object) { return std::to_string(object) + " 0 R "; }
 std::string nameOf(int layer) { return "/Layer" + std::to_string(layer) + ' '; }

@@ -47,7 +47,7 @@ protected:
         writeFile(folder / "template.blk", "");
         writeFile(folder / "plate.krt", plate);
         EXPECT_EQ(drawing.readKrtFile(QVXCore::toUtf16(folder / "plate.krt")), zqOk) << printed;
-        list.sheetType = 6;
+        list.sheetType = 1;
         list.includeBlockInfo = true;
         list.blockTemplatePath = QVXCore::toUtf16(folder / "template.blk");
         setPublishMgdServicesHost(&blocks);
@@ -122,6 +122,7 @@ TEST_F(MetadataReactors, leaveOutWhatCannotBeHad)
         {"no readable one", [&] { list.blockTemplatePath.pop_back(), blocks.isReadable = false; }, 1, u"", "be read"},
         {"nobody to read it", [&] { setPublishMgdServicesHost(nullptr); }, 1, u"", ""},
         {"a device", [&] { list.sheetType = 2; }, 0, u"", ""},
+        {"a PDF", [&] { list.sheetType = 6; }, 0, u"", ""},
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(expected.what);
