@@ -1,8 +1,8 @@
+// The common base of the toolkit's classes: empty.
 #pragma once
 
 namespace QVXCore {
 
-// The common base of the toolkit's classes: empty.
 class QVXCoreMemory {};
 
 }

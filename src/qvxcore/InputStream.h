@@ -1,3 +1,4 @@
+// A source of bytes. A stream that works on another one deletes it only when it was told to own it.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +8,6 @@ namespace QVXCore {
 // Where a seek counts from.
 enum QVXSeekOrigin { fromStart = 0, fromCurrent = 1, fromEnd = 2 };
 
-// A source of bytes. A stream that works on another one deletes it only when it was told to own it.
 class QVXInputStream {
 public:
     virtual ~QVXInputStream() = default;

@@ -1,10 +1,10 @@
+// A sink of bytes. A stream that works on another one deletes it only when it was told to own it.
 #pragma once
 
 #include <cstdint>
 
 namespace QVXCore {
 
-// A sink of bytes. A stream that works on another one deletes it only when it was told to own it.
 class QVXOutputStream {
 public:
     virtual ~QVXOutputStream() = default;

@@ -83,9 +83,10 @@ void QVXXMLSerializer::XMLOutputStream::name(std::u16string_view prefix, std::u1
 // A name cannot hold references, so its letters are written as they are.
 void QVXXMLSerializer::XMLOutputStream::encode(std::u16string_view text, bool isName)
 {
-    constexpr std::size_t most = 12; // bytes that a character takes
+    constexpr std::size_t most = 12;   // bytes that a character takes
+    constexpr std::size_t piece = 256; // characters; few enough to leave no block half empty
     for (std::size_t i = 0; i < text.size();) {
-        const std::size_t end = std::min(text.size(), i + sizeof block_ / most);
+        const std::size_t end = std::min(text.size(), i + piece);
         reserve(most * (end - i));
         char* out = block_ + used_;
         for (; i < end; ++i) {
