@@ -54,6 +54,19 @@ TEST(SkipList, holdsOneValueUnderEachKeyInTheirOrder)
     EXPECT_EQ(list.size(), 0u);
 }
 
+TEST(SkipList, staysAsItIsWhenThereIsNoMemory)
+{
+    struct Large {
+        Large() = default;
+        Large(const Large&) { throw std::bad_alloc(); }
+        Large& operator=(const Large&) = default;
+    };
+    QVXStringKeySkipList<Large> list;
+    EXPECT_EQ(messageOf<QVXMemoryException>([&] { list.insert("a", Large(), false); }), u"Failed to allocate node");
+    EXPECT_EQ(list.size(), 0u);
+    EXPECT_EQ(list.find("a"), nullptr);
+}
+
 TEST(SkipList, keepsWideKeysByPointer)
 {
     QVXWCharKeySkipList<int> list;
