@@ -18,8 +18,8 @@ std::vector<int> versions()
 {
     std::vector<int> all;
     for (const int v : {601, 610, 650, 702, 705, 706, 710, 805, 806, 905, 908, 1001, 1002, 1101, 1106, 1150, 1155, 1160,
-             1165, 1170, 1200, 1201, 1205, 1210, 1215, 1220, 1305, 1310, 1315, 1325, 1335, 1340, 1345, 1401, 1405, 1410,
-             1415, 1450, 1505, 1510, 1515, 1520, 1550, 1555})
+             1165, 1170, 1175, 1200, 1201, 1205, 1210, 1215, 1220, 1305, 1310, 1315, 1325, 1335, 1340, 1345, 1401, 1405,
+             1410, 1415, 1450, 1505, 1510, 1515, 1520, 1550, 1555})
         all.insert(all.end(), {v - 1, v});
     return all;
 }
@@ -69,6 +69,10 @@ TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
                 ASSERT_EQ(write(*reading.last, form), whole) << "read as " << declared;
             }
             if (std::exchange(before, whole) == whole) continue;
+            // What the version before it could not say asks for a reader of this one. All readers know 1000.
+            if (version > 1000) {
+                EXPECT_GE(needed, version);
+            }
 
             for (std::size_t size = 1; size <= 4096; size += size < 33 ? 1 : size)
                 ASSERT_EQ(write(*sample, form, size), whole) << "areas of " << size;

@@ -52,6 +52,24 @@ TEST(Polylines, areQuantisedWithinTheWorldsBox)
     }
 }
 
+TEST(Polylines, mayStandStill)
+{
+    for (const std::size_t lines : {1, 20000}) {
+        TK_PolyPolypoint set(0x10);
+        ASSERT_TRUE(set.set_points(20000) && set.lengths.resize(lines));
+        for (std::size_t i = 0; i < lines; ++i) {
+            set.lengths[i] = std::int32_t(20000 / lines);
+            set.points[3 * i] = float(i);
+        }
+        TestToolkit tk;
+        const Reading reading = read(tk, write(set, {}));
+        ASSERT_EQ(reading.opcodes, 1) << tk.message;
+        const auto& back = static_cast<TK_PolyPolypoint&>(*reading.last);
+        EXPECT_TRUE(std::ranges::equal(back.points, set.points));
+        EXPECT_EQ(back.lengths.size(), lines);
+    }
+}
+
 TEST(Polylines, areRefusedWhenTheirCountsCannotBeRight)
 {
     for (const char* stream : {

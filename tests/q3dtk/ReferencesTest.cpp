@@ -70,6 +70,10 @@ TEST(ReferencedSegment, withoutANameIsRefused)
     EXPECT_EQ(write(segment, {}), "failed: a referenced segment needs a name");
     ASSERT_TRUE(segment.condition.assign("a"));
     EXPECT_EQ(write(segment, {}).size(), 5u);
+
+    TestToolkit tk({newest_version, true});
+    EXPECT_EQ(read(tk, "<TKE_Include_Segment>\n<String> \"a\" </String>\n").status, TK_Fail);
+    EXPECT_EQ(tk.message, "TK_Referenced_Segment::expected Has_Condition_Length_Flag: or Length");
 }
 
 TEST(ExternalReference, startsFromTheFolderOfItsFile)

@@ -51,6 +51,9 @@ private:
     std::int64_t n_ = 1;
 };
 
+// In many flag words a bit announces that those above it follow. A writer sees to that bit itself.
+constexpr std::uint32_t announce(std::uint32_t word, std::uint32_t bit) { return word >= 2 * bit ? word | bit : word; }
+
 // How the length of a text stands before it.
 enum class Length {
     u8,
@@ -100,6 +103,14 @@ public:
     {
         for (const Newer& n : newer)
             if (version() < n.version) word &= ~n.bits;
+        return word;
+    }
+    // The same of a word that is surely written: the newer bits that stay ask for a reader of their version.
+    std::uint32_t needed(std::uint32_t word, std::initializer_list<Newer> newer)
+    {
+        word = known(word, newer);
+        for (const Newer& n : newer)
+            if (word & n.bits) needs(n.version);
         return word;
     }
 

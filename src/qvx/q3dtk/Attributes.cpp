@@ -26,12 +26,11 @@ template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
         "Ordered_Weight_3", "Ordered_Weight_4", "Ordered_Weight_5"};
     constexpr std::uint32_t has_culling = 0x10000, has_weights = 0x200000, extended = 0x8000;
 
-    std::uint32_t known_mask =
-        ar.known(mask, {{705, ~0x7FFFu}, {1201, has_culling}, {1401, 0x600000}, {1515, 0x1000000}});
-    if (known_mask > 0xFFFF) known_mask |= extended;
-    auto known_culling = std::uint16_t(ar.known(culling, {{1415, 0xFF80}, {1510, 0x200}, {1550, 0xC00}}));
-    if (!ar.text && known_culling > 0xFF) known_culling |= 0x80;
-    if (!(known_mask & value & has_culling)) known_culling = 0;
+    const std::uint32_t known_mask = announce(
+        ar.needed(mask, {{705, ~0x7FFFu}, {1201, has_culling}, {1401, 0x600000}, {1515, 0x1000000}}), extended);
+    const std::uint32_t newer_culling =
+        ar.needed(known_mask & value & has_culling ? culling : 0, {{1415, 0xFF80}, {1510, 0x200}, {1550, 0xC00}});
+    const auto known_culling = std::uint16_t(ar.text ? newer_culling : announce(newer_culling, 0x80));
     auto& m = ar.field(known_mask, mask);
     auto& c = ar.field(known_culling, culling);
     const auto both = [&](std::uint32_t bits) { return (m & value & bits) != 0; };
@@ -51,12 +50,10 @@ template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
             BSF_STEP(ar.flags8("Culling", c));
             if (c & 0x80) BSF_STEP(ar.flags8("Culling", c, 8));
         }
-        if (c & 0x80) ar.needs(1200);
     } else if (ar.reading) {
         culling = 0;
     }
     if (ar.version() >= 1201) {
-        if (c & 0x206) ar.needs(1201);
         if (c & 0x2) BSF_STEP(ar.i32("Pixel_Threshold", pixel_threshold));
         if (c & 0x4) BSF_STEP(ar.i32("Extent_Culling", extent_culling));
         if (c & 0x200) BSF_STEP(ar.i32("Maximum_Extent_Mode", maximum_extent));
@@ -75,7 +72,7 @@ template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
 
 template<class Ar> TK_Status TK_Visibility::fields(Ar& ar)
 {
-    const std::uint32_t known_mask = ar.known(mask, {{1305, Geometry::extended_thrice}});
+    const std::uint32_t known_mask = ar.needed(mask, {{1305, Geometry::extended_thrice}});
     auto& m = ar.field(known_mask, mask);
 
     BSF_FIELDS
@@ -86,7 +83,6 @@ template<class Ar> TK_Status TK_Visibility::fields(Ar& ar)
         BSF_STEP(ar.flags16("Geo_Extended_Value", value, 8));
     }
     if (m & Geometry::extended_thrice) {
-        ar.needs(1305);
         BSF_STEP(ar.flags8("Geo_Extended2_Mask", m, 24));
         BSF_STEP(ar.flags8("Geo_Extended2_Value", value, 24));
     }
@@ -282,7 +278,7 @@ TK_Status TK_Camera::before_write(BStreamFileToolkit& tk)
 
 template<class Ar> TK_Status TK_Camera::fields(Ar& ar)
 {
-    const auto known_projection = std::uint8_t(ar.known(projection, {{1001, has_near_limit}}));
+    const auto known_projection = std::uint8_t(ar.needed(projection, {{1001, has_near_limit}}));
     auto& p = ar.field(known_projection, projection);
 
     BSF_FIELDS
@@ -290,10 +286,7 @@ template<class Ar> TK_Status TK_Camera::fields(Ar& ar)
     BSF_STEP(ar.floats("Setting", settings, 11));
     if (p & has_oblique_y) BSF_STEP(ar.f32("Camera_Oblique_Y", oblique_y));
     if (p & has_oblique_x) BSF_STEP(ar.f32("Camera_Oblique_X", oblique_x));
-    if (p & has_near_limit) {
-        ar.needs(1001);
-        BSF_STEP(ar.f32("Camera_Near_Limit", near_limit));
-    }
+    if (p & has_near_limit) BSF_STEP(ar.f32("Camera_Near_Limit", near_limit));
     if (opcode() == '}') BSF_STEP(ar.string(Length::u8, "Length", "Name", name, false));
     BSF_END;
 }

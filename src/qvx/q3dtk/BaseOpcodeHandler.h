@@ -52,6 +52,15 @@ public:
 
     bool wants_tag = false; // besides the write option that tags every object
 
+    // A handler may have its own of these two, and so may a base that several share.
+
+    // Called once before the first byte, in both forms. Everything that may be refused is refused here, or half an opcode
+    // would remain in the stream. TK_Not_Applicable: nothing is written, and that is fine.
+    TK_Status before_write(BStreamFileToolkit&) { return TK_Ok; }
+
+    // Called after the last byte, and again while it answers TK_Pending.
+    TK_Status after_write(BStreamFileToolkit&) { return TK_Ok; }
+
 protected:
     // For before_write. An opcode that came with version v is not written for an older one.
     TK_Status since(const BStreamFileToolkit& tk, int v)
@@ -136,13 +145,6 @@ public:
     static constexpr const char *write_lost = nullptr, *read_lost = nullptr;
 
     template<class Ar> TK_Status fields(Ar&) { return TK_Ok; }
-
-    // Called once before the first byte, in both forms. Everything that may be refused is refused here, or half an opcode
-    // would remain in the stream. TK_Not_Applicable: nothing is written, and that is fine.
-    TK_Status before_write(BStreamFileToolkit&) { return TK_Ok; }
-
-    // Called after the last byte, and again while it answers TK_Pending.
-    TK_Status after_write(BStreamFileToolkit&) { return TK_Ok; }
 
 private:
     template<bool Writing, bool Text> TK_Status run(BStreamFileToolkit& tk);

@@ -22,7 +22,7 @@ TK_Status TK_Masked_Color::before_write(BStreamFileToolkit& tk)
 
 template<class Ar> TK_Status TK_Masked_Color::mask_fields(Ar& ar, const char* const (&tags)[4])
 {
-    const std::uint32_t known_mask = ar.known(mask, {{1550, Geometry::simple_reflection}});
+    const std::uint32_t known_mask = ar.needed(mask, {{1550, Geometry::simple_reflection}});
     auto& m = ar.field(known_mask, mask);
 
     BSF_FIELDS_AT(mask_place_)
@@ -30,7 +30,6 @@ template<class Ar> TK_Status TK_Masked_Color::mask_fields(Ar& ar, const char* co
     if (m & Geometry::extended) BSF_STEP(ar.flags8(tags[1], m, 8));
     if (m & Geometry::extended_twice) BSF_STEP(ar.flags8(tags[2], m, 16));
     if (m & Geometry::extended_thrice) BSF_STEP(ar.flags8(tags[3], m, 24));
-    if (m & Geometry::simple_reflection) ar.needs(1550);
     BSF_END;
 }
 
@@ -83,8 +82,7 @@ template<class Ar> TK_Status TK_Color::fields(Ar& ar)
         {has_transmission, &TK_Color::transmission, "Transmission_Name", "Transmission_RGB"},
         {has_emission, &TK_Color::emission, "Emission_Name", "Emission_RGB"},
     };
-    // The upper channels are in a byte that needs announcing.
-    const auto wire_channels = std::uint16_t(channels > 0xFF ? channels | extended : channels);
+    const auto wire_channels = std::uint16_t(announce(channels, extended));
     auto& c = ar.field(wire_channels, channels);
     const auto channel = [&]() -> Channel& { return this->*all[ar.progress()].channel; };
 
@@ -162,7 +160,7 @@ void TK_Color_Map::Reset()
 
 TK_Status TK_Color_Map::before_write(BStreamFileToolkit& tk)
 {
-    if (format == colors) return length < 0 || length > most_colors ? tk.Error("bad Color Map length") : TK_Ok;
+    if (format != text) return length < 0 || length > most_colors ? tk.Error("bad Color Map length") : TK_Ok;
     return since(tk, 1345) == TK_Ok ? TK_Ok : tk.Error("String Color Maps not supported in this file version");
 }
 

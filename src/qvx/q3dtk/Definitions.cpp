@@ -29,12 +29,11 @@ TK_Status TK_Texture::before_write(BStreamFileToolkit& tk)
 
 template<class Ar> TK_Status TK_Texture::fields(Ar& ar)
 {
-    const std::uint32_t known_flags = ar.known(flags, {{1165, ~0x7FFFu}});
+    const std::uint32_t known_flags = announce(ar.needed(flags, {{1165, ~0x7FFFu}}), extended);
     const auto known_decimation = std::uint8_t(decimation == 7 && ar.version() < 1410 ? 3 : decimation);
     auto& f = ar.field(known_flags, flags);
 
     BSF_FIELDS
-    if (f > 0x7FFF) ar.needs(1165);
     BSF_STEP(ar.string(Length::u8_i32, "Name_Length", "Name", name));
     BSF_STEP(ar.string(Length::u8_i32, "Image_Length", "Image", image));
     BSF_STEP(ar.flags16("Flags", f));
@@ -42,7 +41,10 @@ template<class Ar> TK_Status TK_Texture::fields(Ar& ar)
     if (f & has_param_source) BSF_STEP(ar.u8("Texture_Param_Source", param_source));
     if (f & has_tiling) BSF_STEP(ar.u8("Texture_Tiling", tiling));
     if (f & has_interpolation) BSF_STEP(ar.u8("Texture_Interpolation", interpolation));
-    if (f & has_decimation) BSF_STEP(ar.u8("Texture_Decimation", ar.field(known_decimation, decimation)));
+    if (f & has_decimation) {
+        if (known_decimation == 7) ar.needs(1410);
+        BSF_STEP(ar.u8("Texture_Decimation", ar.field(known_decimation, decimation)));
+    }
     if (f & has_red_mapping) BSF_STEP(ar.u8("Texture_Red_Mapping", red_mapping));
     if (f & has_green_mapping) BSF_STEP(ar.u8("Texture_Green_Mapping", green_mapping));
     if (f & has_blue_mapping) BSF_STEP(ar.u8("Texture_Blue_Mapping", blue_mapping));

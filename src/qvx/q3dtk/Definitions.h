@@ -21,7 +21,7 @@ public:
         has_layout = 0x200,
         has_transform = 0x400,
         has_value_scale = 0x800,
-        extended = 0x8000, // the caller's to set when there are bits above
+        extended = 0x8000,
         has_apply_mode = 0x30000,
         has_param_offset = 0x40000,
     };

@@ -10,7 +10,6 @@ static const HandlerFamily dictionary([](HandlerTable& table) {
 TK_Status TK_Dictionary::before_write(BStreamFileToolkit& tk)
 {
     if (tk.is_compressing()) return tk.Error("a dictionary cannot be found inside the compressed part");
-    if (tk.pauses.size() > 65535) return tk.Error("too many pauses for a dictionary");
     if (!pauses_.resize(tk.pauses.size())) return tk.Error(no_memory);
     std::ranges::copy(tk.pauses, pauses_.begin());
     count_ = 0;
@@ -21,6 +20,7 @@ TK_Status TK_Dictionary::before_write(BStreamFileToolkit& tk)
     format_ = std::uint8_t(std::min<int>(tk.dictionary_format, plain ? all_pauses : compressed));
     if (tk.target_version < 710) format_ = offsets;
     if (format_ == compressed) needs(1155);
+    if (format_ >= all_pauses && tk.pauses.size() > 65535) return tk.Error("too many pauses for a dictionary");
     tk.dictionary_offset = std::uint32_t(tk.total());
     return TK_Ok;
 }

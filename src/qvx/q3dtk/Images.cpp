@@ -49,13 +49,19 @@ bool TK_Image::paint_placeholder()
     return true;
 }
 
+bool TK_Image::has_good_size() const
+{
+    const std::int64_t bytes = Count{width, height, 4};
+    return bytes >= 0 && bytes <= largest_array;
+}
+
 // All that can be refused or go wrong comes before the first byte.
 TK_Status TK_Image::before_write(BStreamFileToolkit& tk)
 {
     if (format == four_bytes)
         if (const TK_Status s = since(tk, 1505); s != TK_Ok) return s;
     if (bytes_per_pixel(format) == 0) return tk.Error(bad_format);
-    if (width < 0 || height < 0) return tk.Error(bad_size);
+    if (!has_good_size()) return tk.Error(bad_size);
     if (const TK_Status s = fits(tk, name); s != TK_Ok) return s;
     format_options_ = std::uint8_t((options & 0x70) | (name.empty() ? 0 : is_named) | format);
     if (tk.target_version < 1001) format_options_ &= std::uint8_t(~has_explicit_size);
@@ -162,8 +168,7 @@ template<class Ar> TK_Status TK_Image::fields(Ar& ar)
     BSF_STEP(ar.i32s("Size", size_, 2));
     width = size_[0];
     height = size_[1];
-    if (width < 0 || height < 0 || Count{width, height, 4} < 0 || Count{width, height, 4} > largest_array)
-        return ar.fail(bad_size);
+    if (!has_good_size()) return ar.fail(bad_size);
     BSF_STEP(ar.u8("Compression", coding_));
     if (ar.reading) {
         compression = coding_;

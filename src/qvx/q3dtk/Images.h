@@ -32,6 +32,7 @@ public:
 
 private:
     bool has_alpha() const { return format == rgba || format == bgra; }
+    bool has_good_size() const;
     TK_Status compress(BStreamFileToolkit& tk);
     TK_Status compress_with_alpha(BStreamFileToolkit& tk);
     TK_Status compress_jpeg(BStreamFileToolkit& tk, const char* rgb);

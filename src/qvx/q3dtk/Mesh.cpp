@@ -99,6 +99,7 @@ TK_Status TK_PolyCylinder::before_write(BStreamFileToolkit& tk)
 {
     if (const TK_Status s = since(tk, 705); s != TK_Ok) return s;
     wire_flags_ = tk.target_version < 805 ? flags & 0x3 : flags;
+    if (wire_flags_ > 0x3) needs(805);
     return check(tk);
 }
 

@@ -22,7 +22,7 @@ std::string resolve(std::string_view reference, std::string_view file)
             reference.remove_prefix(2);
         } else if (starts_with_step("..") && !folder.empty()) {
             const std::size_t parent = folder.find_last_of(separators, folder.size() - 2);
-            folder = folder.substr(0, folder.size() > 1 && parent != folder.npos ? parent + 1 : 0);
+            folder = folder.substr(0, parent == folder.npos ? 0 : parent + 1); // nothing is above "/"
             reference.remove_prefix(3);
         } else {
             break;

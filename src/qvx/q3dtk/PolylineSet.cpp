@@ -8,10 +8,8 @@ namespace {
 
 const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPolypoint>(0x10); });
 
+constexpr std::uint16_t x_mode = 0x300;
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
-
-// Coordinates that nobody sends cost a stream nothing, so few points may consist of them.
-constexpr std::int32_t most_unsent_points = 1 << 14;
 
 std::span<const std::uint8_t> bytes(const BArray<char>& array)
 {
@@ -51,6 +49,12 @@ std::int64_t TK_PolyPolypoint::values_of(int axis) const
     return values[mode(axis)];
 }
 
+// Points of which nothing is sent cost a stream nothing, so there may not be many.
+bool TK_PolyPolypoint::has_too_few_values() const
+{
+    return dims_ == 0 && point_count_ > (1 << 14) + 8 * std::int64_t(primitive_count_);
+}
+
 TK_PolyPolypoint::Mode TK_PolyPolypoint::find_mode(int axis) const
 {
     const float* const first = points.data() + axis;
@@ -88,6 +92,10 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
     for (int axis = 0; axis < 3; ++axis)
         wire_suboptions_ = std::uint16_t(wire_suboptions_ | find_mode(axis) << (8 + 2 * axis));
     dims_ = (mode(0) == varies) + (mode(1) == varies) + (mode(2) == varies);
+    if (has_too_few_values()) {
+        wire_suboptions_ &= std::uint16_t(~x_mode);
+        dims_ = 1;
+    }
     leftovers_ = packed_count() - dims_ * std::int64_t(point_count_);
     // Nothing would tell a reader the range of several shared coordinates.
     if (leftovers_ > 1) wire_suboptions_ &= std::uint16_t(~global_quantization);
@@ -247,7 +255,7 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
         summed_ = 0;
         sum_ = 0;
         if (more_lengths() || sum_ != point_count_ || lengths.empty()) return ar.fail(bad_counts);
-        if (dims_ == 0 && point_count_ > most_unsent_points) return ar.fail("too many points without coordinates");
+        if (has_too_few_values()) return ar.fail("too many points without coordinates");
         scheme_ = plain;
     }
     if (wire_suboptions_ & quantized) {

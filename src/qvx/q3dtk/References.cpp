@@ -32,9 +32,12 @@ template<class Ar> TK_Status TK_Referenced_Segment::fields(Ar& ar)
 {
     BSF_FIELDS
     mark_ = 0;
+    has_length_ = true;
     if (ar.writing) length_ = std::int32_t(segment.size());
     if (ar.reading) has_condition_ = !ar.text;
     BSF_STEP(ar.finds("Has_Condition_Length_Flag", has_condition_));
+    if (!has_condition_) BSF_STEP(ar.finds("Length", has_length_));
+    if (!has_length_) return ar.fail("TK_Referenced_Segment::expected Has_Condition_Length_Flag: or Length");
     if (has_condition_) BSF_STEP(ar.u8("Has_Condition_Length_Flag", mark_));
     if (mark_ != 0 && !ar.text) {
         has_condition_ = false;

@@ -18,7 +18,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 
 private:
-    bool has_condition_ = false;
+    bool has_condition_ = false, has_length_ = false;
     std::uint8_t mark_ = 0;
     std::int32_t length_ = 0;
 };

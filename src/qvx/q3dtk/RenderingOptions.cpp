@@ -43,21 +43,6 @@ std::uint32_t lock_bits(std::int64_t kind, int version)
     return bits == Geometry::text_contrast && version < 1555 ? bits | old_text_contrast : bits;
 }
 
-// A flag word as the version knows it. What remains of the newer bits asks for a reader of their version.
-template<class Ar> std::uint32_t known(Ar& ar, std::uint32_t word, std::initializer_list<typename Ar::Newer> newer)
-{
-    word = ar.known(word, newer);
-    for (const auto& [version, bits] : newer)
-        if (word & bits) ar.needs(version);
-    return word;
-}
-
-// Without the bits in bytes that are not announced.
-std::uint32_t announced(std::uint32_t word)
-{
-    return !(word & 0x80) ? word & 0xFF : word & 0x8000 ? word : word & 0xFFFF;
-}
-
 }
 
 void TK_Rendering_Options::Reset()
@@ -83,29 +68,29 @@ TK_Status TK_Rendering_Options::before_write(BStreamFileToolkit& tk)
 void TK_Rendering_Options::expand_color_locks()
 {
     for (int kind = 0; kind < lock_kinds; ++kind) {
-        const bool is_spoken_of = lock_color_mask & locks[kind].bits, is_on = lock_color_value & locks[kind].bits;
-        color_locks[kind].mask = is_spoken_of ? 0xFFFF : 0;
-        color_locks[kind].value = is_spoken_of && is_on ? 0xFFFF : 0;
+        const std::uint32_t spoken_of = lock_color_mask & lock_bits(kind, 0);
+        color_locks[kind].mask = spoken_of ? 0xFFFF : 0;
+        color_locks[kind].value = spoken_of & lock_color_value ? 0xFFFF : 0;
     }
 }
 
 template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
 {
     // What the version knows of the words that decide about the fields.
-    const std::uint32_t known_second = known(ar, mask[1],
+    const std::uint32_t known_second = ar.needed(mask[1],
         {{650, ~0u}, {710, 0x6}, {806, 0x18}, {1001, 0x60}, {1002, 0x120}, {1205, 0x200}, {1210, 0x400}, {1310, 0x2000},
             {1335, 0x4000}, {1405, 0x8000}, {1505, 0x10000}, {1510, 0x20000}, {1515, 0xC0000}});
-    const std::uint32_t known_first = ar.known(mask[0], {{650, ~0x7FFFFFu}}) & (known_second ? ~0u : ~extended);
-    const auto known_nurbs = std::uint16_t(announced(ar.known(nurbs.mask, {{806, 0x7C0}})));
-    const std::uint32_t known_hidden_line = announced(ar.known(hidden_line.options, {{1150, ~0x7FFFu}}));
+    const std::uint32_t known_first =
+        (ar.known(mask[0], {{650, ~0x7FFFFFu}}) & ~extended) | (known_second ? extended : 0);
+    const auto known_nurbs = std::uint16_t(announce(ar.known(nurbs.mask, {{806, ~0x3Fu}}), 0x80));
+    const std::uint32_t known_hidden_line =
+        announce(announce(ar.known(hidden_line.options, {{1150, ~0x7FFFu}}), 0x8000), 0x80);
     const std::uint32_t known_locks = ar.known(lock_color_value, {{1550, Geometry::simple_reflection}});
-    const bool has_new_thresholds = lod.threshold_type == 4 && ar.version() < 1315;
-    const std::uint32_t known_lod = lod.mask & (has_new_thresholds ? ~0x200u : ~0u);
+    const bool has_new_thresholds = lod.threshold_type == 4; // they came with version 1315, as did the fallback 5
+    const std::uint32_t known_lod = lod.mask & (has_new_thresholds && ar.version() < 1315 ? ~0x200u : ~0u);
     const auto known_fallback = std::uint8_t(lod.fallback == 5 && ar.version() < 1315 ? 1 : lod.fallback);
-    auto known_shadow = std::uint16_t(ar.known(shadow.options, {{1170, 0x180}, {1410, 0x200}}));
-    if (known_shadow > 0xFF) known_shadow |= 0x80;
-    const auto known_bit19 =
-        std::uint16_t(second_bit19.options > 0xFF ? second_bit19.options | 0x80 : second_bit19.options);
+    const auto known_shadow = std::uint16_t(announce(ar.known(shadow.options, {{1170, ~0x7Fu}, {1410, 0x200}}), 0x80));
+    const auto known_bit19 = std::uint16_t(announce(second_bit19.options, 0x80));
 
     auto& m0 = ar.field(known_first, mask[0]);
     auto& m1 = ar.field(known_second, mask[1]);
@@ -217,7 +202,10 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
             BSF_STEP(ar.floats("LOD_Calculation_Cutoff", lod.cutoffs, lod.cutoff_count));
         }
         if (level(0x800)) BSF_STEP(ar.u8("LOD_Clamp", lod.clamp));
-        if (level(0x20000)) BSF_STEP(ar.u8("LOD_FallBack", ar.field(known_fallback, lod.fallback)));
+        if (level(0x20000)) {
+            if (known_fallback == 5) ar.needs(1315);
+            BSF_STEP(ar.u8("LOD_FallBack", ar.field(known_fallback, lod.fallback)));
+        }
         if (level(0x2000)) BSF_STEP(ar.i32("LOD_Max_Degree", lod.max_degree));
         if (l & 0x400) BSF_STEP(ar.i32("LOD_Min_Triangle_Count", lod.min_triangle_count));
         if (l & 0x1000) BSF_STEP(ar.u8("LOD_Num_Levels", lod.levels));
@@ -226,6 +214,7 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
             BSF_STEP(ar.floats("LOD_Ratio", lod.ratios, lod.ratio_count));
         }
         if (l & 0x200) {
+            if (has_new_thresholds) ar.needs(1315);
             BSF_STEP(ar.u8("LOD_Threshold", lod.threshold_count));
             BSF_STEP(ar.floats("LOD_Threshold", lod.thresholds, lod.threshold_count));
             if (ar.since(908)) BSF_STEP(ar.u8("Threshold_Type", lod.threshold_type));

@@ -46,6 +46,7 @@ void BStreamFileToolkit::Restart()
     jpeg_quality = 75;
     header_seen = geometry_attributes_open = false;
     pauses.clear();
+    world_bounding.reset();
     if (file_ || saved_.isOpen()) CloseFile();
     file_name_.clear();
     file_table.clear();

@@ -10,6 +10,9 @@ const HandlerFamily texts([](HandlerTable& table) {
     table.add<TK_Text_Font>();
 });
 
+constexpr const char* unknown_type = "Unknown font type";
+constexpr const char* bad_region = "bad Text region count";
+
 // Two small numbers in a byte, where 15 stands for -1.
 std::uint8_t pack(const int (&pair)[2]) { return std::uint8_t((pair[0] & 0xF) | (pair[1] & 0xF) << 4); }
 void unpack(std::uint8_t byte, int (&pair)[2])
@@ -36,9 +39,14 @@ void TK_Text::Reset()
     OpcodeWithFields::Reset();
 }
 
+TK_Status TK_Text::before_write(BStreamFileToolkit& tk)
+{
+    return options & has_region && region_count > std::size(region) ? tk.Error(bad_region) : TK_Ok;
+}
+
 template<class Ar> TK_Status TK_Text::fields(Ar& ar)
 {
-    const auto known_options = std::uint8_t(ar.known(options, {{1002, has_region}, {1210, has_attributes}}));
+    const auto known_options = std::uint8_t(ar.needed(options, {{1002, has_region}, {1210, has_attributes}}));
     auto& o = ar.field(known_options, options);
     const auto attribute = [&]() -> Attribute& { return attributes[std::size_t(ar.progress())]; };
 
@@ -55,9 +63,9 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
         length_ = std::min(length_, 255); // all that those versions can say
         BSF_STEP(ar.u8("Length", length_));
     }
-    if (encoding == utf32) {
+    if (opcode() == 'x' && encoding == utf32) {
         BSF_STEP(ar.chars32(string, length_ / 4));
-    } else if (encoding == utf16) {
+    } else if (opcode() == 'x' && encoding == utf16) {
         BSF_STEP(ar.chars16(string, length_ / 2));
     } else {
         BSF_STEP(ar.chars("String", string, length_));
@@ -70,10 +78,9 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
     if (o & has_region) {
         BSF_STEP(ar.u8("Region_Options", region_options));
         BSF_STEP(ar.u8("Region_Count", region_count));
-        BSF_STEP(ar.floats("Region", {region[0], 12}, {3, region_count}, "bad Text region count"));
+        BSF_STEP(ar.floats("Region", {region[0], 12}, {3, region_count}, bad_region));
     }
     if (o & has_attributes) {
-        ar.needs(1210);
         attribute_count_ = std::int32_t(attributes.size());
         BSF_STEP(ar.count("Count", attribute_count_, "bad Text attribute count"));
         if (ar.reading) attributes.clear();
@@ -108,6 +115,7 @@ void TK_Font::Reset()
 
 TK_Status TK_Font::before_write(BStreamFileToolkit& tk)
 {
+    if (type != 0) return tk.Error(unknown_type);
     if (encoding == TK_Text::utf32)
         if (const TK_Status s = since(tk, 1210); s != TK_Ok) return s;
     const TK_Status s = fits(tk, name);
@@ -118,7 +126,7 @@ template<class Ar> TK_Status TK_Font::fields(Ar& ar)
 {
     BSF_FIELDS
     BSF_STEP(ar.flags8("Type", type));
-    if (type != 0) return ar.fail("Unknown font type");
+    if (type != 0) return ar.fail(unknown_type);
     BSF_STEP(ar.string(Length::u8, "Name_Length", "Name", name));
     BSF_STEP(ar.u8("Encoding", encoding));
     BSF_STEP(ar.string(Length::u8, "LookUp_Length", "LookUp", lookup, false));
@@ -136,12 +144,12 @@ void TK_Text_Font::Reset()
 
 template<class Ar> TK_Status TK_Text_Font::fields(Ar& ar)
 {
-    const std::uint32_t known_mask = ar.known(mask, {{1210, ~0x7FFFu}, {1220, ~0x3FFFFu}, {1325, ~0x1FFFFFu}});
+    const std::uint32_t newer_mask = ar.needed(mask, {{1210, ~0x7FFFu}, {1220, ~0x3FFFFu}, {1325, ~0x1FFFFFu}});
+    const std::uint32_t known_mask = announce(announce(newer_mask, extended_twice), extended);
     auto& m = ar.field(known_mask, mask);
     const auto both = [&](std::uint32_t bit) { return (m & value & bit) != 0; };
 
     BSF_FIELDS
-    ar.needs(m > 0x1FFFFF ? 1325 : m > 0x3FFFF ? 1220 : m > 0x7FFF ? 1210 : 0);
     BSF_STEP(ar.flags8("Mask", m));
     BSF_STEP(ar.flags8("Value", value));
     if (m & extended) {

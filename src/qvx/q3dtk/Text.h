@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-// A text at a point; 'x' tells its encoding, 'T' leaves it open.
+// A text at a point. 'x' tells its encoding; for 'T' it is only bytes.
 class TK_Text final : public OpcodeWithFields<TK_Text> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
@@ -32,6 +32,7 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 
 private:
@@ -56,9 +57,7 @@ class TK_Text_Font final : public OpcodeWithFields<TK_Text_Font> {
 public:
     TK_Text_Font() : OpcodeWithFields('F') {}
 
-    // What the attribute speaks of, and what of that is on. The two extension bits are the caller's to set, where bits
-    // above them are.
-    std::uint32_t mask = 0, value = 0;
+    std::uint32_t mask = 0, value = 0; // what the attribute speaks of, and what of that is on
     enum Bit : std::uint32_t {
         has_names = 0x1,
         has_size = 0x2,

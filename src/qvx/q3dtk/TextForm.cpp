@@ -148,9 +148,10 @@ TK_Status TextForm::get_expected_tag(BStreamFileToolkit& tk, const char* tag)
 // A value without the quotes that the first and the last of an array have.
 TK_Status TextForm::get_value(BStreamFileToolkit& tk, std::string_view& value)
 {
-    for (char c = 0;; text_ += c) {
+    for (char c = 0;;) {
         if (const TK_Status s = get_character(tk, c); s != TK_Ok) return s;
         if (c == ' ' || c == '\n') break;
+        if (c != '\r') text_ += c;
     }
     value = text_;
     if (value.starts_with('"')) value.remove_prefix(1);

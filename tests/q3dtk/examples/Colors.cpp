@@ -64,7 +64,7 @@ static const Examples colors({
         filled<TK_Color_By_Index>(
             [](auto& h) {
                 h.mask = Geometry::line;
-                h.index = 44;
+                h.index = 300; // its low byte is all that there is room for
             },
             0x08)},
     {"colour by index", "09 04 s300",

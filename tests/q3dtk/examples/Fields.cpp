@@ -37,7 +37,7 @@ struct EveryField final : OpcodeWithFields<EveryField> {
 
     template<class Ar> TK_Status fields(Ar& ar)
     {
-        const std::uint32_t known_mask = ar.known(mask, {{1555, 0x1000}, {1401, 0x200}});
+        const std::uint32_t known_mask = ar.needed(mask, {{1555, 0x1000}, {1401, 0x200}});
         auto& m = ar.field(known_mask, mask);
 
         BSF_FIELDS

@@ -1,0 +1,79 @@
+// What the examples cannot show: what is refused, left out, or understood from older streams.
+#include "Drive.h"
+#include "Examples.h"
+
+#include <gtest/gtest.h>
+
+#include "qvx/q3dtk/Colors.h"
+#include "qvx/q3dtk/RenderingOptions.h"
+
+using namespace std::string_literals;
+
+namespace {
+
+TEST(Color, hasShortNamesButForItsDiffuseChannel)
+{
+    TK_Color color;
+    color.mask = Geometry::face;
+    ASSERT_TRUE(color.set_specular_name(std::string(255, 's').c_str()));
+    EXPECT_EQ(write(color, {}).substr(0, 5), "\"\1\2\xFFs");
+    ASSERT_TRUE(color.set_specular_name(std::string(256, 's').c_str()));
+    EXPECT_EQ(write(color, {}), "failed: >255 specular texture not yet supported");
+    ASSERT_TRUE(color.set_specular_name(nullptr) && color.set_diffuse_name("a,b"));
+    EXPECT_EQ(write(color, {1449}), "\"\1\1\3a,b");
+    EXPECT_EQ(color.version(), 0);
+    write(color, {});
+    EXPECT_EQ(color.version(), 1450);
+}
+
+TEST(Color, ofWhatTheVersionDoesNotKnowIsNotWritten)
+{
+    TK_Color_RGB color;
+    color.mask = Geometry::simple_reflection;
+    EXPECT_EQ(write(color, {1549}), "");
+}
+
+TEST(ColorMap, mayBeAString)
+{
+    TK_Color_Map map;
+    map.format = map.text;
+    ASSERT_TRUE(map.string.assign("red,green"));
+    EXPECT_EQ(write(map, {1344}), "failed: String Color Maps not supported in this file version");
+    EXPECT_EQ(write(map, {}), "\x0C\1\x9\0\0\0red,green"s);
+    for (const bool text : {false, true}) {
+        TestToolkit tk({newest_version, text});
+        const Reading reading = read(tk, write(map, {newest_version, text}));
+        ASSERT_EQ(reading.opcodes, 1) << tk.message;
+        EXPECT_EQ(static_cast<TK_Color_Map&>(*reading.last).string.view(), "red,green");
+    }
+    TestToolkit tk;
+    EXPECT_EQ(read(tk, stream_bytes("0C 00 i257")).status, TK_Fail);
+    EXPECT_EQ(tk.message, "bad Color Map length");
+}
+
+TEST(RenderingOptions, ofOldLockAllChannelsOfAKind)
+{
+    // Spoken of are faces, lines and the contrast of texts, which had another bit then; faces and texts are locked.
+    TestToolkit tk({1100});
+    const Reading reading = read(tk, stream_bytes("'R' i1048576 i1048576 i4 i4 05 00 10 00 01 00 10 00"));
+    ASSERT_EQ(reading.opcodes, 1) << tk.message;
+    const auto& locks = static_cast<TK_Rendering_Options&>(*reading.last).color_locks;
+    const std::uint16_t all = 0xFFFF;
+    const std::pair<int, TK_Rendering_Options::Lock> expected[] = {
+        {0, {all, all}}, {1, {0, 0}}, {3, {all, 0}}, {11, {all, all}}};
+    for (const auto& [kind, lock] : expected) {
+        EXPECT_EQ(locks[kind].mask, lock.mask) << kind;
+        EXPECT_EQ(locks[kind].value, lock.value) << kind;
+    }
+}
+
+TEST(RenderingOptions, announceTheirSecondHalfThemselves)
+{
+    TK_Rendering_Options options;
+    options.mask[1] = options.value[1] = 0x4000;
+    options.general_displacement = 5;
+    EXPECT_EQ(write(options, {}), stream_bytes("'R' 00 00 00 80 i16384 i0 i16384 i5"));
+    EXPECT_EQ(write(options, {1300}), stream_bytes("'R' i0 i0"));
+}
+
+}
