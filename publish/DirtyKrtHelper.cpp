@@ -118,7 +118,7 @@ void DirtyKrtHelper::redirectEntries(ZqPlDSDData& list) const
 {
     for (ZqPlDSDEntry& entry : list.entries) {
         const auto drawing = std::ranges::find_if(
-            drawings, [&](const Drawing& d) { return !d.copy.empty() && zqStricmp(d.original, entry.krtName) == 0; });
+            drawings, [&](const Drawing& d) { return !d.copy.empty() && d.original == entry.krtName; });
         if (drawing == drawings.end()) continue;
         entry.orgSheetPath = drawing->original;
         entry.krtName = drawing->copy;
@@ -156,7 +156,7 @@ bool publish::isCurrentDrawingInList(const ZqPlDSDData& list)
     const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
     if (!document || document->fileName.empty() || !isDrawingModified(nullptr)) return false;
     return std::ranges::any_of(
-        list.entries, [&](const ZqPlDSDEntry& entry) { return zqStricmp(entry.krtName, document->fileName) == 0; });
+        list.entries, [&](const ZqPlDSDEntry& entry) { return entry.krtName == document->fileName; });
 }
 
 bool publish::isTemporaryCopy(ZqText path)

@@ -64,7 +64,7 @@ void SetEntryFinalFilePath(const ZqPlDSDData& list, ZqPlDSDEntry& entry)
 {
     entry.finalFilePath = list.projectPath;
     PathAddAndFixSlash(entry.finalFilePath);
-    entry.finalFilePath += publish::fileNameFrom(entry.title, false);
+    entry.finalFilePath += publish::fileNameOf(entry, false);
     entry.finalFilePath += publish::extensionOf(FolioFormatOfList(list));
 }
 
@@ -111,9 +111,9 @@ ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format)
     return extensions[format];
 }
 
-ZqString publish::fileNameFrom(ZqText title, bool keepDots)
+ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
 {
-    ZqString name(title);
+    ZqString name = sheet.title.empty() ? sheet.layout : sheet.title;
     if (name == u"." || name == u"..") keepDots = false;
     const auto isForbidden = [keepDots](char16_t c) {
         return c < u' ' || ZqText(u"\\/:*?<>|\"").find(c) != ZqText::npos || (c == u'.' && !keepDots);

@@ -32,8 +32,8 @@ namespace publish {
 
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
 
-// A name that leads to no other folder, with "_" in the place of what file names cannot hold. Package files take no
-// dots either.
-ZqString fileNameFrom(ZqText title, bool keepDots);
+// The title, with "_" in the place of what file names cannot hold, so that it leads to no other folder. Package files
+// take no dots either.
+ZqString fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots);
 
 }

@@ -58,7 +58,10 @@ void leaveOutUninitialized(JobRun& job)
 {
     std::erase_if(job.entries, [&job](const ZqPlDSDEntry& entry) {
         const auto status = job.data.publishSheetValidator->doLayoutValidationOnly(entry);
-        return status == ZqPublishSheetValidator::uninitializedLayout;
+        if (status != ZqPublishSheetValidator::uninitializedLayout) return false;
+        job.log.sheet(job.list, entry);
+        job.log.warning(4053);
+        return true;
     });
 }
 

@@ -3,6 +3,16 @@
 #include "qvxcore/Utf.h"
 
 namespace publish {
+namespace {
+
+// One file can be called by many names.
+std::string fileNamed(ZqText name)
+{
+    std::error_code none;
+    return weakly_canonical(absolute(zqNativePath(name), none), none).native();
+}
+
+}
 
 JobFiles::~JobFiles()
 {
@@ -19,12 +29,14 @@ ZqString JobFiles::temporary(ZqText name, ZqText ending)
 
 ZqString JobFiles::unused(const ZqString& path)
 {
+    std::error_code none;
+    if (is_other(zqNativePath(path), none)) return path; // a device or a pipe takes all
     ZqString name = path;
-    for (int& number = used_[path]; number++ > 0;) {
+    for (int& number = used_[fileNamed(path)]; number++ > 0;) {
         const size_t dot = path.rfind(u'.');
         const size_t end = dot == path.npos || path.find(u'/', dot) != path.npos ? path.size() : dot;
         name = path.substr(0, end) + u'-' + QVXCore::toUtf16(std::to_string(number)) + path.substr(end);
-        if (used_.try_emplace(name, 1).second) break;
+        if (used_.try_emplace(fileNamed(name), 1).second) break;
     }
     return name;
 }

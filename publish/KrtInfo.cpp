@@ -16,7 +16,7 @@ constexpr int highestTab = 9999; // no drawing has more
 ZqApDocument* openDocument(ZqText name)
 {
     for (ZqApDocument* document : zqDocManagerPtr()->documents)
-        if (document->database() && zqStricmp(document->fileName, name) == 0) return document;
+        if (document->database() && document->fileName == name) return document;
     return nullptr;
 }
 
@@ -105,16 +105,20 @@ const ZqPublishPlotSettingsInfo& ZqPublishKrtInfoIterator::get() const
 
 const ZqPublishKrtInfo::DrawingInfo* ZqPublishKrtInfo::getDrawingInfo(ZqText path)
 {
-    const ZqString key = zqLower(ZqString(path));
-    if (const auto known = drawings_.find(key); known != drawings_.end()) return &known->second;
+    const auto [drawing, isNew] = drawings_.try_emplace(ZqString(path));
+    if (isNew) drawing->second = read(path);
+    return drawing->second ? &*drawing->second : nullptr;
+}
 
+std::optional<ZqPublishKrtInfo::DrawingInfo> ZqPublishKrtInfo::read(ZqText path) const
+{
     const ZqApDocument* document = openDocument(path);
     const bool isChanged = document && publish::isDrawingModified(document->database());
     const auto file = isChanged ? nullptr : readDrawing(path);
     const ZqDbDatabase* drawing = isChanged ? document->database() : file.get();
     DrawingInfo info;
-    if (!drawing || !readLayouts(*drawing, info.layouts) || !readPageSetups(*drawing, info.pageSetups)) return nullptr;
-    return &(drawings_[key] = std::move(info));
+    if (!drawing || !readLayouts(*drawing, info.layouts) || !readPageSetups(*drawing, info.pageSetups)) return {};
+    return info;
 }
 
 bool ZqPublishKrtInfo::readLayouts(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& layouts) const

@@ -5,6 +5,7 @@
 #include "host/api/Layouts.h"
 
 #include <map>
+#include <optional>
 #include <span>
 
 // A layout or a page setup.
@@ -60,10 +61,11 @@ public:
     void clearCache() { drawings_.clear(); }
 
 private:
+    std::optional<DrawingInfo> read(ZqText path) const;
     bool readLayouts(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& layouts) const;
     bool readPageSetups(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& setups) const;
 
-    std::map<ZqString, DrawingInfo> drawings_; // by path in lower case
+    std::map<ZqString, std::optional<DrawingInfo>> drawings_; // by path; none for those that cannot be read
 };
 
 bool IsOutOfDateLayout(ZqText drawing, ZqText layout, ZqPublishKrtInfo& cache);

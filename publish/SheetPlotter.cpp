@@ -258,7 +258,7 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 {
     const bool isFile = device.plotsToFile || !entry.plotToFileName.empty();
-    const ZqString name = fileNameFrom(entry.title, true);
+    const ZqString name = fileNameOf(entry, true);
     isFinal_ = isFile;
     file_ = entry.plotToFileName;
     if (!isFile && job_.list.noOfCopies > 1)

@@ -35,9 +35,9 @@ ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validate(co
     if (layout != valid || entry.NPS.empty()) return layout;
 
     const ZqString& source = entry.NPSSourceKRT.empty() ? entry.krtName : entry.NPSSourceKRT;
-    if (const auto* drawing = drawings_.getDrawingInfo(source))
-        return find(drawing->pageSetups, entry.NPS) ? valid : noPageSetup;
-    return zqStricmp(source, entry.krtName) == 0 ? noPageSetup : unreadableSetupDrawing;
+    const auto* drawing = drawings_.getDrawingInfo(source);
+    if (!drawing) return unreadableSetupDrawing;
+    return find(drawing->pageSetups, entry.NPS) ? valid : noPageSetup;
 }
 
 ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::doLayoutValidationOnly(const ZqPlDSDEntry& entry)

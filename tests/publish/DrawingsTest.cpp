@@ -62,10 +62,17 @@ TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
     EXPECT_TRUE(setups->done());
     EXPECT_THROW(setups->get(), std::out_of_range);
     change();
-    EXPECT_EQ(cache.getDrawingInfo(zqLower(path)), info);
+    EXPECT_EQ(cache.getDrawingInfo(path), info);
     cache.clearCache();
     EXPECT_EQ(names(cache.getDrawingInfo(path)->layouts), u"Model Changed Second Also second ");
-    EXPECT_FALSE(cache.getDrawingInfo(u"/missing.krt"));
+
+    // Another drawing, though its name is alike. One that cannot be read is tried again when the cache is cleared.
+    const ZqString other = QVXCore::toUtf16(folder / "plan.krt");
+    EXPECT_FALSE(cache.getDrawingInfo(other));
+    writeFile(folder / "plan.krt", drawing);
+    EXPECT_FALSE(cache.getDrawingInfo(other));
+    cache.clearCache();
+    EXPECT_EQ(names(cache.getDrawingInfo(other)->layouts), u"Model First Second Also second ");
 }
 
 TEST_F(Drawings, haveThumbnailsOnlyWhenTheyAreWhole)

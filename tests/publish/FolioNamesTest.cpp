@@ -40,8 +40,10 @@ TEST_F(FolioNames, noTitleLeadsOutOfItsFolder)
     entry.title = u"../plan 1:50.2";
     SetEntryFinalFilePath(list, entry);
     EXPECT_EQ(entry.finalFilePath, u"/jobs/___plan 1_50_2.pdf");
-    EXPECT_EQ(publish::fileNameFrom(u"a/../b.c\n", true), u"a_.._b.c_");
-    EXPECT_EQ(publish::fileNameFrom(u"..", true), u"__");
+    entry.title = u"a/../b.c\n";
+    EXPECT_EQ(publish::fileNameOf(entry, true), u"a_.._b.c_");
+    entry.title = u"..";
+    EXPECT_EQ(publish::fileNameOf(entry, true), u"__");
 }
 
 TEST_F(FolioNames, aListWithoutANameIsNamedAfterItsFirstDrawing)

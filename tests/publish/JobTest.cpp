@@ -77,6 +77,7 @@ protected:
             <layout name="Upper" tab="2" media="A4" plot="layout" config="PostScript.kpc">
                 <text at="50 50" height="5">Bedroom</text>
             </layout>
+            <layout name="Attic" tab="3"/>
         </drawing>)");
         std::filesystem::create_directory(folder / "out");
         std::filesystem::create_directory(folder / "spool");
@@ -161,9 +162,15 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         const char* results;
     } cases[] = {
         {[&] { list.sheetType = 6; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
-        {[&] { list.destinationName = path("out/house"); }, zqPublished, "house.pdf: Kitchen Bedroom\n"},
+        {[&] { addSheet(u"Attic"); }, zqPublishedWithWarnings, "all.pdf: Kitchen Bedroom\n"}, // was never set up
+        {[&] {
+             list.entries.pop_back();
+             list.destinationName = path("out/house");
+         },
+            zqPublished, "house.pdf: Kitchen Bedroom\n"},
         {[&] { list.sheetType = 5; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"Ground"; }, zqPublished, "Ground-2.pdf: Bedroom\nGround.pdf: Kitchen\n"},
+        {[&] { list.entries[1].title = u""; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"../up.1"; }, zqPublished, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
         {[&] { list.entries[0].plotToFileName = path("out/own.pdf"); }, zqPublished,
             "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
@@ -174,6 +181,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              list.entries[0].plotToFileName = path("out/own.ps");
          },
             zqPublished, ".._up.1.ps:\nown.ps:\n"},
+        {[&] { list.entries[1].plotToFileName = path("out/../out/own.ps"); }, zqPublished, "own-2.ps:\nown.ps:\n"},
         {[&] { // both in the file of the first, of which the device gets no copies
              list.isHomogeneous = true;
              list.noOfCopies = 2;
