@@ -5,8 +5,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <random>
 
+#include "qvx/q3dtk/Geometry.h"
 #include "qvx/q3dtk/Mesh.h"
 #include "qvx/q3dtk/Shell.h"
 
@@ -76,6 +78,7 @@ void decorate(TK_Shell& shell)
     shell.set_face_patterns(patterns.data());
     shell.set_edge_weights(weights.data());
     shell.set_edge_visibilities(visibilities.data());
+    shell.collection.push_back(std::make_unique<TK_Line>());
 }
 
 std::vector<Shape> shapes()
@@ -108,6 +111,7 @@ TEST(Shell, comesBackFromItsShortForm)
             EXPECT_TRUE(triangles(back) == triangles(shell));
             if (!is_decorated) continue;
             EXPECT_TRUE(visible_edges(back) == visible_edges(shell));
+            EXPECT_EQ(back.collection.size(), 1);
             for (std::int32_t i = 0; i < back.point_count(); ++i) {
                 const Point p = point(back, i);
                 ASSERT_EQ(back.vertex_parameters.floats[std::size_t(i)], p[0] + 3 * p[1] + 7 * p[2]);
@@ -167,6 +171,14 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
     }
 }
 
+TEST(Shell, isReadThroughPausesAmongItsOpcodes)
+{
+    TestToolkit tk;
+    const Reading reading = read(tk, stream_bytes("'S' 90 01 00 00 ',' 01 'X' 0.0 0.0 0.0 00"));
+    ASSERT_EQ(reading.opcodes, 1);
+    EXPECT_EQ(static_cast<TK_Shell&>(*reading.last).collection.back()->opcode(), 'X');
+}
+
 TEST(Shell, isKnownByItsKey)
 {
     TK_Shell shell;
@@ -200,6 +212,96 @@ TEST(Shell, survivesDamageOfItsShortForm)
         TestToolkit tk;
         const Reading reading = read(tk, stream);
         if (reading.opcodes == 1) write(*reading.last, {});
+    }
+}
+
+// Forms of attributes that are chosen by options, numbers or versions, on meshes of two rows.
+TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
+{
+    constexpr std::uint32_t full = TestToolkit::full_normals | TestToolkit::full_parameters;
+    constexpr int old = 649;
+    const auto regions = [](std::vector<std::int32_t> from) {
+        return [=](TK_Mesh& mesh) { mesh.set_face_regions(from.data()); };
+    };
+    const auto listed = [](ElementValues TK_Mesh::*values, std::size_t element, std::vector<float> value) {
+        return [=](TK_Mesh& mesh) {
+            ElementValues& v = mesh.*values;
+            const std::size_t n = std::size_t(mesh.count(v.element));
+            v.width = int(value.size());
+            ASSERT_TRUE(v.floats.resize(n * value.size()) && v.carried.resize(n));
+            v.carried[element] = 1;
+            std::ranges::copy(value, v.floats.begin() + element * value.size());
+        };
+    };
+    const auto all = [](ElementValues TK_Mesh::*values, std::vector<float> from) {
+        return [=](TK_Mesh& mesh) {
+            ElementValues& v = mesh.*values;
+            v.width = int(from.size()) / mesh.count(v.element);
+            ASSERT_TRUE(v.floats.assign({from.data(), from.size()}));
+        };
+    };
+    const std::vector<float> up_down_right_near = {0, 1, 0, 0, -1, 0, 1, 0, 0, 0, 0, 1};
+    const struct {
+        const char* section;
+        std::function<void(TK_Mesh&)> fill;
+        int columns = 2, version = newest_version;
+        std::uint32_t options = 0;
+        bool is_written = true; // or only read
+    } cases[] = {
+        {"02 07 05 01 01 i4 00 00 80 BA", listed(&TK_Mesh::vertex_normals, 1, {0, 0.5f, 0.8660254f})},
+        {"13 0.0 0.0 0.0 3.1415927 0.0 1.5707964 1.5707964 1.5707964",
+            all(&TK_Mesh::vertex_normals, up_down_right_near), 2, newest_version, full},
+        {"11 0.0 1.0 0.0 0.0 -1.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0", all(&TK_Mesh::vertex_normals, up_down_right_near), 2,
+            newest_version, full, false},
+        {"14 01 02 0.0 3.1415927", listed(&TK_Mesh::vertex_normals, 2, {0, -1, 0}), 2, newest_version, full},
+        {"12 01 02 0.0 -1.0 0.0", listed(&TK_Mesh::vertex_normals, 2, {0, -1, 0}), 2, newest_version, full, false},
+        {"04 01 02 7.0 8.0 7.0 8.0 08 01 03 i4 00 00 00 00", listed(&TK_Mesh::vertex_parameters, 3, {7, 8})},
+        {"1C 01 1.0 2.0 3.0 4.0", all(&TK_Mesh::vertex_parameters, {1, 2, 3, 4}), 2, newest_version, full},
+        {"1B 02 01 03 7.0 8.0", listed(&TK_Mesh::vertex_parameters, 3, {7, 8}), 2, newest_version, full},
+
+        // More than 255 vertices have indices of 2 bytes.
+        {"06 01 08 s1 s255 i3 FF 00 FF", listed(&TK_Mesh::vertex_face_colors, 255, {1, 0, 1}), 128},
+        {"1A 04 i1 s255 1.5", listed(&TK_Mesh::vertex_marker_sizes, 255, {1.5f}), 128},
+
+        {"33 09 03 02 03 03", regions({0, 0, 1, 1, 1, 2, 2, 2}), 5},
+        {"33 0A 02 05 03 05", regions({5, 5, 5, 6, 6, 6, 6, 6}), 5},
+        {"33 12 s1 s200 s8", regions({200, 200, 200, 200, 200, 200, 200, 200}), 5},
+        {"33 0B 02 07 04 03 04", regions({7, 7, 7, 7, 3, 3, 3, 3}), 5},
+        {"33 03 i2 i40000 i4 i-1 i4", regions({40000, 40000, 40000, 40000, -1, -1, -1, -1}), 5},
+        {"33 08 01 03 01 03 FF 03 01 03", regions({1, 3, 1, 3, -1, 3, 1, 3}), 5},
+
+        {"01 01 08 80 FF 80 80 00 80 FF 80 80 80 80 FF", all(&TK_Mesh::vertex_normals, up_down_right_near), 2, old},
+        {"02 01 08 01 02 80 00 80", listed(&TK_Mesh::vertex_normals, 2, {0, -1, 0}), 2, old},
+        {"03 01 08 0.0 0.0 0.0 1.0 2.0 0.0 00 00 00 FF 00 00 00 FF 00 FF FF 00",
+            all(&TK_Mesh::vertex_parameters, {0, 0, 0, 1, 0, 0, 0, 2, 0, 1, 2, 0}), 2, old},
+        {"04 01 08 7.0 8.0 9.0 7.0 8.0 9.0 01 03 00 00 00", listed(&TK_Mesh::vertex_parameters, 3, {7, 8, 9}), 2, old},
+        {"07 FF 00 00 00 FF 00 00 00 FF 00 00 00",
+            all(&TK_Mesh::vertex_edge_colors, {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0}), 2, old},
+        {"0A 01 03 FF 00 FF", listed(&TK_Mesh::vertex_marker_colors, 3, {1, 0, 1}), 2, old},
+        {"0B 1.0 2.5 3.0 4.0", all(&TK_Mesh::vertex_face_indices, {1, 2.5f, 3, 4}), 2, old},
+        {"10 01 03 2.5", listed(&TK_Mesh::vertex_marker_indices, 3, {2.5f}), 2, old},
+        {"21 FF 00 00 00 00 FF", all(&TK_Mesh::face_colors, {1, 0, 0, 0, 0, 1}), 2, old},
+        {"22 01 01 00 00 FF", listed(&TK_Mesh::face_colors, 1, {0, 0, 1}), 2, old},
+        {"23 5.0 6.0", all(&TK_Mesh::face_indices, {5, 6}), 2, old},
+        {"24 01 01 6.0", listed(&TK_Mesh::face_indices, 1, {6}), 2, old},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.section);
+        TK_Mesh mesh;
+        ASSERT_TRUE(mesh.set_size(2, c.columns));
+        mesh.suboptions = mesh.has_optionals;
+        c.fill(mesh);
+        TestToolkit tk({c.version});
+        tk.write_options = c.options;
+        const std::string written = write(tk, mesh);
+        const std::string bytes = stream_bytes("'M' 08 i2 i" + std::to_string(c.columns)) +
+            std::string(std::size_t(24 * c.columns), '\0') + stream_bytes(c.section) + '\0';
+        if (c.is_written) {
+            EXPECT_EQ(written, bytes);
+        }
+        const Reading reading = read(tk, bytes);
+        ASSERT_EQ(reading.opcodes, 1) << tk.message;
+        EXPECT_EQ(write(tk, *reading.last), written);
     }
 }
 
@@ -284,10 +386,13 @@ TEST(Shell, losesFacesThatWeldingCloses)
         TK_Shell shell;
         const float points[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 2.01f, 2, 0, 0, 2, 0, 9, 9, 9};
         const std::int32_t faces[] = {5, 0, 1, 2, 3, 4, 3, 1, 2, 3, -3, 0, 1, 2};
-        const float colors[] = {1, 0, 0, 0, 1, 0};
+        const float colors[] = {1, 0, 0, 0, 1, 0}, sizes[] = {0, 1, 2, 3, 4, 5};
+        const std::int32_t regions[] = {7, 8};
         ASSERT_EQ(shell.set_points(6, points), TK_Ok);
         ASSERT_EQ(shell.set_faces(14, faces), TK_Ok);
         shell.set_face_colors(colors);
+        shell.set_face_regions(regions);
+        shell.set_vertex_marker_sizes(sizes);
         shell.point_tolerance = tolerance;
         shell._optimizeThisShell();
         if (tolerance < 0) {
@@ -299,6 +404,9 @@ TEST(Shell, losesFacesThatWeldingCloses)
         EXPECT_EQ(shell.face_list[0], 4);
         EXPECT_EQ(shell.face_colors.floats.size(), 3);
         EXPECT_EQ(shell.face_colors.floats[0], 1);
+        ASSERT_EQ(shell.face_regions.size(), 1);
+        EXPECT_EQ(shell.face_regions[0], 7);
+        EXPECT_EQ(shell.vertex_marker_sizes.floats[3], 3); // of the two that became one, the last tells
     }
 }
 

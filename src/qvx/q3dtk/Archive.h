@@ -288,10 +288,11 @@ public:
         return TK_Ok;
     }
 
-    // A handler within this one.
+    // A handler within this one. Nothing can be shown before the whole is there, so a pause among them is none.
     TK_Status nested(BBaseOpcodeHandler& h)
     {
-        const TK_Status s = writing ? h.Write(tk_) : h.Read(tk_);
+        TK_Status s = writing ? h.Write(tk_) : h.Read(tk_);
+        if (s == TK_Paused) s = TK_Ok;
         needs(h.version());
         if (s == TK_Ok) h.rewind();
         return s;

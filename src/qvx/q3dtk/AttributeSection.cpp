@@ -25,7 +25,6 @@ enum Coding {
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr const char* bad_regions = "regions that go past the last face";
 constexpr std::uint8_t trivial = 1, plain_values = 4, as_angles = 7;
-constexpr int widest_parameters = 127;
 
 constexpr const char *bad_normal_count = "invalid vertex normal count in TK_Polyhedron::read_vertex_normals",
                      *bad_normal = "invalid vertex normal index",
@@ -35,6 +34,15 @@ constexpr const char *bad_normal_count = "invalid vertex normal count in TK_Poly
                      *bad_color = "invalid vertex index during set color",
                      *bad_index_count = "invalid vertex index count in TK_Polyhedron::read_vertex_indices",
                      *bad_index = "invalid vertex index during set color by index";
+
+// What is said of the same fault in a binary stream before version 650.
+const char* in_old_streams(const char* message)
+{
+    return message == bad_parameter ? "invalid vertex parameter index (2)"
+        : message == bad_color      ? "invalid vertex index during set color(2)"
+        : message == bad_index      ? "invalid vertex index during set color by index (2)"
+                                    : message;
+}
 
 }
 
@@ -113,11 +121,12 @@ const AttributeSection::Family AttributeSection::families[] = {
 };
 
 // Whether the present family is written, and which elements it lists.
-bool AttributeSection::is_written(const BStreamFileToolkit& tk, const TK_Polyhedron& polyhedron)
+bool AttributeSection::is_written(
+    const BStreamFileToolkit& tk, const TK_Polyhedron& polyhedron, const NestedOpcodes& nested)
 {
     const Family& f = *family_;
     if (f.coding == face_regions) return !polyhedron.face_regions.empty() && tk.target_version >= 705;
-    if (f.coding == nested_opcodes) return !polyhedron.collection.empty() && tk.target_version >= 705;
+    if (f.coding == nested_opcodes) return !nested.empty() && tk.target_version >= 705;
     const ElementValues& v = polyhedron.*f.values;
     if (v.empty()) return false;
 
@@ -161,16 +170,16 @@ TK_Status AttributeSection::find_family(BStreamFileToolkit& tk, TK_Polyhedron& p
     return TK_Ok;
 }
 
-template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& polyhedron)
+template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested)
 {
     BSF_FIELDS_AT(place_)
     family_place_ = list_place_ = values_place_ = 0;
     if (ar.writing) {
         for (family_ = families; family_ != std::end(families); ++family_) {
-            if (!is_written(ar.toolkit(), polyhedron)) continue;
+            if (!is_written(ar.toolkit(), polyhedron, nested)) continue;
             opcode_ = is_listed_ ? family_->listed : family_->all;
             BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
-            BSF_STEP(family(ar, polyhedron));
+            BSF_STEP(family(ar, polyhedron, nested));
         }
         opcode_ = 0;
         BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
@@ -179,16 +188,16 @@ template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& pol
             BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
             if (opcode_ == 0) break;
             if (const TK_Status s = find_family(ar.toolkit(), polyhedron); s != TK_Ok) return s;
-            BSF_STEP(family(ar, polyhedron));
+            BSF_STEP(family(ar, polyhedron, nested));
         }
     }
     BSF_END;
 }
 
-template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& polyhedron)
+template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested)
 {
     if (family_->coding == face_regions) return regions(ar, polyhedron);
-    if (family_->coding == nested_opcodes) return collection(ar, polyhedron);
+    if (family_->coding == nested_opcodes) return collection(ar, nested);
     return family_->coding < full ? quantized(ar, polyhedron) : plain(ar, polyhedron);
 }
 
@@ -279,7 +288,7 @@ template<class Ar> TK_Status AttributeSection::list(Ar& ar, std::int32_t total)
         std::ranges::sort(numbers_);
         const bool distinct = std::ranges::adjacent_find(numbers_) == numbers_.end();
         if (!distinct || (!numbers_.empty() && (numbers_.front() < 0 || numbers_.back() >= total)))
-            return ar.fail(f.bad_element);
+            return ar.fail(ar.text || ar.version() >= 650 ? f.bad_element : in_old_streams(f.bad_element));
     }
     BSF_END;
 }
@@ -321,7 +330,7 @@ template<class Ar> TK_Status AttributeSection::width(Ar& ar, ElementValues& para
     const TK_Status s = ar.u8("Parameter_Width", parameters.width);
     if (s != TK_Ok || (parameters.width >= 1 && parameters.width <= widest_parameters)) return s;
     parameters.width = 3;
-    return ar.fail("invalid vertex parameter width");
+    return ar.fail(bad_parameter_width);
 }
 
 template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& polyhedron)
@@ -428,6 +437,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     const bool bare = old && f.coding >= colors && (!ar.text || of_faces);
     // Some text fields have the values of all elements, whether they carry one or not.
     const bool whole = ar.text && (f.coding == parameters || of_faces) && !(bare && f.coding == indices);
+    const char* const group = is_listed_ && f.coding == colors && !of_faces ? "Vertex_Marker_Color" : f.group;
 
     BSF_FIELDS_AT(family_place_)
     if (ar.writing) {
@@ -435,7 +445,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
         choose_coding(ar.toolkit(), v);
         if (!ar.text && !(old && f.coding == indices)) quantize(std::size_t(v.width));
     }
-    BSF_STEP(ar.group(is_listed_ && f.coding == colors && !of_faces ? "Vertex_Marker_Color" : f.group));
+    BSF_STEP(ar.group(group));
     if (!bare) BSF_STEP(ar.u8("Compression_Scheme", scheme_));
     if (f.coding == parameters) {
         if (old) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
@@ -461,9 +471,10 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     } else if (old && f.coding == indices) {
         BSF_STEP(ar.floats(nullptr, values_, carried(total)));
     } else {
-        number_ = ar.writing                                           ? std::int32_t(bytes_.size())
-            : f.coding == normals && scheme_ != trivial && !is_listed_ ? (bits_ * total + 7) / 8
-                                                                       : 3 * carried(total);
+        number_ = 3 * carried(total);
+        if (f.coding == normals && scheme_ != trivial && !is_listed_)
+            number_ = std::int32_t((std::int64_t{bits_} * total + 7) / 8);
+        if (ar.writing) number_ = std::int32_t(bytes_.size());
         if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(largest_array)));
         BSF_STEP(ar.u8s(nullptr, bytes_, number_));
         if (ar.reading) {
@@ -478,7 +489,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
         }
     }
     if (ar.reading) unpack(v, std::size_t(total));
-    BSF_STEP(ar.end_group(f.group));
+    BSF_STEP(ar.end_group(group));
     BSF_END;
 }
 
@@ -579,10 +590,9 @@ template<class Ar> TK_Status AttributeSection::regions(Ar& ar, TK_Polyhedron& po
     BSF_END;
 }
 
-template<class Ar> TK_Status AttributeSection::collection(Ar& ar, TK_Polyhedron& polyhedron)
+template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes& items)
 {
     BStreamFileToolkit& tk = ar.toolkit();
-    auto& items = polyhedron.collection;
 
     BSF_FIELDS_AT(family_place_)
     if (ar.writing) {
@@ -612,9 +622,10 @@ template<class Ar> TK_Status AttributeSection::collection(Ar& ar, TK_Polyhedron&
     BSF_END;
 }
 
-#define ATTRIBUTE_SECTION(...)                                                                        \
-    template TK_Status AttributeSection::fields(Archive<__VA_ARGS__>& ar, TK_Polyhedron& polyhedron); \
-    template TK_Status AttributeSection::collection(Archive<__VA_ARGS__>& ar, TK_Polyhedron& polyhedron)
+#define ATTRIBUTE_SECTION(...)                                                       \
+    template TK_Status AttributeSection::fields(                                     \
+        Archive<__VA_ARGS__>& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested); \
+    template TK_Status AttributeSection::collection(Archive<__VA_ARGS__>& ar, NestedOpcodes& items)
 ATTRIBUTE_SECTION(true, true);
 ATTRIBUTE_SECTION(true, false);
 ATTRIBUTE_SECTION(false, true);

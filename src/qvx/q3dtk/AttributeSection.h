@@ -10,20 +10,24 @@
 
 struct ElementValues;
 class TK_Polyhedron;
+using NestedOpcodes = std::vector<std::unique_ptr<BBaseOpcodeHandler>>;
+
+constexpr int widest_parameters = 127; // floats for each vertex
+constexpr const char* bad_parameter_width = "invalid vertex parameter width";
 
 class AttributeSection {
 public:
-    template<class Ar> TK_Status fields(Ar& ar, TK_Polyhedron& polyhedron);
-    template<class Ar> TK_Status collection(Ar& ar, TK_Polyhedron& polyhedron); // opcodes up to a termination
+    template<class Ar> TK_Status fields(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested);
+    template<class Ar> TK_Status collection(Ar& ar, NestedOpcodes& items); // up to a termination
     void restart() { place_ = family_place_ = 0; }
 
 private:
     struct Family;
     static const Family families[];
 
-    bool is_written(const BStreamFileToolkit& tk, const TK_Polyhedron& polyhedron);
+    bool is_written(const BStreamFileToolkit& tk, const TK_Polyhedron& polyhedron, const NestedOpcodes& nested);
     TK_Status find_family(BStreamFileToolkit& tk, TK_Polyhedron& polyhedron);
-    template<class Ar> TK_Status family(Ar& ar, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status family(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested);
     template<class Ar> TK_Status plain(Ar& ar, TK_Polyhedron& polyhedron);
     template<class Ar> TK_Status quantized(Ar& ar, TK_Polyhedron& polyhedron);
     template<class Ar> TK_Status regions(Ar& ar, TK_Polyhedron& polyhedron);

@@ -62,13 +62,18 @@ TK_Status TK_Mesh::after_write(BStreamFileToolkit& tk)
 
 template<class Ar> TK_Status TK_Mesh::fields(Ar& ar)
 {
+    const auto expected = [&](const char* field, TK_Status s) {
+        if (!ar.text || ar.writing || s != TK_Fail) return s;
+        return ar.toolkit().report("TK_Mesh::expected %s: or its value not found", field);
+    };
+
     BSF_FIELDS
     restart();
     if (ar.reading) wire_suboptions_ = 0, wire_suboptions2_ = 0;
-    if (ar.version() > 100) BSF_STEP(ar.flags8("SubOptions", wire_suboptions_));
+    if (ar.version() > 100) BSF_STEP(expected("SubOptions", ar.flags8("SubOptions", wire_suboptions_)));
     if (wire_suboptions_ & has_suboptions2) BSF_STEP(ar.flags16("SubOptions2", wire_suboptions2_));
-    BSF_STEP(ar.i32("Rows", rows_));
-    BSF_STEP(ar.i32("Columns", columns_));
+    BSF_STEP(expected("Rows", ar.i32("Rows", rows_)));
+    BSF_STEP(expected("Columns", ar.i32("Columns", columns_)));
     if (ar.reading) {
         suboptions = wire_suboptions_;
         suboptions2 = wire_suboptions2_;
@@ -82,7 +87,7 @@ template<class Ar> TK_Status TK_Mesh::fields(Ar& ar)
         BSF_STEP(ar.floats("Points", points, {3, rows_, columns_}));
     }
     if (ar.reading && (point_count() != rows_ * columns_ || !set_size(rows_, columns_))) return ar.fail(bad_mesh);
-    if (wire_suboptions_ & has_optionals) BSF_STEP(section_.fields(ar, *this));
+    if (wire_suboptions_ & has_optionals) BSF_STEP(section_.fields(ar, *this, collection));
     BSF_END;
 }
 
@@ -117,6 +122,6 @@ template<class Ar> TK_Status TK_PolyCylinder::fields(Ar& ar)
     if (ar.reading) flags = wire_flags_;
     if (wire_flags_ & has_start_normal) BSF_STEP(ar.floats("Normals", start_normal, 3));
     if (wire_flags_ & has_end_normal) BSF_STEP(ar.floats("Normals", end_normal, 3));
-    if (wire_flags_ & has_attributes) BSF_STEP(section_.fields(ar, *this));
+    if (wire_flags_ & has_attributes) BSF_STEP(section_.fields(ar, *this, collection));
     BSF_END;
 }

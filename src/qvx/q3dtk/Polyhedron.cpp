@@ -118,7 +118,7 @@ void TK_Polyhedron::Reset()
     BBaseOpcodeHandler::Reset();
 }
 
-TK_Status TK_Polyhedron::check(BStreamFileToolkit& tk)
+bool TK_Polyhedron::fits_elements()
 {
     for (const auto values : attributes) {
         const ElementValues& v = this->*values;
@@ -126,12 +126,19 @@ TK_Status TK_Polyhedron::check(BStreamFileToolkit& tk)
         const std::size_t total = std::size_t(count(v.element));
         if (v.size() != total || (!v.carried.empty() && v.carried.size() != total) ||
             (!v.names.empty() && v.names.size() != total))
-            return tk.Error("the attributes of a polyhedron do not fit its elements");
-        for (const BArray<char>& name : v.names)
-            if (const TK_Status s = fits(tk, name, 127); s != TK_Ok) return s;
+            return false;
     }
-    if (!face_regions.empty() && face_regions.size() != std::size_t(face_count_))
-        return tk.Error("the attributes of a polyhedron do not fit its elements");
+    return face_regions.empty() || face_regions.size() == std::size_t(face_count_);
+}
+
+TK_Status TK_Polyhedron::check(BStreamFileToolkit& tk)
+{
+    if (!fits_elements()) return tk.Error("the attributes of a polyhedron do not fit its elements");
+    if (vertex_parameters.width < 1 || vertex_parameters.width > widest_parameters)
+        return tk.Error(bad_parameter_width);
+    for (const auto values : attributes)
+        for (const BArray<char>& name : (this->*values).names)
+            if (const TK_Status s = fits(tk, name, 127); s != TK_Ok) return s;
     for (const int bits :
         {tk.normal_bits / 2, tk.parameter_bits / 3, tk.color_bits / 3, tk.index_bits, tk.vertex_bits / 3})
         if (bits < 1 || bits > 31) return tk.Error("a quantised number has 1 to 31 bits");
@@ -159,6 +166,10 @@ void TK_Polyhedron::gather(TK_Polyhedron& other, ElementValues::Element element,
             if (!from.names.empty() && !to.names[i].assign(from.names[number].view())) throw std::bad_alloc();
         }
     }
+    if (element != ElementValues::face || other.face_regions.empty()) return;
+    resize(face_regions, numbers.size());
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        face_regions[i] = other.face_regions[std::size_t(numbers[i])];
 }
 
 void TK_Polyhedron::take_elements(TK_Polyhedron& from)

@@ -91,7 +91,7 @@ public:
     bool has_optional_attributes() const;
     bool carries(ElementValues::Element element) const; // anything
 
-    std::vector<std::unique_ptr<BBaseOpcodeHandler>> collection; // opcodes that belong to the object
+    NestedOpcodes collection; // that belong to the object
 
     enum Suboptions : std::uint8_t {
         compressed_points = 0x1,
@@ -123,6 +123,7 @@ protected:
         has_edges_ = false;
     }
 
+    bool fits_elements(); // whether there is a value for each
     // For before_write: whether everything that is carried fits the elements and the stream.
     TK_Status check(BStreamFileToolkit& tk);
     // Takes over what such elements carry in another one. There is the number that each has there, or -1.

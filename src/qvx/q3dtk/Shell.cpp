@@ -51,7 +51,7 @@ void TK_Shell::serialize(std::int64_t tag)
 void TK_Shell::_optimizeThisShell()
 {
     try {
-        if (!count_faces(faces(), are_strips(), point_count())) return; // the writer will refuse it
+        if (!take_faces() || !fits_elements()) return; // the writer will refuse it
         const ShellVertices vertices = {all(points), all(vertex_normals.floats), all(vertex_parameters.floats),
             std::size_t(vertex_parameters.width)};
         const Renumbering welded = weld_shell_vertices(
@@ -73,7 +73,10 @@ void TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into)
         std::copy_n(points.begin() + 3 * numbers.vertices[i], 3, into.points.begin() + 3 * i);
     if (into.set_faces(std::int32_t(numbers.face_list.size()), numbers.face_list.data()) != TK_Ok)
         throw std::bad_alloc();
-    into.gather(*this, ElementValues::vertex, numbers.vertices);
+    std::vector<std::int32_t> last = numbers.vertices; // of those that became one; it tells what that carries
+    for (std::int32_t i = 0; i < point_count(); ++i)
+        if (const std::int32_t now = numbers.new_vertices[std::size_t(i)]; now >= 0) last[std::size_t(now)] = i;
+    into.gather(*this, ElementValues::vertex, last);
     into.gather(*this, ElementValues::face, numbers.faces);
 
     if (!carries(ElementValues::edge)) return;
@@ -215,12 +218,12 @@ template<class Ar> TK_Status TK_Shell::fields(Ar& ar)
     BSF_STEP(ar.i8("LOD_Level", lod_level));
     if (wire_suboptions_ & bounding_only) {
         BSF_STEP(ar.floats("Bounding_Box", bounding, 6));
-    } else if (wire_suboptions2_ & is_collection) {
-        BSF_STEP(section_.collection(ar, *this));
-    } else if (!(wire_suboptions2_ & is_null)) {
+    } else if (wire_suboptions2_ & (is_null | is_collection)) {
+        if (!(wire_suboptions2_ & is_null)) BSF_STEP(section_.collection(ar, collection));
+    } else {
         BSF_STEP(ar.text ? text_geometry(ar) : geometry(ar));
         if (ar.reading && !take_faces()) return ar.fail(bad_faces);
-        if (wire_suboptions_ & has_optionals) BSF_STEP(section_.fields(ar, coded_ ? *coded_ : *this));
+        if (wire_suboptions_ & has_optionals) BSF_STEP(section_.fields(ar, coded_ ? *coded_ : *this, collection));
     }
     if (ar.reading && !(wire_suboptions_ & first_pass)) log(tk, tk.log_keys, "[%d:%d]", index_, lod_level);
     BSF_END;
