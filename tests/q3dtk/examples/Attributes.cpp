@@ -104,7 +104,8 @@ static const Examples attributes({
         "<TKE_Edge_Pattern>\n<Pattern> \"255\" </Pattern>\n<Name_Length> \"4\" </Name_Length>\n<Name> \"dash\" "
         "</Name>\n"
         "</TKE_Edge_Pattern>\n"},
-    {"marker symbol", "'@' 07", filled<TK_Named>([](auto& h) { h.index = 7; }, '@')},
+    {"marker symbol", "'@' 07", filled<TK_Named>([](auto& h) { h.index = 7; }, '@'),
+        "<TKE_Marker_Symbol>\n<Pattern> \"7\" </Pattern>\n</TKE_Marker_Symbol>\n"},
     {"condition", "'?' 01 'a'", filled<TK_Conditions>([](auto& h) { ASSERT_TRUE(h.string.assign("a")); })},
     {"user options", "'U' s4 'node'", filled<TK_User_Options>([](auto& h) { ASSERT_TRUE(h.set_options("node")); }),
         "<TKE_User_Options>\n<Length> \"4\" </Length>\n<String> \"node\" </String>\n</TKE_User_Options>\n"},
@@ -144,5 +145,6 @@ static const Examples attributes({
          h.window[0] = h.window[2] = -1;
          h.window[1] = h.window[3] = 1;
      })},
-    {"callback", "07 s4 'draw'", filled<TK_Callback>([](auto& h) { ASSERT_TRUE(h.name.assign("draw")); })},
+    {"callback", "07 s4 'draw'", filled<TK_Callback>([](auto& h) { ASSERT_TRUE(h.name.assign("draw")); }),
+        "<TKE_Callback>\n<Length> \"4\" </Length>\n<String> \"draw\" </String>\n</TKE_Callback>\n"},
 });

@@ -59,7 +59,9 @@ static const Examples colors({
          h.mask = Geometry::edge;
          h.space = 1;
          set_rgb(h.value, 0.25f, 0.5f, 1);
-     })},
+     }),
+        "<TKE_Color_By_Value>\n<Mask> \"0x00000002\" </Mask>\n<Space> \"1\" </Space>\n<Value> \"0.25 0.5 1\" "
+        "</Value>\n</TKE_Color_By_Value>\n"},
     {"colour by a small index", "08 04 2C",
         filled<TK_Color_By_Index>(
             [](auto& h) {
@@ -78,7 +80,9 @@ static const Examples colors({
     {"colour between two indices", "0A 04 1.5", filled<TK_Color_By_FIndex>([](auto& h) {
          h.mask = Geometry::line;
          h.index = 1.5f;
-     })},
+     }),
+        "<TKE_Color_By_FIndex>\n<Mask> \"0x00000004\" </Mask>\n<Index> \"1.500000\" "
+        "</Index>\n</TKE_Color_By_FIndex>\n"},
     {"colour map", "0C 00 i2 FF 00 00 00 FF 00", filled<TK_Color_Map>([](auto& h) {
          h.length = 2;
          h.values[0][0] = h.values[1][1] = 1;

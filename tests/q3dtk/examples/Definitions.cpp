@@ -47,7 +47,9 @@ static const Examples definitions({
      }),
         nullptr, 1409},
     {"glyph definition", "'j' 01 'g' s3 01 02 03",
-        filled<TK_Glyph_Definition>([](auto& h) { ASSERT_TRUE(h.name.assign("g") && h.data.assign("\1\2\3")); })},
+        filled<TK_Glyph_Definition>([](auto& h) { ASSERT_TRUE(h.name.assign("g") && h.data.assign("\1\2\3")); }),
+        "<TKE_Glyph Definition>\n<Name_Length> \"1\" </Name_Length>\n<Name> \"g\" </Name>\n<Size> \"3\" "
+        "</Size>\n<Data> \"\1\2\3\" </Data>\n</TKE_Glyph Definition>\n"},
     {"line style", "'J' 04 'dash' s3 '2,1'",
         filled<TK_Line_Style>([](auto& h) { ASSERT_TRUE(h.set_name("dash") && h.definition.assign("2,1")); }),
         "<TKE_Line_Style>\n<Name_Length> \"4\" </Name_Length>\n<Name> \"dash\" </Name>\n"

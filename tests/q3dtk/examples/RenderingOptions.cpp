@@ -67,6 +67,7 @@ static void fill_all(TK_Rendering_Options& h)
     h.tessellation.options = 3;
     h.tessellation.cylinder_count = 2;
     h.tessellation.cylinder[0] = 'c';
+    h.tessellation.cylinder[1] = 'd';
     h.tessellation.sphere_count = 1;
     h.tessellation.sphere[0] = 's';
     h.transparency.options = 0x30;
@@ -103,6 +104,51 @@ static void fill_all(TK_Rendering_Options& h)
     h.first_bit16 = 85;
 }
 
+// The lines of the text form.
+static std::string lines(std::initializer_list<std::pair<const char*, const char*>> fields)
+{
+    std::string text = "<TKE_Rendering_Options>\n";
+    for (const auto& [tag, value] : fields)
+        text.append("<").append(tag).append("> \"").append(value).append("\" </").append(tag).append(">\n");
+    return text + "</TKE_Rendering_Options>\n";
+}
+
+static const std::string all_as_text = lines({{"Mask", "0xDFF73000"}, {"Extended_Mask", "0x000FE7FB"},
+    {"Value", "-537448448"}, {"Extended_Value", "1042427"}, {"HSR", "1"}, {"TQ", "2"}, {"Face_Displacement", "3"},
+    {"Lock_Mask", "134217732"}, {"Lock_Value", "134217732"}, {"Lock_Color_Mask", "0x00002001"},
+    {"Lock_Color_Value", "8193"}, {"Lock_Color_Face_Mask", "0x00000001"}, {"Lock_Color_Face_Value", "2"},
+    {"Lock_Color_Back_Mask", "0xFFFFFFFF"}, {"Lock_Color_Back_Value", "3"}, {"Lock_Visibility_Mask", "0x00000004"},
+    {"Lock_Visibility_Value", "0x00000005"}, {"Fog_Limits", "6 7"}, {"Rendering_Options_Debug", "8"},
+    {"Stereo_Seperation", "9.000000"}, {"Rendo_Second_Bit17", "10"}, {"Buffer_Options_Mask", "0x00000001"},
+    {"Buffer_Options_Value", "1"}, {"Buffer_Size_Limit", "11"}, {"HLR_Mask", "0x0000009C"}, {"HLR_Mask", "0x00000080"},
+    {"HLR_Mask", "19"}, {"HLR_Line_Pattern", "12"}, {"HLR_Dim_Factor", "13.000000"},
+    {"HLR_Face_Displacement", "14.000000"}, {"Hidden_Line_Color", "15 16 17"}, {"HLR_Weight", "18.000000"},
+    {"HLR_Weight_Units", "19"}, {"HLR_HSR_Algorithm", "20"}, {"Nurbs_Mask", "0x000000FB"},
+    {"Nurbs_Options_Mask", "0x00000037"}, {"Nurbs_Options_Value", "251"}, {"Nurbs_Options_Value", "55"},
+    {"Curve_Budget", "21"}, {"Curve_Continued_Budget", "22"}, {"Surface_Budget", "23"}, {"Surface_Trim_Budget", "24"},
+    {"Surface_Max_Trim_Curve_Deviation", "25.000000"}, {"Surface_Max_Facet_Angle", "26.000000"},
+    {"Surface_Max_Facet_Deviation", "27.000000"}, {"Surface_Max_Facet_Width", "28.000000"},
+    {"Curve_Max_Angle", "29.000000"}, {"Curve_Max_Deviation", "30.000000"}, {"Curve_Max_Length", "31.000000"},
+    {"LOD_Options_Mask", "0x000BBF80"}, {"LOD_Options_Value", "0x000BBF80"}, {"LOD_Algorithm", "32"},
+    {"LOD_Bounding", "33 34 35 36 37 38"}, {"LOD_Calculation_Cutoff", "1"}, {"LOD_Calculation_Cutoff", "39"},
+    {"LOD_Clamp", "40"}, {"LOD_FallBack", "5"}, {"LOD_Max_Degree", "41"}, {"LOD_Min_Triangle_Count", "42"},
+    {"LOD_Num_Levels", "43"}, {"LOD_Ratio", "2"}, {"LOD_Ratio", "44 45"}, {"LOD_Threshold", "1"},
+    {"LOD_Threshold", "46"}, {"Threshold_Type", "3"}, {"LOD_Usefullness_Heuristic", "47"}, {"Rendo_Tessellation", "3"},
+    {"Tessellation_Cylinder", "2"}, {"Tessellation_Cylinder", "cd"}, {"Tessellation_Sphere", "1"},
+    {"Tessellation_Sphere", "s"}, {"Rendo_Transparency_Options", "0x00000030"},
+    {"Transparency_Peeling_Layers", "0x00000030"}, {"Transparency_Peeling_Min_Area", "49.000000"},
+    {"Rendo_Cut_Geometry", "7"}, {"Cut_Geometry_Level", "50"}, {"Cut_Geometry_Tolerance", "51.000000"},
+    {"Cut_Geometry_Match_Color", "52"}, {"Rendo_Depth_Range", "53 54"}, {"Rendo_Mask_Transform", "0x00000037"},
+    {"Rendo_Image_Scale", "56 57"}, {"Rendo_Simple_Shadow_Mask", "0x000000FC"},
+    {"Simple_Shadow_Extended", "0x00000002"}, {"Simple_Shadow_Plane", "58 59 60 61"},
+    {"Simple_Shadow_Light_Direction", "62 63 64"}, {"Simple_Shadow_RGB", "1 0 0"}, {"Simple_Shadow_Blur", "65"},
+    {"Simple_Shadow_Resolution", "66"}, {"Simple_Shadow_Bit9", "67.000000"}, {"Rendo_Second_Bit18", "0x0000000C"},
+    {"Second_Bit18_Bit2", "68"}, {"Second_Bit18_Bit3", "69"}, {"Rendo_Second_Bit19", "0x000000CC"},
+    {"Rendo_Second_Bit19", "0x00000001"}, {"Second_Bit19_Plane", "70 71 72 73"}, {"Second_Bit19_Bit3", "74.000000"},
+    {"Second_Bit19_Bit6", "75.000000"}, {"Second_Bit19_Bit8", "76 77"}, {"Rendo_Geometry_Options", "0x00000001"},
+    {"Geometry_Options_Dihedral", "78.000000"}, {"Image_Tint_RGB", "0 1 0"}, {"General_Displacement", "79"},
+    {"Join Cutoff Angle", "80"}, {"Rendo_Second_Bit16", "81 82 83 84"}, {"Rendo_First_Bit16", "85"}});
+
 static const Examples rendering({
     {"rendering options", "'R' i4096 i4096 05", filled<TK_Rendering_Options>([](auto& h) {
          h.mask[0] = h.value[0] = 0x1000;
@@ -116,10 +162,10 @@ static const Examples rendering({
         "9C 80 13 00 i12 13.0 14.0 15.0 16.0 17.0 18.0 13 14 "
         "FB 37 FB 37 i21 i22 i23 i24 25.0 26.0 27.0 28.0 29.0 30.0 31.0 "
         "80 BF 0B 00 80 BF 0B 00 20 33.0 34.0 35.0 36.0 37.0 38.0 01 39.0 28 05 i41 i42 2B 02 44.0 45.0 01 46.0 03 2F "
-        "03 02 'c' 00 01 's' 30 30 49.0 07 32 51.0 34 53.0 54.0 37 56.0 57.0 "
+        "03 02 'cd' 01 's' 30 30 49.0 07 32 51.0 34 53.0 54.0 37 56.0 57.0 "
         "FC 02 58.0 59.0 60.0 61.0 62.0 63.0 64.0 FF 00 00 41 s66 67.0 0C s68 45 "
         "CC 01 70.0 71.0 72.0 73.0 74.0 75.0 76.0 77.0 01 78.0 00 FF 00 i79 i80 81.0 82.0 83.0 84.0 55",
-        filled<TK_Rendering_Options>(fill_all)},
+        filled<TK_Rendering_Options>(fill_all), all_as_text.c_str()},
     // Each kind of geometry has a single bit.
     {"colour locks of old", "'R' i1048576 i1048576 i4 i4 i3 i1", filled<TK_Rendering_Options>([](auto& h) {
          h.mask[0] = h.value[0] = 0x100000;
