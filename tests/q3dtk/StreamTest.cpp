@@ -1,5 +1,6 @@
 // Whole streams, and the toolkit around the opcodes.
 #include "Drive.h"
+#include "Examples.h"
 
 #include <cmath>
 #include <filesystem>
@@ -303,6 +304,18 @@ TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
     input.left = 0;
     EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Fail);
     EXPECT_EQ(tk.message, "end of stream");
+}
+
+TEST_F(Stream, tellsWhatNobodyExecutes)
+{
+    TestToolkit tk;
+    tk.read_options = BStreamFileToolkit::report_missing_execute;
+    tk.last_keys = {7}; // data beside an object leaves it its key
+    EXPECT_EQ(read(tk, stream_bytes("18 i1 'x' '[' i0 ']' 'D' 00 i0 i0")).opcodes, 3) << tk.message;
+    EXPECT_EQ(tk.last_keys.size(), 1u);
+    EXPECT_EQ(read(tk, ")").status, TK_Fail);
+    EXPECT_EQ(tk.message, "Execute function not implemented for opcode 0x29 ())    Close_Segment       ");
+    EXPECT_TRUE(tk.last_keys.empty());
 }
 
 TEST_F(Stream, isLoggedOpcodeByOpcode)

@@ -9,6 +9,10 @@ class TK_Dictionary final : public OpcodeWithFields<TK_Dictionary> {
 public:
     TK_Dictionary() : OpcodeWithFields('D') {}
 
+    TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
+    using OpcodeWithFields::Interpret;
+    TK_Status Interpret(BStreamFileToolkit&, std::int64_t, int) override { return TK_Ok; }
+
     static constexpr bool can_clone = false;
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk);

@@ -33,6 +33,7 @@ public:
 
     BArray<char> data;
 
+    TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
 
@@ -46,6 +47,7 @@ public:
 
     BArray<char> data;
 
+    TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705); }
