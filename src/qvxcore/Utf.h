@@ -1,6 +1,7 @@
 // Between UTF-16, which all text is inside, and UTF-8, which files, terminals and the system take.
 #pragma once
 
+#include <cstddef>
 #include <string>
 #include <string_view>
 
@@ -12,6 +13,9 @@ std::string toUtf8(std::u16string_view text);
 // The same, but takes surrogates that were encoded one by one, as QVXString::EncodeUTF8 does.
 std::u16string toUtf16(std::string_view text);
 void appendUtf16(std::u16string& to, std::string_view text);
+
+// Writes the bytes of one character, 4 at most, and returns how many. A surrogate gets 3 of its own.
+std::size_t encodeUtf8(char32_t c, char* out);
 
 // False when a surrogate stands alone.
 bool isValidUtf16(std::u16string_view text);

@@ -106,17 +106,10 @@ std::size_t QVXString::EncodeUTF8(const char16_t* in, std::size_t inBytes, char*
 {
     std::size_t count = 0;
     for (std::size_t i = 0; i < inBytes / 2 && in[i]; ++i) {
-        const char16_t u = in[i];
-        const std::size_t length = u < 0x80 ? 1 : u < 0x800 ? 2 : 3;
+        char letter[4];
+        const std::size_t length = encodeUtf8(in[i], letter);
         if (out && count + length + 1 > outBytes) QVX_THROW(QVXOverflowException, u"Buffer too small");
-        if (out) {
-            char* to = out + count;
-            if (length == 1) *to = static_cast<char>(u);
-            if (length == 3) *to++ = static_cast<char>(0xE0 | u >> 12);
-            if (length == 2) *to++ = static_cast<char>(0xC0 | u >> 6);
-            if (length == 3) *to++ = static_cast<char>(0x80 | (u >> 6 & 0x3F));
-            if (length > 1) *to = static_cast<char>(0x80 | (u & 0x3F));
-        }
+        if (out) std::copy_n(letter, length, out + count);
         count += length;
     }
     if (out && outBytes > 0) out[count] = 0;

@@ -55,29 +55,24 @@ char32_t take(std::string_view& text)
 
 }
 
+std::size_t encodeUtf8(char32_t c, char* out)
+{
+    const std::size_t length = c < 0x80 ? 1 : c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
+    static constexpr char32_t leads[] = {0, 0xC0, 0xE0, 0xF0};
+    for (std::size_t i = length; --i > 0; c >>= 6)
+        out[i] = static_cast<char>(0x80 | (c & 0x3F));
+    out[0] = static_cast<char>(leads[length - 1] | c);
+    return length;
+}
+
 std::string toUtf8(std::u16string_view text)
 {
     std::string bytes;
     bytes.reserve(text.size());
     while (!text.empty()) {
-        char32_t c = take(text);
-        if (isSurrogate(c)) c = replacement;
-        if (c < 0x80) {
-            bytes += static_cast<char>(c);
-            continue;
-        }
-        if (c < 0x800)
-            bytes += static_cast<char>(0xC0 | c >> 6);
-        else {
-            if (c < 0x10000)
-                bytes += static_cast<char>(0xE0 | c >> 12);
-            else {
-                bytes += static_cast<char>(0xF0 | c >> 18);
-                bytes += static_cast<char>(0x80 | (c >> 12 & 0x3F));
-            }
-            bytes += static_cast<char>(0x80 | (c >> 6 & 0x3F));
-        }
-        bytes += static_cast<char>(0x80 | (c & 0x3F));
+        char letter[4];
+        const char32_t c = take(text);
+        bytes.append(letter, encodeUtf8(isSurrogate(c) ? replacement : c, letter));
     }
     return bytes;
 }
