@@ -160,9 +160,11 @@ void JobLog::endSheet(ZqPlLogEnd how)
 
 void JobLog::endJob(ZqPlLogEnd how)
 {
+    const AtExit end([this, how] {
+        if (logger_) logger_->endJob(how, now());
+    });
     if (reactors && how == zqLogDone) reactors->SendAboutToEndPublishingNotification();
     if (reactors && how != zqLogDone) reactors->SendOnCancelledOrFailedNotification();
-    if (logger_) logger_->endJob(how, now());
 }
 
 ZqPublishJobResult JobLog::finish()

@@ -6,6 +6,7 @@
 #include <qpdf/Buffer.hh>
 #include <qpdf/QPDF.hh>
 
+#include <algorithm>
 #include <cstdio>
 #include <fstream>
 #include <optional>
@@ -14,8 +15,6 @@
 
 namespace host {
 namespace {
-
-constexpr int pagesAtOnce = 100; // the library keeps all that it has read of a document
 
 std::string reference(int object) { return std::to_string(object) + " 0 R "; }
 std::string nameOf(int layer) { return "/Layer" + std::to_string(layer) + ' '; }
@@ -121,6 +120,9 @@ void PdfLayers::addObject(const ZqString& layer)
 bool PdfLayers::write(const std::string& pdf, QVXCore::SavedFile& to) const
 try {
     Update update(pdf, to);
+    // The library keeps all that it has read of a document, so it begins anew now and then; ten times at most, for it
+    // begins with the places of all objects.
+    const int pagesAtOnce = std::max(100, int(pages_.size()) / 10);
     std::optional<QPDF> document;
     int firstLayer = 0; // its object; those of the others follow
     for (int i = 0; i < int(pages_.size()); ++i) {
