@@ -51,6 +51,15 @@ ZqStatus save(ZqDbDatabase& drawing, ZqText path)
     return status;
 }
 
+// A folder of its own, since drawings of different folders may share a name.
+ZqStatus copyTo(const ZqString& folder, const ZqString& name, ZqApDocument& document)
+{
+    std::error_code none;
+    if (!std::filesystem::create_directory(zqNativePath(folder), none)) return zqNoTempFolder;
+    const ZqAxDocLock lock(&document);
+    return lock.lockStatus == zqOk ? zqdbDatabaseWblockToTemp(document.database(), folder + name) : lock.lockStatus;
+}
+
 }
 
 DirtyKrtHelper::DirtyKrtHelper(ZqApDocument* document, bool allDocuments)
@@ -100,17 +109,15 @@ ZqStatus DirtyKrtHelper::saveAllModified()
     return zqOk;
 }
 
-// Each copy gets a folder of its own, since drawings of different folders may share a name.
 ZqStatus DirtyKrtHelper::copy(ZqApDocument& document, const ZqString& name)
 {
     if (folder_.empty()) folder_ = makeFolder();
     const ZqString folder = folder_ + numberText(static_cast<unsigned>(drawings.size())) + u'/';
-    std::error_code none;
-    if (folder_.empty() || !std::filesystem::create_directory(zqNativePath(folder), none)) return zqNoTempFolder;
-    const ZqAxDocLock lock(&document);
-    if (lock.lockStatus != zqOk) return lock.lockStatus;
-    const ZqStatus status = zqdbDatabaseWblockToTemp(document.database(), folder + name);
-    if (status == zqOk) drawings.push_back({document.fileName, folder + name});
+    const ZqStatus status = folder_.empty() ? zqNoTempFolder : copyTo(folder, name, document);
+    if (status == zqOk)
+        drawings.push_back({document.fileName, folder + name});
+    else
+        isComplete = publish::refuse(6128, name);
     return status;
 }
 

@@ -13,12 +13,15 @@ public:
         ZqString copy;
     };
 
-    DirtyKrtHelper() = default;                                // copies nothing yet
-    DirtyKrtHelper(ZqApDocument* document, bool allDocuments); // a copy that fails is forgotten
+    DirtyKrtHelper() = default; // copies nothing yet
+    DirtyKrtHelper(ZqApDocument* document, bool allDocuments);
     ~DirtyKrtHelper();
     DirtyKrtHelper(const DirtyKrtHelper&) = delete;
     DirtyKrtHelper& operator=(const DirtyKrtHelper&) = delete;
 
+    // False once a copy has failed, which the user has heard of. Without it, what the file holds would be published in
+    // the place of what the user sees.
+    bool isComplete = true;
     ZqArray<Drawing> drawings;
     bool skipFieldEvaluation = true; // else the current drawing's fields are brought up to date at the end
 

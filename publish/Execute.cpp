@@ -82,6 +82,7 @@ int publishListFile(ZqText path, ZqPlPlotProgressDialog* progress, bool fromExpo
     DirtyKrtHelper copies;
     if (!fromExport && isCurrentDrawingInList(list)) {
         copies.saveCurrentDocument(zqDocManagerPtr()->currentDocument());
+        if (!copies.isComplete) return zqNothingPublished;
         copies.redirectEntries(list);
     }
     notifyJobStart(list.isHomogeneous || IsMultiSheetDSD(list));

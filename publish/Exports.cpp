@@ -59,6 +59,7 @@ ExportList::ExportList(Format format, bool askForFile)
     settings().applyExportAreaToOverride();
     document->popDbmod();
     copies_.saveCurrentDocument(document);
+    isComplete = copies_.isComplete;
     for (const auto& [original, copy] : copies_.drawings)
         setEntriesForTempDrawing(list.entries, original, copy);
 }

@@ -3,8 +3,11 @@
 #include "publish/DeviceCopies.h"
 #include "publish/JobStatus.h"
 #include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <fstream>
 
 namespace publish {
@@ -29,25 +32,27 @@ bool upload(ZqText source, ZqText target)
     return inet && inet->TransferFile(target, source, toRemote, overwrite) == done;
 }
 
-// An old target stays until the new one is whole.
-bool copy(ZqText source, ZqText target)
+// An old target stays until the new one is whole. Answers 0 or an errno.
+int copy(ZqText source, ZqText target)
 {
     std::ifstream in(zqNativePath(source), std::ios::binary);
+    if (!in) return EIO;
     QVXCore::SavedFile out;
-    if (!in || !out.open(zqNativePath(target))) return false;
+    out.open(zqNativePath(target));
     char bytes[64 * 1024];
-    while (in.read(bytes, sizeof bytes), in.gcount() > 0)
-        if (!out.write(bytes, size_t(in.gcount()))) return false;
-    return in.eof() && out.close();
+    while (!out.error() && (in.read(bytes, sizeof bytes), in.gcount() > 0))
+        out.write(bytes, size_t(in.gcount()));
+    if (!out.error() && !in.eof()) return EIO;
+    out.close();
+    return out.error();
 }
 
 void deliver(JobRun& job, const ZqString& source, const ZqString& target)
 {
-    const bool isRemote = IsUrl(target), isPdf = zqLower(target).ends_with(u".pdf");
-    if (source != target && !(isRemote ? upload(source, target) : copy(source, target))) {
-        job.log.error(isRemote ? (isPdf ? 4208u : 4207u) : (isPdf ? 4206u : 4205u));
-        return;
-    }
+    const bool isRemote = IsUrl(target), isPdf = zqLower(target).ends_with(u".pdf"), isThere = source == target;
+    if (isRemote && !isThere && !upload(source, target)) return job.log.error(isPdf ? 4208u : 4207u, target);
+    if (const int error = isRemote || isThere ? 0 : copy(source, target))
+        return job.log.error(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
     job.log.isPublished = true;
     notifyOutputFile(target, job.list.viewFile);
 }

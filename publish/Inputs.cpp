@@ -155,7 +155,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     if (exports.getPaperSpaceExportArea() == 0) layouts |= currentLayoutOnly;
     list.entries.clear();
     buildLayoutEntries(drawing, list.entries, layouts);
-    if (list.entries.empty()) return refuseInBox(4072);
+    if (list.entries.empty()) return refuseInBox(4053);
     return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
 }
 
@@ -167,7 +167,7 @@ bool setExportPlotArea(ZqDbPlotSettings& settings, int area)
 
 bool pickExportWindow(ZqDbPlotSettings& settings)
 {
-    if (!settings.modelType) return false;
+    if (!settings.modelType) return refuse(6129);
     auto [x0, y0, x1, y1] = settings.window;
     BrixPlotInternalServices& services = *ZqPlGetHostAppServices()->internalServices();
     if (services.getWindow(x0 < x1 && y0 < y1, x0, y0, x1, y1) != 0) return false;

@@ -95,14 +95,14 @@ void JobLog::startJob(const ZqPlDSDData& list, bool quiet)
     logger_->startJob(jobName(list), id, name ? *name : ZqString(), list.brixProfile, list.sheetSetName, now());
 }
 
-void JobLog::error(unsigned id)
+void JobLog::error(unsigned id, ZqText detail)
 {
     if (!xmlPath_.empty()) xmlErrors_.push_back(text(id));
     errors_ = true;
-    if (handler_) handler_->error(textLibrary(), id);
+    if (handler_) handler_->error(textLibrary(), id, detail);
 }
 
-void JobLog::error(ZqStatus status) { error(textFor(status)); }
+void JobLog::error(ZqStatus status, ZqText detail) { error(textFor(status), detail); }
 
 void JobLog::invalidEntry(unsigned status)
 {

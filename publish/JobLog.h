@@ -29,8 +29,8 @@ public:
     void startJob(const ZqPlDSDData& list, bool quiet);
     ZqPlPlotLogger* logger() const { return logger_; }
 
-    void error(unsigned text);
-    void error(ZqStatus status);
+    void error(unsigned text, ZqText detail = {});
+    void error(ZqStatus status, ZqText detail = {});
     void invalidEntry(unsigned validatorStatus); // a line for each bit
     void warning(unsigned text);
     void refuseJob(); // tells the user as well that one sheet keeps all others from being published

@@ -61,6 +61,7 @@ void leaveOutUninitialized(JobRun& job)
         if (status != ZqPublishSheetValidator::uninitializedLayout) return false;
         job.log.sheet(job.list, entry);
         job.log.warning(4053);
+        job.log.endSheet(zqLogCanceled);
         return true;
     });
 }

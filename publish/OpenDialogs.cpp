@@ -27,6 +27,7 @@ void cmdPublish()
     const ModuleResources resources;
     const bool all = intVariable(u"PUBLISHALLSHEETS") == 1 && zqDocManagerPtr()->documents.size() > 1;
     DirtyKrtHelper copies(all ? nullptr : zqDocManagerPtr()->currentDocument(), all);
+    if (!copies.isComplete) return;
     const VariableOverride wholeDrawings(u"OPENPARTIAL", 0);
     ZqApPublishDialogParams params;
     params.dirtyKrtHelper = &copies;
@@ -84,7 +85,7 @@ void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed)
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
     if (!guard.tookEffect || !(document || refuseInBox(noDrawing))) return;
     DirtyKrtHelper copies(document, false);
-    if (isDrawingModified(document->database()) && copies.drawings.empty()) return zqedFailCommand(); // it has told why
+    if (!copies.isComplete) return;
 
     ZqPlDSDData list;
     buildLayoutEntries(

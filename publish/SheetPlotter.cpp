@@ -166,8 +166,10 @@ bool SheetPlotter::chooseDevice(Device& device)
     if (device) return true;
     if (!job_.toDevices) {
         ZqStatus why = zqOk;
-        device = devices.config(zqplGetQvxConfigName(job_.list), &why);
-        return device || fail(why);
+        const ZqString name = zqplGetQvxConfigName(job_.list);
+        device = devices.config(name, &why);
+        if (!device) job_.log.error(why, name);
+        return device != nullptr;
     }
     if (engine_.isDocumentOpen()) { // the sheets that follow go on with the device of the first
         device = devices.currentConfig();

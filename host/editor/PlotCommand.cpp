@@ -1,6 +1,7 @@
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/PlotEngine.h"
+#include "host/editor/Commands.h"
 #include "host/editor/Documents.h"
 #include "host/editor/OwnCommands.h"
 #include "host/editor/Terminal.h"
@@ -21,8 +22,6 @@ ZqString nameOf(ZqDbObjectId id)
 ZqString reason(ZqStatus status)
 {
     switch (status) {
-    case zqPlotFileError:
-        return u": cannot be written";
     case zqDeviceNotReady:
         return u": the device is not ready";
     case zqNoPlotConfig:
@@ -111,6 +110,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         if (!services.promptPlotFileName(file) || !mayReplace(file)) return;
     }
     const ZqStatus status = plotAll(sheets, path.GetBasename(), file);
+    if (status == zqPlotFileError && !interrupted()) return commands().fail(); // it has told why
     if (status != zqOk)
         refuse(interrupted() ? u"Cancelled" : (file.empty() ? config.deviceName : file) + reason(status));
     else

@@ -34,7 +34,7 @@ void AppServices::jobStatus(int code, const ZqString* text)
 
 void AppServices::postProcessLogFileName(ZqText path)
 {
-    if (log_.errorsLogged() || log_.warningsLogged()) terminal().print(u"Log: " + PlotLog::safePath(path) + u'\n');
+    if (!log_.problems().empty()) terminal().print(log_.problems() + u"Log: " + PlotLog::safePath(path) + u'\n');
 }
 
 ZqString AppServices::plotToFileLocation()

@@ -1,4 +1,5 @@
 #include "host/plot/DrawPage.h"
+#include "host/plot/ErrorHandler.h"
 #include "host/plot/LayerRuns.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/PdfLayers.h"
@@ -9,11 +10,35 @@
 
 #include <cairo-pdf.h>
 #include <cairo-ps.h>
+#include <cstring>
 
 namespace host {
 namespace {
 
 constexpr double point = 25.4 / 72;
+
+// Tells why it cannot be written.
+class PlotFile {
+public:
+    bool open(const std::string& path)
+    {
+        path_ = path;
+        return bytes.open(path) || fail();
+    }
+    bool write(const void* data, size_t size) { return bytes.write(data, size) || fail(); }
+    bool close() { return bytes.close() || fail(); }
+    bool fail() const
+    {
+        const char* const reason = bytes.error() ? std::strerror(bytes.error()) : "cannot be written";
+        tellPlotFileError(QVXCore::toUtf16(path_ + ": " + reason));
+        return false;
+    }
+
+    QVXCore::SavedFile bytes;
+
+private:
+    std::string path_;
+};
 
 class CairoSink : public PageSink {
 public:
@@ -49,7 +74,10 @@ protected:
     bool show(const CairoPtr<cairo_t>& cairo)
     {
         cairo_show_page(cairo.get());
-        failed_ = failed_ || cairo_status(cairo.get()) != CAIRO_STATUS_SUCCESS;
+        const cairo_status_t status = cairo_status(cairo.get());
+        failed_ = failed_ || status != CAIRO_STATUS_SUCCESS;
+        if (failed_ && status != CAIRO_STATUS_WRITE_ERROR) // the file has told of that
+            tellPlotFileError(QVXCore::toUtf16(cairo_status_to_string(status)));
         return works();
     }
 
@@ -61,7 +89,7 @@ private:
         return goesOn ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
     }
 
-    QVXCore::SavedFile file_;
+    PlotFile file_;
     CairoPtr<cairo_surface_t> surface_; // writes into the file until it is gone
     bool failed_ = false;
 };
@@ -115,7 +143,7 @@ public:
     bool finish() override
     {
         if (!CairoSink::finish()) return false;
-        return temporary_.empty() || (layers_.write(temporary_, target_) && target_.close());
+        return temporary_.empty() || (layers_.write(temporary_, target_.bytes) ? target_.close() : target_.fail());
     }
 
 private:
@@ -138,7 +166,7 @@ private:
     int pages_ = 0;
     PdfLayers layers_;
     std::string temporary_;
-    QVXCore::SavedFile target_;
+    PlotFile target_;
 };
 
 template<class Sink, class... Options> std::unique_ptr<PageSink> opened(const std::string& path, Options... options)

@@ -1,3 +1,4 @@
+#include "host/plot/ErrorHandler.h"
 #include "host/api/PlotServices.h"
 #include "host/api/Resources.h"
 #include "host/editor/Terminal.h"
@@ -13,25 +14,32 @@ struct CurrentHandler {
 const ZqPlPlotLoggingErrorHandler*& current() { return host::the<CurrentHandler>().handler; }
 
 // With its number, for the wording may change.
-void report(
-    const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, ZqModule library, unsigned id, ZqPlLogKind kind)
+void report(const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, unsigned id, ZqText text, ZqPlLogKind kind)
 {
     if (!handler.enabled) return;
-    const ZqString text = zqLoadString(library, id);
-    if (log) log->logLine(QVXCore::toUtf16(std::to_string(id)) + u": " + text, kind);
+    if (log) log->logLine(QVXCore::toUtf16(std::to_string(id)) + u": " + ZqString(text), kind);
     if (!handler.quiet) host::terminal().complain(text);
 }
 
 }
 
-void ZqPlPlotLoggingErrorHandler::error(ZqModule library, unsigned id)
+void host::tellPlotFileError(ZqText reason)
 {
-    report(*this, logger_, library, id, zqLogError);
+    if (current())
+        current()->error(zqLoadResourceLibrary(u"ZqPlotTexts"), 4098, reason);
+    else
+        terminal().complain(reason);
 }
 
-void ZqPlPlotLoggingErrorHandler::warning(ZqModule library, unsigned id)
+void ZqPlPlotLoggingErrorHandler::error(ZqModule library, unsigned id, ZqText detail) const
 {
-    report(*this, logger_, library, id, zqLogWarning);
+    const ZqString text = zqLoadString(library, id);
+    report(*this, logger_, id, detail.empty() ? text : text + u": " + ZqString(detail), zqLogError);
+}
+
+void ZqPlPlotLoggingErrorHandler::warning(ZqModule library, unsigned id) const
+{
+    report(*this, logger_, id, zqLoadString(library, id), zqLogWarning);
 }
 
 ZqPlPlotErrorHandlerLock::ZqPlPlotErrorHandlerLock(ZqPlPlotLoggingErrorHandler* handler) : handler_(handler)

@@ -96,6 +96,7 @@ ZqStatus PlotLog::setSheetField(ZqPlLogField field, ZqText value)
     constexpr ZqText names[] = {
         u"category", u"sheet", u"drawing", u"layout", u"page setup", u"from", u"device", u"paper", u"file"};
     appendField(fields_, names[field], value);
+    if (field == zqLogSheet) sheet_ = onOneLine(value);
     return zqOk;
 }
 
@@ -112,6 +113,7 @@ ZqStatus PlotLog::startSheet() { return writeFields(); }
 ZqStatus PlotLog::endSheet(ZqPlLogEnd how)
 {
     writeFields();
+    sheet_.clear();
     return write(u"  Sheet" + ZqString(endings[how]));
 }
 
@@ -120,8 +122,16 @@ void PlotLog::logLine(ZqText text, ZqPlLogKind kind)
     constexpr ZqText kinds[] = {u"", u"Warning ", u"Error "};
     if (kind == zqLogWarning) warnings_ = true;
     if (kind == zqLogError) errors_ = true;
+    const ZqString line = ZqString(kinds[kind]) + onOneLine(text);
+    if (kind != zqLogNote) problems_ += (sheet_.empty() ? line : sheet_ + u": " + line) + u'\n';
     writeFields();
-    write(u"  " + ZqString(kinds[kind]) + onOneLine(text));
+    write(u"  " + line);
+}
+
+void PlotLog::forgetProblems()
+{
+    errors_ = warnings_ = false;
+    problems_.clear();
 }
 
 }

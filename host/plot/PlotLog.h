@@ -25,7 +25,8 @@ public:
     void logLine(ZqText text, ZqPlLogKind kind) override;
     bool errorsLogged() const override { return errors_; }
     bool warningsLogged() const override { return warnings_; }
-    void forgetProblems() { errors_ = warnings_ = false; }
+    const ZqString& problems() const { return problems_; } // a line for each error and warning
+    void forgetProblems();
 
 private:
     ZqStatus write(ZqText line);
@@ -35,6 +36,8 @@ private:
     ZqString job_;     // "Job 3"; empty between jobs
     ZqString fields_;  // of the sheet, but not yet in the file
     ZqString waiting_; // lines for the next job
+    ZqString sheet_;   // its name; empty between sheets
+    ZqString problems_;
     bool errors_ = false;
     bool warnings_ = false;
 };

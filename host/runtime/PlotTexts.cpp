@@ -153,6 +153,8 @@ constexpr host::NumberedText texts[] = {
     {6125, u"Export settings [Preview/Options/PAgesetup/Windowselect/Exportwindow]: "},
     {6126, u"Preview Options PAgesetup Windowselect Exportwindow"},
     {6127, u"Nothing was published: the package is to be protected, and nobody gave a password"},
+    {6128, u"Nothing was published: %s has changes, and could not be copied\n"},
+    {6129, u"Only model space can be exported by a window\n"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));
 

@@ -61,8 +61,8 @@ TEST_F(PlotServices, tellHowAJobEnded)
         {{}, 2, false, ""},
         {{}, 3, true, ""},
         {{zqLogNote}, 3, true, ""},
-        {{zqLogWarning}, 3, false, "Log: "},
-        {{zqLogWarning, zqLogError}, 3, true, "Log: "},
+        {{zqLogWarning}, 3, false, "house: Warning 1\nLog: "},
+        {{zqLogWarning, zqLogError}, 3, true, "house: Warning 1\nhouse: Error 1\nLog: "},
         {{}, 4, false, ""},
     };
     for (const auto& [lines, end, fails, shown] : cases) {
@@ -72,8 +72,9 @@ TEST_F(PlotServices, tellHowAJobEnded)
         services().jobStatus(-4, nullptr);
         services().jobStatus(5, nullptr);
         startJob();
+        log().setSheetField(zqLogSheet, u"house");
         for (const ZqPlLogKind kind : lines)
-            log().logLine(u"", kind);
+            log().logLine(u"1", kind);
         services().jobStatus(-3, &file);
         services().jobStatus(5, nullptr);
         log().endJob(zqLogDone, 0);

@@ -95,7 +95,7 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Ended: PLOT\nBye\n0");
     EXPECT_TRUE(readFile(folder / "both.pdf").starts_with("%PDF"));
     EXPECT_EQ(run("plan.krt -c PLOT -c no/such.pdf"),
-        "Plot file <plan-Ground.pdf>: no/such.pdf\nno/such.pdf: cannot be written\nBye\n1");
+        "Plot file <plan-Ground.pdf>: no/such.pdf\nno/such.pdf: No such file or directory\nBye\n1");
     EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
         "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found\nBye\n1");
 }

@@ -189,6 +189,7 @@ TEST_F(Drawings, leaveNothingBehindWhenTheyCannotBeCopied)
     change();
     failAt(1, "beginSave");
     const DirtyKrtHelper helper(zqDocManagerPtr()->currentDocument(), true);
+    EXPECT_FALSE(helper.isComplete);
     EXPECT_TRUE(helper.drawings.empty());
     EXPECT_TRUE(std::filesystem::is_empty(QVXCore::toUtf8(zqdbHostApplicationServices()->tempFolder())));
 }

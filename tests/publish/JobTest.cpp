@@ -328,11 +328,13 @@ TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
 TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
 {
     list.sheetType = 6;
+    list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
     writeFile(folder / "out/all.pdf", "old");
     {
         const WriteLimit limit(500);
         EXPECT_EQ(publish(), zqNothingPublished);
     }
+    EXPECT_NE(printed.find("File too large"), printed.npos) << printed;
     EXPECT_EQ(readFile(folder / "out/all.pdf"), "old");
     EXPECT_EQ(publish(), zqPublished);
 }

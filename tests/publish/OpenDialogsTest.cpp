@@ -80,10 +80,15 @@ TEST_F(OpenDialogs, selectedLayoutsAreTakenFromTheCopyOfAChangedDrawing)
     change();
     ZqPlPublishSelectedLayouts(false);
     EXPECT_EQ(shown, u"site.krt* site-Ground copy ");
+}
 
-    shown.clear();
+TEST_F(OpenDialogs, doNotShowAChangedDrawingThatCannotBeCopied)
+{
+    change();
     failAt(1, "saveAs");
     ZqPlPublishSelectedLayouts(false);
+    failAt(1, "saveAs");
+    run({u"PUBLISH"});
     EXPECT_EQ(shown, u"");
     EXPECT_TRUE(host::commands().failed);
 }
