@@ -141,7 +141,7 @@ void editPageSetup()
 bool hasWindow()
 {
     const auto own = settings().getOverrideSettings();
-    return own && std::ranges::any_of(own->window, [](double corner) { return corner != 0; });
+    return own && own->modelType && std::ranges::any_of(own->window, [](double corner) { return corner != 0; });
 }
 
 void exportWindow(bool asBefore)
@@ -229,10 +229,11 @@ void cmdExportCli()
 
 bool PromptWindowSelection(bool askFirst)
 {
+    const auto own = publish::layoutSettings();
+    if (!own || !(own->modelType || publish::refuse(6129))) return false;
     constexpr int cancelled = 2;
     KqHostTaskDialog question;
     if (askFirst && (!question.loadFromFile(u"Export.SelectWindow") || question.showDialog() == cancelled))
         return false;
-    const auto own = publish::layoutSettings();
-    return own && publish::pickExportWindow(*own) && publish::settings().saveOverrideSettings(*own);
+    return publish::pickExportWindow(*own) && publish::settings().saveOverrideSettings(*own);
 }

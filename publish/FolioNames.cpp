@@ -10,7 +10,8 @@ namespace {
 
 ZqString replaceExtension(ZqText path, ZqText extension)
 {
-    const size_t name = path.rfind(u'/') + 1; // 0 when there is no folder
+    const size_t name = path.rfind(u'/') + 1;       // 0 when there is no folder
+    if (name == path.size()) return ZqString(path); // there is nothing but a folder
     const size_t dot = path.rfind(u'.');
     return ZqString(path.substr(0, dot != ZqText::npos && dot > name ? dot : path.size())) += extension;
 }
@@ -70,13 +71,17 @@ void SetEntryFinalFilePath(const ZqPlDSDData& list, ZqPlDSDEntry& entry)
 
 void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
 {
-    if (list.entries.empty()) list.destinationName.clear();
-    if (list.entries.empty() || !list.destinationName.empty()) return;
-    if (list.projectPath.empty()) GetProjectPathInRegistry(list.projectPath);
-    PathAddAndFixSlash(list.projectPath);
+    ZqString& file = list.destinationName;
+    if (list.entries.empty()) file.clear();
+    if (list.entries.empty() || !(file.empty() || file.back() == u'/')) return;
+    if (file.empty()) {
+        if (list.projectPath.empty()) GetProjectPathInRegistry(list.projectPath);
+        PathAddAndFixSlash(list.projectPath);
+        file = list.projectPath;
+    }
     const ZqString& drawing = list.entries.front().orgSheetPath;
-    list.destinationName = list.projectPath + drawing.substr(drawing.rfind(u'/') + 1);
-    PathRenameExtensionFolio(list, list.destinationName);
+    file += drawing.substr(drawing.rfind(u'/') + 1);
+    PathRenameExtensionFolio(list, file);
 }
 
 bool IsUrl(ZqText text) { return zqdbHostApplicationServices()->isURL(text); }

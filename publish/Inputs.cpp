@@ -57,6 +57,7 @@ bool applyQuickPublishFormat(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format,
     zqplUpdateQuickPublishDSD(&list);
     if (!asked) list.promptForQvxName = false;
     setOutput(list, format, IsMultiSheetDSD(list));
+    FixDestinationExtension(list);
     if (!askToSave || (!IsMultiSheetDSD(list) && list.entries.size() > 1)) return true;
 
     ZqApHostDialogPublishSaveParams params;
@@ -65,6 +66,17 @@ bool applyQuickPublishFormat(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format,
     list.promptForQvxName = false;
     if (confirmed) setOutput(list, FolioFormatOfList(list), true);
     return confirmed;
+}
+
+// Sheets that become files of their own would replace those of the last time.
+bool mayReplaceSheets(const ZqPlDSDData& list)
+{
+    for (ZqPlDSDEntry sheet : list.entries) {
+        SetEntryFinalFilePath(list, sheet);
+        const ZqString& file = sheet.plotToFileName.empty() ? sheet.finalFilePath : sheet.plotToFileName;
+        if (isThere(file)) return mayReplace(file, 6130);
+    }
+    return true;
 }
 
 const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
@@ -111,21 +123,21 @@ bool promptForInputs(ZqPlDSDData& list)
     if (!promptForPassword(list)) return false;
     if (list.sheetType == 2) return true;
 
-    const bool asksForFile = IsMultiSheetDSD(list) && list.promptForQvxName;
-    if (asksForFile && !promptForDestination(list)) return false;
-    if (IsMultiSheetDSD(list) && !asksForFile) FixDestinationExtension(list);
-    if (!asksForFile) UseFirstSheetKrtForQvx(list);
+    if (IsMultiSheetDSD(list)) FixDestinationExtension(list);
+    UseFirstSheetKrtForQvx(list);
     if (list.projectPath.empty()) GetProjectPathInRegistry(list.projectPath);
 
-    const bool asksToReplace = !list.autoPublish && !list.promptForQvxName;
-    return !asksToReplace || mayReplace(list.destinationName) || promptForDestination(list);
+    if (list.autoPublish) return true;
+    if (!IsMultiSheetDSD(list)) return mayReplaceSheets(list);
+    const bool hasFile = !list.promptForQvxName && mayReplace(list.destinationName);
+    return hasFile || promptForDestination(list);
 }
 
-bool mayReplace(const ZqString& file)
+bool mayReplace(const ZqString& file, unsigned question)
 {
     constexpr int yesOrNo = 52, yes = 6;
     return !isThere(file) || answersCome(fromScript | fromProgram) ||
-        zqMessageBox(text(4137, file), text(4138), yesOrNo) == yes;
+        zqMessageBox(text(question, file), text(4138), yesOrNo) == yes;
 }
 
 bool promptForListFile(ZqString& path)
@@ -135,6 +147,7 @@ bool promptForListFile(ZqString& path)
         ZqString name;
         if (zqedGetString(true, text(4003, path), name) != zqNormal) return false;
         if (name.empty()) name = path;
+        if (name.empty()) continue;
         if (name == u"~" && !answersCome(fromScript)) return pickListFile(path);
 
         CKqUiPathname parts;
@@ -167,7 +180,7 @@ bool setExportPlotArea(ZqDbPlotSettings& settings, int area)
 
 bool pickExportWindow(ZqDbPlotSettings& settings)
 {
-    if (!settings.modelType) return refuse(6129);
+    if (!settings.modelType) return false;
     auto [x0, y0, x1, y1] = settings.window;
     BrixPlotInternalServices& services = *ZqPlGetHostAppServices()->internalServices();
     if (services.getWindow(x0 < x1 && y0 < y1, x0, y0, x1, y1) != 0) return false;

@@ -17,7 +17,8 @@ bool promptForPassword(ZqPlDSDData& list);
 // The password, output file and folder, and leave to overwrite.
 bool promptForInputs(ZqPlDSDData& list);
 
-bool mayReplace(const ZqString& file); // asks if there is one; a script has nobody to ask, and replaces it
+// Asks if there is such a file. A script has nobody to ask, and replaces it.
+bool mayReplace(const ZqString& file, unsigned question = 4137);
 
 bool promptForListFile(ZqString& path); // the path is the default, and becomes the answer
 

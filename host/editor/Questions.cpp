@@ -61,8 +61,12 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
 
 bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)
 {
-    if (!askPoint(u"First corner", hasDefault, x0, y0) || !askPoint(u"Opposite corner", hasDefault, x1, y1))
-        return false;
+    for (;;) {
+        if (!askPoint(u"First corner", hasDefault, x0, y0) || !askPoint(u"Opposite corner", hasDefault, x1, y1))
+            return false;
+        if (x0 != x1 && y0 != y1) break;
+        terminal().print(u"No area lies between these corners\n");
+    }
     if (x0 > x1) std::swap(x0, x1);
     if (y0 > y1) std::swap(y0, y1);
     return true;

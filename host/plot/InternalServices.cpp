@@ -1,7 +1,8 @@
 #include "host/plot/InternalServices.h"
-
+#include "host/api/Paths.h"
 #include "host/drawing/Paper.h"
 #include "host/editor/Questions.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
 
@@ -29,8 +30,12 @@ ZqString InternalServices::getPlotFileName(const ZqPlPlotConfig* config, ZqText 
 bool InternalServices::promptPlotFileName(ZqString& name)
 {
     const auto answer = askText(u"Plot file <" + name + u">: ");
-    if (answer && !answer->empty()) name = *answer;
-    return answer.has_value();
+    if (!answer || answer->empty()) return answer.has_value();
+    std::filesystem::path file = zqNativePath(*answer);
+    std::error_code none;
+    if (is_directory(file, none)) file /= zqNativePath(name).filename();
+    name = QVXCore::toUtf16(file.native());
+    return true;
 }
 
 int InternalServices::getWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)

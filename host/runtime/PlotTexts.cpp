@@ -65,7 +65,7 @@ constexpr host::NumberedText texts[] = {
     {4061, u"The sheet is not valid"},
     {4062, u"The page setup of the other drawing was not found"},
     {4071, u"The list asks for an unknown kind of output"},
-    {4072, u"The list has no sheets to publish"},
+    {4072, u"There are no sheets to publish"},
     {4073, u"Not a publish list: %s\n"},
     {4074, u"Cancelled by the user"},
     {4076, u"Published: %s\n"},
@@ -155,6 +155,7 @@ constexpr host::NumberedText texts[] = {
     {6127, u"Nothing was published: the package is to be protected, and nobody gave a password"},
     {6128, u"Nothing was published: %s has changes, and could not be copied\n"},
     {6129, u"Only model space can be exported by a window\n"},
+    {6130, u"Some of the files exist already, such as %s. Replace them?"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));
 

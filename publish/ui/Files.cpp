@@ -33,6 +33,13 @@ ZqString inFolder(ZqString folder, const ZqString& name)
 
 ZqString folderOf(ZqText path) { return QVXCore::toUtf16(zqNativePath(path).parent_path().native()); }
 
+ZqString listName(ZqText path)
+{
+    CKqUiPathname name;
+    const bool isComplete = !name.Parse(path) || !name.GetExtension().empty();
+    return ZqString(path) + (isComplete ? u"" : u".dsd");
+}
+
 void rememberList(ZqText path)
 {
     RecentLists recent;
@@ -53,7 +60,7 @@ bool pickList(ZqApHostDialogNavFileParams& params)
         if (!form || path.empty()) return false;
         const bool isNumber = path.size() == 1 && path[0] >= u'1' && path[0] < u'1' + recent.GetMRUCount();
         if (isNumber) path = recent.GetAt(path[0] - u'1');
-        if (zqedFindFile(path, params.fileName) == zqNormal) break;
+        if (zqedFindFile(listName(path), params.fileName) == zqNormal) break;
         zqutPrintf(u"Not found: " + path + u'\n');
     }
     rememberList(params.fileName);

@@ -115,13 +115,18 @@ void Form::folder(ZqText question, ZqString& value)
 void Form::file(ZqText question, ZqString& value)
 {
     for (ZqString answer; answers(question, value, answer);) {
-        const std::filesystem::path folder = zqNativePath(answer).parent_path();
+        std::filesystem::path file = zqNativePath(answer);
         std::error_code none;
-        if (folder.empty() || is_directory(folder, none)) {
-            value = answer;
+        if (is_directory(file, none)) file /= zqNativePath(value).filename();
+        const std::filesystem::path folder = file.parent_path();
+        if (!folder.empty() && !is_directory(folder, none)) {
+            zqutPrintf(u"No such folder: " + QVXCore::toUtf16(folder.native()) + u'\n');
+        } else if (!file.has_filename()) {
+            zqutPrintf(u"This is a folder: " + answer + u'\n');
+        } else {
+            value = QVXCore::toUtf16(file.native());
             return;
         }
-        zqutPrintf(u"No such folder: " + QVXCore::toUtf16(folder.native()) + u'\n');
     }
 }
 

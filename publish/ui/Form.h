@@ -19,7 +19,7 @@ public:
     void number(ZqText question, int least, int most, int& value);
     ZqArray<int> numbers(ZqText question, int most); // any of 1 to the last one; none when the user thinks better of it
     void folder(ZqText question, ZqString& value);   // one that exists, as an absolute path
-    void file(ZqText question, ZqString& value);     // in a folder that exists
+    void file(ZqText question, ZqString& value);     // in a folder that exists; a folder alone keeps the name
 
     // Neither is shown. One that differs the second time is asked for anew.
     void password(ZqText question, ZqString& value);

@@ -104,6 +104,7 @@ void chooseType(Form& form, ZqPlDSDData& list)
         form.decide(u"All sheets in one file", oneFile);
         publish::setOutput(list, ZqPlDSDData::FolioFormat(type), oneFile);
         FixDestinationExtension(list);
+        UseFirstSheetKrtForQvx(list);
     }
 }
 
@@ -119,8 +120,7 @@ void save(Form& form, const ZqPlDSDData& list, ZqString& path)
 {
     const ZqString old = path;
     form.file(u"Publish list", path);
-    CKqUiPathname name;
-    if (name.Parse(path) && name.GetExtension().empty()) path += u".dsd";
+    path = listName(path);
     if (!form || path.empty() || (path != old && !publish::mayReplace(path))) return;
     if (list.writeDSD(path) != zqOk) {
         zqutPrintf(u"Not saved: " + path + u'\n');

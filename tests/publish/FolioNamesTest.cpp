@@ -59,6 +59,10 @@ TEST_F(FolioNames, aListWithoutANameIsNamedAfterItsFirstDrawing)
     list.projectPath = u"/jobs";
     UseFirstSheetKrtForQvx(list);
     EXPECT_EQ(list.destinationName, u"/jobs/house.v2.pdf");
+    list.destinationName = u"/plots.d/";
+    FixDestinationExtension(list);
+    UseFirstSheetKrtForQvx(list);
+    EXPECT_EQ(list.destinationName, u"/plots.d/house.v2.pdf");
 
     list.destinationName.clear();
     list.projectPath.clear();

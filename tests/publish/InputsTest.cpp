@@ -145,13 +145,14 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         ZqText becomes;
     } cases[] = {
         {"the list asks", 6, true, u"", old, {}, true, old},
-        {"the user cancels", 6, true, u"", u"", {}, false, u""},
+        {"the user cancels", 6, true, u"", u"", {}, false, plan},
         {"named after the first sheet", 6, false, u"", u"", {}, true, plan},
         {"the ending fits", 6, false, newPackage, u"", {}, true, newFile},
         {"there is one, to be replaced", 6, false, old, u"", {u"Yes"}, true, old},
         {"there is one, to be kept", 6, false, old, other, {u"No"}, true, other},
         {"there is one, and nobody knows", 6, false, old, u"", {u""}, false, old},
-        {"single files", 5, true, u"", u"", {}, true, plan},
+        {"single files, to be replaced", 5, true, u"", u"", {u"Yes"}, true, plan},
+        {"single files, to be kept", 5, true, u"", u"", {u"No"}, false, plan},
         {"devices", 2, true, u"", u"", {}, true, u""},
     };
     for (const auto& expected : cases) {
@@ -161,7 +162,9 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         list.promptForQvxName = expected.asksForFile;
         list.destinationName = expected.destination;
         list.projectPath = path("");
-        list.entries.emplace_back().orgSheetPath = u"/drawings/plan.krt";
+        ZqPlDSDEntry& sheet = list.entries.emplace_back();
+        sheet.orgSheetPath = u"/drawings/plan.krt";
+        sheet.title = u"old";
         file = expected.chosen;
         answer(expected.answers);
         EXPECT_EQ(publish::promptForInputs(list), expected.goesOn);

@@ -41,7 +41,7 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     writeFile(folder / "plan.dsd", "");
     ZqApHostDialogNavFileParams list;
     EXPECT_EQ(show(publish::pickListDialog, list, {u""}), 0);
-    EXPECT_EQ(show(publish::pickListDialog, list, {house}), 1);
+    EXPECT_EQ(show(publish::pickListDialog, list, {path("house")}), 1);
     EXPECT_EQ(show(publish::pickListDialog, list, {gone, plan}), 1);
     EXPECT_EQ(show(publish::pickListDialog, list, {u"2"}), 1); // the one before the last
     EXPECT_EQ(list.fileName, house);
@@ -54,6 +54,8 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_EQ(show(publish::outputFileDialog, output, {gone, u""}), 1);
     EXPECT_EQ(output.fileName, path("house.pdf"));
     EXPECT_TRUE(shows("No such folder"));
+    EXPECT_EQ(show(publish::outputFileDialog, output, {path("home")}), 1);
+    EXPECT_EQ(output.fileName, path("home/house.pdf"));
     writeFile(folder / "house.pdf", "");
     EXPECT_EQ(show(publish::outputFileDialog, output, {u"", u"No", path("new")}), 1);
     EXPECT_EQ(output.fileName, path("new.pdf"));
