@@ -33,7 +33,7 @@ public:
 
     // Points come first, then the faces, then what they carry. Without a source there is room for the values, and no
     // element has one until `carried` says so.
-    TK_Status set_points(std::int32_t count, const float* from);
+    TK_Status set_points(std::int32_t count, const float* from = nullptr);
     TK_Status set_vertex_normals(const float* from); // 0, 0, 0 is none
     TK_Status set_vertex_parameters(const float* from, int width = 0);
     TK_Status set_vertex_face_colors(const float* v) { return set(vertex_face_colors, v); }

@@ -144,6 +144,6 @@ template<class Ar> TK_Status TK_Bounding::fields(Ar& ar)
     if (opcode() == 'B' && type == sphere)
         ar.toolkit().set_world_bounding_by_sphere({values[0], values[1], values[2]}, values[3]);
     else if (opcode() == 'B')
-        std::ranges::copy(values, ar.toolkit().world_bounding.emplace().begin());
+        ar.toolkit().set_world_bounding(values);
     BSF_END;
 }

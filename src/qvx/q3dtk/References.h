@@ -11,6 +11,7 @@ public:
     BArray<char> segment, condition; // at most 255 bytes each
 
     [[nodiscard]] bool set_segment(const char* path) { return segment.assign(path); }
+    [[nodiscard]] bool set_condition_length(std::size_t n) { return condition.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -30,6 +31,7 @@ public:
     std::int32_t index = 0; // from the object's tag
     BArray<char> condition; // at most 255 bytes
 
+    [[nodiscard]] bool set_condition_length(std::size_t n) { return condition.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);

@@ -10,6 +10,7 @@ public:
     BArray<char> name; // at most 255 bytes
 
     [[nodiscard]] bool set_segment(const char* text) { return name.assign(text); }
+    [[nodiscard]] bool set_segment_length(std::size_t n) { return name.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);

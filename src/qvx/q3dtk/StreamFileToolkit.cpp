@@ -102,12 +102,17 @@ TK_Status BStreamFileToolkit::add_key_index(std::int32_t index, std::int64_t key
     if (index < 0 || index >= most) return Error("an index is out of range");
     try {
         if (std::size_t(index) >= keys_.size()) keys_.resize(std::max(std::size_t(index) + growth, 2 * keys_.size()));
+        KeyEntry& entry = keys_[index];
+        if (entry.index == index && entry.key != key) { // it goes over to another key
+            const auto old = index_of_key_.find(entry.key);
+            if (old != index_of_key_.end() && old->second == index) index_of_key_.erase(old);
+        }
         index_of_key_.try_emplace(key, index);
+        entry.index = index;
+        entry.key = key;
     } catch (const std::bad_alloc&) {
         return Error(no_memory);
     }
-    keys_[index].index = index;
-    keys_[index].key = key;
     used_indices_ = std::max(used_indices_, index + 1);
     return TK_Ok;
 }
@@ -221,8 +226,10 @@ TK_Status BStreamFileToolkit::PositionFile(std::int64_t offset)
             return Error("QVXException - i/o error");
         }
     }
-    if (saved_.isOpen())
-        return offset >= 0 && saved_.seek(std::uint64_t(offset)) ? TK_Ok : Error("file position failure");
+    if (saved_.isOpen()) {
+        const std::int64_t position = offset < 0 ? std::int64_t(saved_.size()) + offset : offset;
+        return position >= 0 && saved_.seek(std::uint64_t(position)) ? TK_Ok : Error("file position failure");
+    }
     if (!file_) return Error("no file open to position");
     return fseeko(file_.get(), offset, offset < 0 ? SEEK_END : SEEK_SET) == 0 ? TK_Ok : Error("file position failure");
 }
@@ -237,7 +244,7 @@ TK_Status BStreamFileToolkit::GetFileSize(std::uint64_t& size)
             return Error("QVXException - i/o error");
         }
     }
-    if (saved_.isOpen()) return size = saved_.position(), TK_Ok;
+    if (saved_.isOpen()) return size = saved_.size(), TK_Ok;
     if (!file_) return Error("no file open to query");
     struct stat status;
     if (fstat(fileno(file_.get()), &status) != 0) return Error("unable to query file");
@@ -302,11 +309,11 @@ void BStreamFileToolkit::log_text(std::string_view text)
         log_column_ = c == '\n' ? 0 : log_column_ + 1;
 }
 
-void BStreamFileToolkit::log_opcode(unsigned char opcode)
+void BStreamFileToolkit::log_opcode(int sequence, unsigned char opcode)
 {
     if (log_column_ != 0) log_text("\n");
-    char sequence[16];
-    std::snprintf(sequence, sizeof sequence, "%6d: ", opcodes_);
-    if (log_options & log_sequence) log_text(sequence);
+    char number[16];
+    std::snprintf(number, sizeof number, "%6d: ", sequence);
+    if (log_options & log_sequence) log_text(number);
     log_text(OpcodeText(opcode).text);
 }

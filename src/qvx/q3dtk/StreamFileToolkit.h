@@ -23,7 +23,7 @@ public:
     BStreamFileToolkit();
     virtual ~BStreamFileToolkit();
 
-    // Ready for another stream. Options, bits and logging stay as they are.
+    // Ready for another stream. Options and bits stay as they are; file and log are closed.
     virtual void Restart();
 
     // The error report: every failure goes through it. It logs the message, which may be null, and answers TK_Fail.
@@ -66,6 +66,7 @@ public:
     int nesting = 0;                                    // handlers at work, each within the one before
     std::vector<std::uint32_t> pauses;                  // where in the stream they stand
     std::optional<std::array<float, 6>> world_bounding; // minimum, then maximum
+    void set_world_bounding(const float (&box)[6]) { std::copy_n(box, 6, world_bounding.emplace().begin()); }
     void set_world_bounding_by_sphere(const float (&center)[3], float radius);
     void record_pause(std::uint64_t offset) { pauses.push_back(std::uint32_t(offset)); }
 
@@ -74,6 +75,10 @@ public:
         std::int64_t value;
     };
     std::vector<ExternalReference> external_references; // listed, never opened
+    void add_external_reference(std::string name, std::int64_t value)
+    {
+        external_references.push_back({std::move(name), value});
+    }
 
     // Handlers. Each opcode has one, which stays with the toolkit.
     BBaseOpcodeHandler& handler(unsigned char opcode) { return *handlers_[opcode]; }
@@ -112,8 +117,8 @@ public:
     virtual TK_Status OpenFile(const char16_t* path, bool write);
     virtual TK_Status OpenFile(const char* path, bool write); // UTF-8
     virtual TK_Status CloseFile();                            // a file written takes the old one's place here
-    virtual void SetExternalInput(QVXCore::QVXInputStream& input) { external_input_ = &input; }
-    virtual void ClearExternalInput() { external_input_ = nullptr; }
+    virtual TK_Status SetExternalInput(QVXCore::QVXInputStream& input) { return external_input_ = &input, TK_Ok; }
+    virtual TK_Status ClearExternalInput() { return external_input_ = nullptr, TK_Ok; }
     virtual TK_Status ReadBytes(void* buffer, std::size_t size, std::size_t& amount);
     virtual TK_Status WriteBytes(const void* data, std::size_t size);
     virtual TK_Status PositionFile(std::int64_t offset); // a negative one counts from the end
@@ -135,10 +140,11 @@ public:
     TK_Status open_log(const char* path); // switches logging on
     bool logs(LogOption option) const { return log_ && (option == log_always || log_options & option); }
     void log_text(std::string_view text);
-    void count_opcode(unsigned char opcode) // written or read
+    void log_opcode(int sequence, unsigned char opcode); // starts its line
+    void count_opcode(unsigned char opcode)              // written or read
     {
         ++opcodes_;
-        if (log_) log_opcode(opcode);
+        if (log_) log_opcode(opcodes_, opcode);
     }
 
     virtual void CleanUp();
@@ -148,8 +154,6 @@ private:
         void operator()(std::FILE* file) const { std::fclose(file); }
     };
     using File = std::unique_ptr<std::FILE, Close>;
-
-    void log_opcode(unsigned char opcode);
 
     std::unique_ptr<BBaseOpcodeHandler> handlers_[256], default_handler_;
 

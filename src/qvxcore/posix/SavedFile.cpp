@@ -62,7 +62,7 @@ bool SavedFile::open(const std::string& path)
     }
 
     if (!buffer_) buffer_ = std::make_unique<char[]>(bufferSize);
-    position_ = 0;
+    position_ = end_ = 0;
     return true;
 }
 
@@ -102,6 +102,7 @@ bool SavedFile::seek(std::uint64_t position)
 {
     if (error_ || !isOpen()) return fail(EBADF);
     if (position == this->position()) return true;
+    end_ = size();
     if (!flush()) return false;
     if (lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0) return fail(errno);
     position_ = position;
