@@ -137,6 +137,23 @@ TEST_F(Stream, tellsItsVersionInTheFirstComment)
     }
 }
 
+TEST_F(Stream, showsSingleOpcodesAsText)
+{
+    TestToolkit tk;
+    char area[100];
+    tk.give_output(area, sizeof area);
+    auto& reopen = static_cast<TK_Reopen_Segment&>(tk.handler('s'));
+    reopen.index = 5;
+    ASSERT_EQ(reopen.WriteAscii(tk), TK_Ok);
+    ASSERT_EQ(tk.put_bytes(")", 1), TK_Ok);
+    reopen = {};
+    tk.give_input(area, tk.produced());
+    EXPECT_EQ(tk.default_handler().ReadAscii(tk), TK_Ok);
+    EXPECT_EQ(reopen.index, 5);
+    EXPECT_EQ(tk.default_handler().Read(tk), TK_Ok);
+    EXPECT_EQ(tk.current_handler->opcode(), ')');
+}
+
 TEST_F(Stream, isRefusedAsTextWhereItsElementsAreUnknown)
 {
     const std::pair<std::string, std::string> cases[] = {
@@ -153,7 +170,9 @@ TEST_F(Stream, isRefusedAsTextWhereItsElementsAreUnknown)
         EXPECT_EQ(tk.message, message);
     }
     TestToolkit tk({newest_version, true});
-    EXPECT_EQ(read(tk, "<bsx>\r\n<tke_close_segment/>\r\n;a comment\r\n<BSX>\n</BSX>").opcodes, 2);
+    tk.header_seen = false; // a line of comment is no header
+    EXPECT_EQ(read(tk, ";a <comment>\r\n<bsx>\r\n<tke_close_segment/>\r\n<BSX>\n</BSX>", 1).opcodes, 1);
+    EXPECT_FALSE(tk.header_seen);
 }
 
 TEST_F(Stream, takesAFieldWholeAndHandsItOutByAreas)
@@ -242,6 +261,9 @@ TEST_F(Stream, keysAreFoundByTheirFirstIndex)
     EXPECT_EQ(tk.used_indices(), 5002);
     EXPECT_EQ(tk.key_to_index(7, index), TK_Ok);
     EXPECT_EQ(index, 5000);
+    EXPECT_EQ(tk.add_key_index(0, 8), TK_Ok);
+    EXPECT_EQ(tk.add_key_index(0, 9), TK_Ok);
+    EXPECT_EQ(tk.key_to_index(8, index), TK_Absent) << "the index has gone over to another key";
     EXPECT_EQ(tk.add_key_index(-1, 7), TK_Fail);
     EXPECT_EQ(tk.add_key_index(1 << 28, 7), TK_Fail);
     EXPECT_EQ(tk.add_variant_offset(7, 8, 1, 1), TK_Fail);
@@ -255,7 +277,13 @@ TEST_F(Stream, entitiesAreFoundInItsFiles)
     const std::string path = folder / "model";
     TestToolkit tk;
     ASSERT_EQ(tk.OpenFile(path.c_str(), true), TK_Ok);
-    ASSERT_EQ(tk.WriteBytes("0123D\x04\0\0\0\0", 10), TK_Ok);
+    ASSERT_EQ(tk.WriteBytes("0123D\x04\0\0\0\x1", 10), TK_Ok);
+    ASSERT_EQ(tk.PositionFile(-1), TK_Ok);
+    ASSERT_EQ(tk.WriteBytes("\0", 1), TK_Ok);
+    ASSERT_EQ(tk.PositionFile(0), TK_Ok);
+    std::uint64_t size;
+    EXPECT_EQ(tk.GetFileSize(size), TK_Ok);
+    EXPECT_EQ(size, 10);
     EXPECT_FALSE(std::filesystem::exists(path)) << "not before it is whole";
     ASSERT_EQ(tk.CloseFile(), TK_Ok);
     ASSERT_EQ(tk.OpenFile(path.c_str(), false), TK_Ok);

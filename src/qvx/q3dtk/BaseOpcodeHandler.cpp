@@ -4,9 +4,31 @@
 #include <cstdarg>
 #include <cstdio>
 
+namespace {
+
+struct TextMode {
+    BStreamFileToolkit& tk;
+    bool before = std::exchange(tk.ascii_mode, true);
+    ~TextMode() { tk.ascii_mode = before; }
+};
+
+}
+
 void BBaseOpcodeHandler::serialize(std::int64_t key)
 {
     if (observer_) observer_->notify(*this, key);
+}
+
+TK_Status BBaseOpcodeHandler::WriteAscii(BStreamFileToolkit& tk)
+{
+    const TextMode mode{tk};
+    return Write(tk);
+}
+
+TK_Status BBaseOpcodeHandler::ReadAscii(BStreamFileToolkit& tk)
+{
+    const TextMode mode{tk};
+    return Read(tk);
 }
 
 TK_Status BBaseOpcodeHandler::Execute(BStreamFileToolkit& tk)

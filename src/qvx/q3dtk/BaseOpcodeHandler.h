@@ -35,6 +35,10 @@ public:
     virtual TK_Status Write(BStreamFileToolkit& tk) = 0;
     virtual TK_Status Read(BStreamFileToolkit& tk) = 0;
 
+    // The same in the text form, whichever the toolkit is set to.
+    TK_Status WriteAscii(BStreamFileToolkit& tk);
+    TK_Status ReadAscii(BStreamFileToolkit& tk);
+
     virtual TK_Status Execute(BStreamFileToolkit& tk); // applies what was read to the toolkit
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, const char* text);
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant);

@@ -27,13 +27,11 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
     if (!tk.ascii_mode) return tk.get_bytes(&opcode, 1);
     for (char c = 0;;) {
         if (const TK_Status s = tk.get_bytes(&c, 1); s != TK_Ok) return s;
-        if (element_.empty()) {
-            if (c == '\r' || c == '\n' || c == '\t' || c == '\0') continue;
-            if (c == ';') { // a line of comment
-                opcode = ';';
-                return TK_Ok;
-            }
+        if (element_ == ";") { // a line of comment, which says nothing to the reader
+            if (c == '\n') element_.clear();
+            continue;
         }
+        if (element_.empty() && (c == '\r' || c == '\n' || c == '\t' || c == '\0')) continue;
         element_ += c;
         if (element_.size() > longest_element) return tk.Error("an element is too long");
         if (c != '>') continue;

@@ -40,8 +40,8 @@ template<class Ar> TK_Status TK_Comment::fields(Ar& ar)
         if (!ar.text) BSF_STEP(ar.put("\n"));
     } else {
         BSF_STEP(read_line(ar.toolkit()));
-        if (ar.text && comment_.find(end_of_comment) != std::string::npos) {
-            comment_.resize(comment_.find(end_of_comment));
+        if (const std::size_t end = comment_.rfind(end_of_comment); ar.text && end != std::string::npos) {
+            comment_.resize(end);
             for (int tab = 0; tab < ar.toolkit().tab_level && comment_.ends_with('\t'); ++tab)
                 comment_.pop_back();
         }

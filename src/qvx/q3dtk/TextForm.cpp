@@ -133,7 +133,9 @@ TK_Status TextForm::find_tag(BStreamFileToolkit& tk, const char* tag, bool& foun
 {
     if (const TK_Status s = get_tag(tk); s != TK_Ok) return s;
     has_tag_ = true;
-    found = text_ == std::string("<") + tag + '>';
+    const std::string expected = std::string("<") + tag + '>';
+    found = same_letters(text_, expected);
+    if (found) text_ = expected; // as the field wants it
     return TK_Ok;
 }
 
