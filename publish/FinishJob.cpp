@@ -110,16 +110,10 @@ ZqPublishJobResult finishPlots(JobRun& job)
     if (job.list.noOfCopies > 1) {
         PlotProgressHelper progress(
             job.data.parent, false, int(job.entries.size()), job.dialog, true, !job.allOrNothing);
-        job.log.isPublished = std::ranges::any_of(job.entries, [](const ZqPlDSDEntry& entry) {
-            return entry.plotStatus == 0 && !entry.multipleCopies; // the others are still to go to their devices
-        });
+        job.log.isPublished = job.hasFile; // what is for devices has still to get there
         const DeviceCopies copies{
             job.list, job.entries, job.isPlottable, job.oneDocument, job.allOrNothing, job.log, progress};
-        if (!copies.send()) {
-            job.log.endJob(zqLogCanceled);
-            job.log.releaseErrorHandler();
-            return zqNothingPublished;
-        }
+        job.log.isCancelled = !copies.send();
     }
     return job.log.finish();
 }

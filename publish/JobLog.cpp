@@ -1,5 +1,4 @@
 #include "publish/JobLog.h"
-#include "host/api/Dialogs.h"
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "publish/Scope.h"
@@ -124,7 +123,7 @@ void JobLog::refuseJob()
     if (answersCome(fromScript | fromDialogScript))
         print(5025);
     else
-        zqMessageBox(text(5025), text(4018), 0);
+        refuseInBox(5025, 4018);
 }
 
 void JobLog::field(ZqPlLogField field, ZqText value)
@@ -160,23 +159,27 @@ void JobLog::endSheet(ZqPlLogEnd how)
 
 void JobLog::endJob(ZqPlLogEnd how)
 {
-    const AtExit end([this, how] {
-        if (logger_) logger_->endJob(how, now());
+    ZqPlLogEnd outcome = zqLogOnError; // when a reactor fails
+    const AtExit end([&] {
+        if (logger_) logger_->endJob(outcome, now());
     });
     if (reactors && how == zqLogDone) reactors->SendAboutToEndPublishingNotification();
     if (reactors && how != zqLogDone) reactors->SendOnCancelledOrFailedNotification();
+    outcome = how;
 }
 
 ZqPublishJobResult JobLog::finish()
 {
     if (!logger_) return zqNothingPublished;
+    const AtExit end([this] {
+        logger_ = nullptr;
+        auto* const services = ZqPlGetHostAppServices();
+        if (!logPath_.empty() && !services->isInChildProcessMode()) services->postProcessLogFileName(logPath_);
+        logPath_.clear();
+        releaseErrorHandler();
+    });
     const ZqPublishJobResult result = this->result();
     endJob(isCancelled ? zqLogCanceled : zqLogDone);
-    logger_ = nullptr;
-    auto* const services = ZqPlGetHostAppServices();
-    if (!logPath_.empty() && !services->isInChildProcessMode()) services->postProcessLogFileName(logPath_);
-    logPath_.clear();
-    releaseErrorHandler();
     return result;
 }
 

@@ -43,9 +43,9 @@ public:
     // Both tell the reactors. Afterwards errors still count, but nothing more reaches the host's log.
     void endJob(ZqPlLogEnd how);
     ZqPublishJobResult finish(); // zqNothingPublished without a log
-    void releaseErrorHandler();
 
 private:
+    void releaseErrorHandler();
     ZqPublishJobResult result() const;
 
     ZqString xmlPath_;

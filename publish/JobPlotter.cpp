@@ -1,6 +1,7 @@
 #include "publish/JobPlotter.h"
 #include "publish/BackgroundPlot.h"
 #include "publish/FinishJob.h"
+#include "publish/JobReactor.h"
 #include "publish/Linker.h"
 #include "publish/Metadata.h"
 #include "publish/SheetPlotter.h"
@@ -129,6 +130,7 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
     jobData = data->jobData;
     isRepublishing = jobData->republish;
     log_.startJob(*jobData, data->quietMode);
+    const AtExit noJob(forgetJob);
     try {
         JobRun job(*this, *data, log_, progress_, preview);
         return run(job, previewIndex);
@@ -161,7 +163,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     FixDestinationExtension(job.list);
 
     const SheetSet sheetSet(job.list);
-    const AtExit noJob(forgetJob);
+    const JobReactor reactor(*this); // before those of others, who may want to change what it tells
     if (!tellOfBegin(job)) return refuse(4048);
     settleCollation(job);
     sheetInfo = describeSheets(job);

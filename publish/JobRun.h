@@ -40,6 +40,7 @@ struct JobRun {
     ZqArray<ZqPlDSDEntry> entries; // a copy, to take notes on
     bool allOrNothing = false;     // a sheet that fails ends the job
     bool oneDocument = false;
+    bool hasFile = false; // a plot lies where its sheet wants it, and not just until a device gets it
 
     ZqPlPackageManager package;
     JobFiles files;

@@ -35,7 +35,6 @@ SheetPlotter::SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine)
     : job_(job),
       progress_(job.data.parent, job.isPreview, job.isPreview ? 1 : int(job.entries.size()), job.dialog, !job.isPreview,
           !job.allOrNothing),
-      reactor_(job.plotter),
       count_(job.isPreview ? 1 : int(std::ranges::count_if(job.entries, job.isPlottable)))
 {
     engine_.engine = std::move(engine);
@@ -270,8 +269,8 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
         ZqString folder = job_.list.projectPath;
         PathAddAndFixSlash(folder);
         if (!canWriteTo(folder)) {
-            job_.log.field(zqLogPlotFile, folder);
-            return fail(4168u);
+            job_.log.error(4168u, folder);
+            return false;
         }
         file_ = folder + name + device.defaultExtension;
     }
@@ -332,7 +331,10 @@ bool SheetPlotter::finishDocument()
     const bool isFinished = isDone(engine_.endDocument());
     if (isFinished && pages_ > 0) {
         job_.log.isPublished = true;
-        if (isFinal_ && job_.toDevices && !job_.isPreview) notifyOutputFile(file_, job_.list.viewFile);
+        if (isFinal_ && job_.toDevices && !job_.isPreview) {
+            job_.hasFile = true;
+            notifyOutputFile(file_, job_.list.viewFile);
+        }
     }
     pages_ = 0;
     return isDone(engine_.endPlot()) && isFinished;

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "publish/JobDocuments.h"
-#include "publish/JobReactor.h"
 #include "publish/JobRun.h"
 #include "publish/PlotEngine.h"
 #include "publish/PlotOptions.h"
@@ -46,7 +45,6 @@ private:
     JobRun& job_;
     PlotProgressHelper progress_;
     JobDocuments documents_;
-    JobReactor reactor_;
     PlotEngine engine_;
 
     Outcome outcome_ = failed; // unless the sheet is plotted

@@ -305,6 +305,24 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
     }
 }
 
+TEST_F(PublishJob, sendsNoCopiesAfterACancel)
+{
+    addSheet(u"Model");
+    list.entries[1].orgSheetPath = u"/second.krt";
+    list.sheetType = 2;
+    list.noOfCopies = 5;
+    device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
+    dialog.wantsToStop = [] {
+        ZqString sheet;
+        return ZqPlGetCurrentPublishedSheetPath(sheet) && sheet == u"/second.krt";
+    };
+    EXPECT_EQ(publish(), zqNothingPublished);
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
+    const std::string text = log();
+    const size_t first = text.find("4074"); // for the sheet, and once more for all copies
+    EXPECT_EQ(text.find("4074", first + 1), text.rfind("4074"));
+}
+
 TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
 {
     list.sheetType = 6;
@@ -322,6 +340,11 @@ TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
         }
         EXPECT_EQ(state(), before) << call;
         EXPECT_NE(listener.heard.find("failed"), std::string::npos) << listener.heard;
+
+        std::filesystem::remove(folder / "home/plot.log");
+        listener.act = [] {};
+        EXPECT_EQ(publish(), zqPublished);
+        EXPECT_EQ(log().find("Error"), std::string::npos) << call << log();
     }
 }
 
