@@ -1,6 +1,7 @@
 // Closes the stages of a plot that a failed sheet or job has left open.
 #pragma once
 
+#include "host/api/Editor.h"
 #include "host/api/PlotEngine.h"
 
 namespace publish {
@@ -36,10 +37,10 @@ private:
     bool graphicsAreOpen_ = false;
 };
 
-// Shows nothing and never cancels.
+// Shows nothing. Whoever wants to cancel it has only Ctrl-C.
 class HiddenPlotProgress : public ZqPlPlotProgressDialog {
 public:
-    bool isPlotCancelled() override { return false; }
+    bool isPlotCancelled() override { return zqedIsInterrupted(); }
     bool isSheetCancelled() override { return false; }
     void setRange(int lower, int upper) override
     {
