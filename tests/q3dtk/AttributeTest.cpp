@@ -4,7 +4,10 @@
 
 #include <gtest/gtest.h>
 
+#include "qvx/q3dtk/Attributes.h"
 #include "qvx/q3dtk/Colors.h"
+#include "qvx/q3dtk/Definitions.h"
+#include "qvx/q3dtk/Payloads.h"
 #include "qvx/q3dtk/RenderingOptions.h"
 
 using namespace std::string_literals;
@@ -31,6 +34,37 @@ TEST(Color, ofWhatTheVersionDoesNotKnowIsNotWritten)
     TK_Color_RGB color;
     color.mask = Geometry::simple_reflection;
     EXPECT_EQ(write(color, {1549}), "");
+}
+
+TEST(Geometry, bitsAnnounceThoseAboveThem)
+{
+    TK_Color color;
+    color.set_geometry(~0u);
+    EXPECT_EQ(color.mask, 0x1FFFFFFu);
+    TK_Visibility visibility;
+    visibility.set_geometry(Geometry::edge_contrast);
+    EXPECT_EQ(visibility.mask, 0x10080u);
+}
+
+TEST(LineStyle, isFoundByALongName)
+{
+    std::string name;
+    while (name.size() < 400)
+        name += "\xC3\xA4";
+    TK_Line_Style style;
+    TK_Named pattern('-');
+    ASSERT_TRUE(style.set_name(name.c_str()) && pattern.set_name(name.c_str()));
+    EXPECT_EQ(style.name.view(), name.substr(0, 254));
+    EXPECT_EQ(pattern.name.view(), style.name.view());
+}
+
+TEST(ClipRegion, isNotBegunWithoutItsPoints)
+{
+    TestToolkit tk;
+    TK_Clip_Region region;
+    region.count = 1;
+    EXPECT_EQ(write(tk, region), "failed: bad Clip Region count");
+    EXPECT_EQ(tk.total(), 0u);
 }
 
 TEST(ColorMap, mayBeAString)

@@ -86,6 +86,22 @@ TEST(Image, hasAPatternWhereThereAreNoPixels)
     EXPECT_EQ(image.pixels.view().substr(4 * (16 * 8 + 8), 4), "\0\0\0\xFF"s);
 }
 
+TEST(Image, showsWhatItsCompressionMakesOfIt)
+{
+    TestToolkit tk;
+    TK_Image image;
+    paint(image, TK_Image::rgba, false);
+    const std::string before(image.pixels.view());
+    ASSERT_EQ(image.compress_image(tk), TK_Ok);
+    ASSERT_EQ(image.decompress_image(tk), TK_Ok) << tk.message;
+    EXPECT_EQ(image.pixels.size(), before.size());
+    EXPECT_NE(image.pixels.view(), before);
+    image.format = TK_Image::bgra;
+    image.compression = TK_Image::none;
+    ASSERT_EQ(image.compress_image(tk), TK_Ok);
+    EXPECT_EQ(image.decompress_image(tk), TK_Fail);
+}
+
 TEST(Thumbnail, isOfAFewSizesOnly)
 {
     TK_Thumbnail thumbnail;

@@ -39,7 +39,7 @@ TEST_P(Opcode, standsInTheStreamAsShown)
     const std::string bytes = stream_bytes(GetParam().bytes);
     EXPECT_EQ(write(*sample, {GetParam().version}), bytes);
     if (GetParam().text) {
-        EXPECT_EQ(plain_lines(write(*sample, {GetParam().version, true})), GetParam().text);
+        EXPECT_EQ(plain_lines(write(*GetParam().make(), {GetParam().version, true})), GetParam().text);
     }
 
     TestToolkit tk({GetParam().version});

@@ -72,17 +72,19 @@ template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
 
 template<class Ar> TK_Status TK_Visibility::fields(Ar& ar)
 {
-    const std::uint32_t known_mask = ar.needed(mask, {{1305, Geometry::extended_thrice}});
+    using namespace Geometry;
+    const std::uint32_t newer_mask = ar.needed(mask, {{1305, ~0x7FFFFFu}});
+    const std::uint32_t known_mask = announce(announce(newer_mask, extended_thrice), extended);
     auto& m = ar.field(known_mask, mask);
 
     BSF_FIELDS
     BSF_STEP(ar.flags8("Mask", m));
     BSF_STEP(ar.flags8("Value", value));
-    if (m & Geometry::extended) {
+    if (m & extended) {
         BSF_STEP(ar.flags16("Geo_Extended_Mask", m, 8));
         BSF_STEP(ar.flags16("Geo_Extended_Value", value, 8));
     }
-    if (m & Geometry::extended_thrice) {
+    if (m & extended_thrice) {
         BSF_STEP(ar.flags8("Geo_Extended2_Mask", m, 24));
         BSF_STEP(ar.flags8("Geo_Extended2_Value", value, 24));
     }

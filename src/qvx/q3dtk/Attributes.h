@@ -24,7 +24,7 @@ public:
     TK_Visibility() : OpcodeWithFields('V') {}
 
     std::uint32_t mask = 0, value = 0; // kinds of geometry
-    void set_geometry(std::uint32_t kinds) { mask = Geometry::with_extensions(kinds); }
+    void set_geometry(std::uint32_t kinds) { mask = Geometry::visibility_mask(kinds); }
 
     template<class Ar> TK_Status fields(Ar& ar);
 };
@@ -85,7 +85,8 @@ public:
     std::int32_t index = 0; // its low byte must not be 255, which announces a name
     BArray<char> name;      // at most 255 bytes
 
-    [[nodiscard]] bool set_name(const char* text) { return name.assign(text); }
+    [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
+    [[nodiscard]] bool set_name_length(std::size_t n) { return name.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -128,6 +129,7 @@ public:
 
     BArray<char16_t> string; // empty: nothing is written
 
+    [[nodiscard]] bool set_length(std::size_t n) { return string.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -173,6 +175,7 @@ public:
     BArray<char> name; // at most 255 bytes
 
     [[nodiscard]] bool set_default_name() { return name.assign("default"); }
+    [[nodiscard]] bool set_name_length(std::size_t n) { return name.resize(n); }
 
     // The copy of a view is a camera.
     TK_Status clone(BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHandler>& copy) const override;

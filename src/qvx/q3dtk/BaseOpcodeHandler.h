@@ -78,6 +78,10 @@ protected:
     {
         return text.size() <= most ? TK_Ok : tk.Error("a text is longer than its length field can say");
     }
+    // The names of a style and of what is drawn in it have to match, so one that is too long for its field is cut, between
+    // two characters, and both alike.
+    static std::string_view cut_name(std::string_view name);
+
     // For after_write.
     TK_Status tag_object(BStreamFileToolkit& tk, int variant = -1);
 

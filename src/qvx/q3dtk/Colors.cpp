@@ -16,20 +16,24 @@ static constexpr const char* plain_mask[] = {"Mask", "Mask", "Mask", "Mask"};
 // A colour of nothing that the version knows is not written.
 TK_Status TK_Masked_Color::before_write(BStreamFileToolkit& tk)
 {
+    using namespace Geometry;
     if (tk.target_version >= 1550) return TK_Ok;
-    return mask & ~Geometry::simple_reflection ? TK_Ok : TK_Not_Applicable;
+    return mask & ~(simple_reflection | extended | extended_twice | extended_thrice) ? TK_Ok : TK_Not_Applicable;
 }
 
 template<class Ar> TK_Status TK_Masked_Color::mask_fields(Ar& ar, const char* const (&tags)[4])
 {
-    const std::uint32_t known_mask = ar.needed(mask, {{1550, Geometry::simple_reflection}});
+    using namespace Geometry;
+    const std::uint32_t newer_mask = ar.needed(mask, {{1550, simple_reflection}});
+    const std::uint32_t known_mask =
+        announce(announce(announce(newer_mask, extended_thrice), extended_twice), extended);
     auto& m = ar.field(known_mask, mask);
 
     BSF_FIELDS_AT(mask_place_)
     BSF_STEP(ar.flags8(tags[0], m));
-    if (m & Geometry::extended) BSF_STEP(ar.flags8(tags[1], m, 8));
-    if (m & Geometry::extended_twice) BSF_STEP(ar.flags8(tags[2], m, 16));
-    if (m & Geometry::extended_thrice) BSF_STEP(ar.flags8(tags[3], m, 24));
+    if (m & extended) BSF_STEP(ar.flags8(tags[1], m, 8));
+    if (m & extended_twice) BSF_STEP(ar.flags8(tags[2], m, 16));
+    if (m & extended_thrice) BSF_STEP(ar.flags8(tags[3], m, 24));
     BSF_END;
 }
 
@@ -126,6 +130,11 @@ template<class Ar> TK_Status TK_Color_By_Value::fields(Ar& ar)
     BSF_STEP(ar.u8("Space", space));
     BSF_STEP(ar.floats("Value", value, 3));
     BSF_END;
+}
+
+TK_Status TK_Color_By_Index::before_write(BStreamFileToolkit& tk)
+{
+    return opcode() == 0x08 || opcode() == 0x09 ? TK_Masked_Color::before_write(tk) : tk.Error(nullptr);
 }
 
 template<class Ar> TK_Status TK_Color_By_Index::fields(Ar& ar)

@@ -3,8 +3,7 @@
 
 #include "BaseOpcodeHandler.h"
 
-// The kinds of geometry that an attribute is about. Each extension bit announces the next byte of a mask; whoever sets
-// bits there sets the extension bits below them too, or calls with_extensions.
+// The kinds of geometry that an attribute is about. In a mask, each extension bit announces the next part.
 namespace Geometry {
 enum Kind : std::uint32_t {
     face = 0x1,
@@ -29,11 +28,19 @@ enum Kind : std::uint32_t {
     extended_thrice = 0x800000,
     text_contrast = 0x1000000,
 };
-constexpr std::uint32_t with_extensions(std::uint32_t kinds)
+// The mask of a colour goes byte by byte, that of a visibility as 8, 16 and 8 bits.
+constexpr std::uint32_t color_mask(std::uint32_t kinds)
 {
-    if (kinds > 0xFFFFFF) kinds |= extended_thrice;
-    if (kinds > 0xFFFF) kinds |= extended_twice;
-    return kinds > 0xFF ? kinds | extended : kinds;
+    std::uint32_t mask = kinds & 0x17F7F7F;
+    if (kinds > 0xFF) mask |= extended;
+    if (kinds > 0xFFFF) mask |= extended_twice;
+    return kinds > 0xFFFFFF ? mask | extended_thrice : mask;
+}
+constexpr std::uint32_t visibility_mask(std::uint32_t kinds)
+{
+    std::uint32_t mask = kinds & 0x37FFF7F;
+    if (kinds > 0xFF) mask |= extended;
+    return kinds > 0xFFFFFF ? mask | extended_thrice : mask;
 }
 }
 
@@ -43,7 +50,7 @@ public:
     using BBaseOpcodeHandler::BBaseOpcodeHandler;
 
     std::uint32_t mask = 0; // kinds of geometry
-    void set_geometry(std::uint32_t kinds) { mask = Geometry::with_extensions(kinds); }
+    void set_geometry(std::uint32_t kinds) { mask = Geometry::color_mask(kinds); }
 
     TK_Status before_write(BStreamFileToolkit& tk);
 
@@ -124,6 +131,7 @@ public:
     std::int32_t index = -1;
 
     template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
 };
 
 class TK_Color_By_FIndex final : public OpcodeWithFields<TK_Color_By_FIndex, TK_Masked_Color> {

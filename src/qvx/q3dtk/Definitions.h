@@ -33,6 +33,7 @@ public:
     float value_scale[2] = {};
     BArray<char> transform; // the name of one; at most 255 bytes
 
+    [[nodiscard]] bool set_transform_length(std::size_t n) { return transform.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -46,6 +47,7 @@ public:
     BArray<char> name; // at most 255 bytes
     BArray<char> data; // at most 65535 bytes
 
+    [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -59,7 +61,8 @@ public:
     BArray<char> name;       // at most 255 bytes
     BArray<char> definition; // at most 65535 bytes
 
-    [[nodiscard]] bool set_name(const char* text) { return name.assign(text); }
+    [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
+    [[nodiscard]] bool set_definition_length(std::size_t n) { return definition.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -76,6 +79,7 @@ public:
     std::uint8_t bits_per_pixel = 0;
 
     [[nodiscard]] bool set_name(const char* text) { return name.assign(text ? text : ""); }
+    [[nodiscard]] bool set_name_length(std::size_t n) { return name.resize(n); }
     void Reset() override;
 
     static constexpr bool can_clone = false;

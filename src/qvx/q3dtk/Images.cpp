@@ -33,6 +33,12 @@ void TK_Image::Reset()
     OpcodeWithFields::Reset();
 }
 
+bool TK_Image::set_name_length(std::size_t n)
+{
+    options = std::uint8_t(n > 0 ? options | is_named : options & ~is_named);
+    return name.resize(n);
+}
+
 bool TK_Image::paint_placeholder()
 {
     const Count size{width, height, bytes_per_pixel(format)};
@@ -65,17 +71,17 @@ TK_Status TK_Image::before_write(BStreamFileToolkit& tk)
     if (const TK_Status s = fits(tk, name); s != TK_Ok) return s;
     format_options_ = std::uint8_t((options & 0x70) | (name.empty() ? 0 : is_named) | format);
     if (tk.target_version < 1001) format_options_ &= std::uint8_t(~has_explicit_size);
+    return compress_image(tk);
+}
+
+TK_Status TK_Image::compress_image(BStreamFileToolkit& tk)
+{
     coded_.clear();
     alpha_.clear();
     coding_ = compression;
-    if (compression == reference) return fits(tk, referred, 65535);
+    if (coding_ == reference) return fits(tk, referred, 65535);
     if (std::int64_t(pixels.size()) != Count{width, height, bytes_per_pixel(format)})
         return tk.Error("an image needs the pixels that its size tells of");
-    return compress(tk);
-}
-
-TK_Status TK_Image::compress(BStreamFileToolkit& tk)
-{
     if (coding_ == jpeg && format == rgb) return compress_jpeg(tk, pixels.data());
     if (coding_ == jpeg && has_alpha() && tk.target_version >= 1340) return compress_with_alpha(tk);
     if (coding_ == runs && format == gray) {
@@ -117,15 +123,16 @@ TK_Status TK_Image::compress_with_alpha(BStreamFileToolkit& tk)
     return compress_jpeg(tk, colors.data());
 }
 
-TK_Status TK_Image::decompress(BStreamFileToolkit& tk)
+TK_Status TK_Image::decompress_image(BStreamFileToolkit& tk)
 {
+    if (coding_ == reference) return paint_placeholder() ? TK_Ok : tk.Error(no_memory);
     const std::string_view coded = coded_.view();
     const std::int64_t n = Count{width, height};
-    if (compression == runs && format == gray) {
+    if (coding_ == runs && format == gray) {
         const char* const problem = decode_runs(coded, std::size_t(n), pixels);
         return problem ? tk.Error(problem) : TK_Ok;
     }
-    if (compression != jpeg || (format != rgb && !has_alpha()))
+    if (coding_ != jpeg || (format != rgb && (!has_alpha() || alpha_.empty())))
         return tk.Error("Unexpected image compression/format combination");
 
     BArray<char> colors;
@@ -196,7 +203,7 @@ template<class Ar> TK_Status TK_Image::fields(Ar& ar)
             BSF_STEP(ar.hex_bytes("Alpha_Data", alpha_, alpha_size_));
         }
         if (ar.reading)
-            if (const TK_Status s = decompress(ar.toolkit()); s != TK_Ok) return s;
+            if (const TK_Status s = decompress_image(ar.toolkit()); s != TK_Ok) return s;
     }
     if (options & has_explicit_size && (ar.reading || ar.since(1001))) {
         BSF_STEP(ar.floats("Explicit_Size", explicit_size, 2));

@@ -22,6 +22,13 @@ public:
     float explicit_size[2] = {};
     std::uint8_t explicit_units[2] = {};
 
+    [[nodiscard]] bool set_name_length(std::size_t n);
+    [[nodiscard]] bool set_reference_length(std::size_t n) { return referred.resize(n); }
+
+    // What Write and Read do with the pixels. One after the other shows what a compression makes of them.
+    TK_Status compress_image(BStreamFileToolkit& tk);
+    TK_Status decompress_image(BStreamFileToolkit& tk); // an image that is only referred to gets the placeholder
+
     // A pattern of squares in the place of an image that is only referred to. False when there is no memory.
     [[nodiscard]] bool paint_placeholder();
     void Reset() override;
@@ -33,10 +40,8 @@ public:
 private:
     bool has_alpha() const { return format == rgba || format == bgra; }
     bool has_good_size() const;
-    TK_Status compress(BStreamFileToolkit& tk);
     TK_Status compress_with_alpha(BStreamFileToolkit& tk);
     TK_Status compress_jpeg(BStreamFileToolkit& tk, const char* rgb);
-    TK_Status decompress(BStreamFileToolkit& tk);
 
     std::uint8_t coding_ = none; // what this writing really does
     std::uint8_t format_options_ = 0, alpha_kind_ = 0;

@@ -4,6 +4,7 @@
 
 namespace {
 
+constexpr const char* bad_count = "bad Clip Region count";
 constexpr std::string_view separators = "/\\";
 
 // Makes a path out of a reference and the name of the file that it stands in.
@@ -15,9 +16,9 @@ std::string resolve(std::string_view reference, std::string_view file)
 
     std::string_view folder = file.substr(0, end + 1);
     const auto starts_with_step = [&](std::string_view dots) {
-        return reference.starts_with(dots) && separators.find(reference.substr(dots.size())[0]) != separators.npos;
+        return reference.starts_with(dots) && reference.find_first_of(separators) == dots.size();
     };
-    while (reference.size() > 2) {
+    for (;;) {
         if (starts_with_step(".")) {
             reference.remove_prefix(2);
         } else if (starts_with_step("..") && !folder.empty()) {
@@ -70,12 +71,18 @@ void TK_Clip_Region::Reset()
     OpcodeWithFields::Reset();
 }
 
+TK_Status TK_Clip_Region::before_write(BStreamFileToolkit& tk)
+{
+    const bool good = count <= largest_count && Count{3, count} == std::int64_t(points.size());
+    return good ? TK_Ok : tk.Error(bad_count);
+}
+
 template<class Ar> TK_Status TK_Clip_Region::fields(Ar& ar)
 {
     BSF_FIELDS
     BSF_STEP(ar.signed_flags8("Options", options));
-    BSF_STEP(ar.count("Count", count, "bad Clip Region count"));
-    BSF_STEP(ar.floats("Points", points, {3, count}, "bad Clip Region count"));
+    BSF_STEP(ar.count("Count", count, bad_count));
+    BSF_STEP(ar.floats("Points", points, {3, count}));
     BSF_END;
 }
 

@@ -25,6 +25,7 @@ public:
     [[nodiscard]] bool set_points(std::int32_t n);
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
 };
 
 class TK_User_Data final : public OpcodeWithFields<TK_User_Data> {

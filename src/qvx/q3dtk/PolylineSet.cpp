@@ -81,6 +81,8 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
         sum = length < 0 ? INT64_MIN / 2 : sum + length;
     if (3 * sum != std::int64_t(points.size()) || (suboptions & is_single && lengths.size() != 1))
         return tk.Error(bad_counts);
+    if (3 * sum > largest_array / 4 || lengths.size() > std::size_t(largest_count))
+        return tk.Error("too many polylines");
 
     point_count_ = std::int32_t(sum);
     primitive_count_ = std::int32_t(lengths.size());

@@ -29,6 +29,7 @@ public:
     std::vector<Attribute> attributes;
 
     [[nodiscard]] bool set_string(std::u16string_view text); // with a zero behind it, which belongs to the stream
+    [[nodiscard]] bool set_string_length(std::size_t n) { return string.resize(n); } // in bytes
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -47,6 +48,8 @@ public:
     BArray<char> name, lookup; // at most 255 bytes each
     BArray<char> data;
 
+    [[nodiscard]] bool set_name_length(std::size_t n) { return name.resize(n); }
+    [[nodiscard]] bool set_lookup_length(std::size_t n) { return lookup.resize(n); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);

@@ -50,7 +50,7 @@ static const Examples attributes({
          h.value = Geometry::face;
      })},
     {"visibility of all kinds", "'V' 81 01 01 80 00 00 01 01", filled<TK_Visibility>([](auto& h) {
-         h.mask = 0x01800181;
+         h.mask = 0x01000101;
          h.value = 0x01000001;
      }),
         "<TKE_Visibility>\n<Mask> \"0x00000081\" </Mask>\n<Value> \"0x00000001\" </Value>\n"

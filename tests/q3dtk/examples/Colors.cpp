@@ -52,7 +52,7 @@ static const Examples colors({
         "<TKE_Color_RGB>\n<Mask> \"0x00000080\" </Mask>\n<Mask> \"0x00000001\" </Mask>\n<RGB> \"1 1 0\" </RGB>\n"
         "</TKE_Color_RGB>\n"},
     {"colour of the highest kind", "'~' 80 80 80 01 00 00 00",
-        filled<TK_Color_RGB>([](auto& h) { h.set_geometry(Geometry::text_contrast); })},
+        filled<TK_Color_RGB>([](auto& h) { h.mask = Geometry::text_contrast; })},
     {"colour of simple reflections", "'~' 80 80 20 00 00 00",
         filled<TK_Color_RGB>([](auto& h) { h.set_geometry(Geometry::simple_reflection); })},
     {"colour by value", "0B 02 01 0.25 0.5 1.0", filled<TK_Color_By_Value>([](auto& h) {
@@ -68,7 +68,8 @@ static const Examples colors({
                 h.mask = Geometry::line;
                 h.index = 300; // its low byte is all that there is room for
             },
-            0x08)},
+            0x08),
+        "<TKE_Color_By_Index>\n<Mask> \"0x00000004\" </Mask>\n<Index> \"300\" </Index>\n</TKE_Color_By_Index>\n"},
     {"colour by index", "09 04 s300",
         filled<TK_Color_By_Index>(
             [](auto& h) {
