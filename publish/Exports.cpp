@@ -135,7 +135,8 @@ void editPageSetup()
     own->plotCfgName = zqplGetQvxConfigName(zqplPlotConfigManagerPtr(), settings().getExportFormat());
     ZqApHostDialogPageSetupParams params;
     params.plotSettings = own.get();
-    if (showDialog(pageSetupDialog, params)) settings().saveOverrideSettings(*own);
+    if (!showDialog(pageSetupDialog, params) || !settings().saveOverrideSettings(*own)) return;
+    if (!settings().getPageSetupOverride()) print(6131);
 }
 
 bool hasWindow()
@@ -185,12 +186,12 @@ bool askForArea(ZqDbPlotSettings& own)
 bool askForPageSetup(ZqDbPlotSettings& own, bool& isWanted)
 {
     constexpr ZqText service = u"BrixPlotCmdLn";
-    constexpr int cancelled = -2, allQuestions = 935, allAnswered = 100;
+    constexpr int cancelled = -2, allButTheArea = 935, allAnswered = 100;
     zqrxLoadModule(u"ZqPlotPrompt", false, false);
     const auto askWhether = findFunction<int(bool&)>(service, u"promptForDetailedPlotCfg");
     if (!askWhether || askWhether(isWanted) == cancelled) return false;
     const auto ask = findFunction<int(ZqDbPlotSettings&, int)>(service, u"promptForDetailedPlotSettings");
-    return !isWanted || (ask && ask(own, allQuestions) == allAnswered);
+    return !isWanted || (ask && ask(own, allButTheArea) == allAnswered);
 }
 
 }

@@ -106,7 +106,7 @@ void offerPlotPrompt()
 
 int promptForDetailedPlotCfg(bool& wanted)
 {
-    const auto answer = host::askKeyword(u"Change paper, orientation, area and scale? [Yes/No] <No>: ", u"Yes No");
+    const auto answer = host::askKeyword(u"Change paper, orientation and scale? [Yes/No] <No>: ", u"Yes No");
     wanted = answer && *answer == u"Yes";
     return answer ? 0 : host::cancelled;
 }

@@ -65,6 +65,7 @@ void Form::decide(ZqText question, bool& value)
 bool Form::answers(ZqText question, ZqText present, ZqString& answer)
 {
     if (!isCancelled_) isCancelled_ = zqedGetString(true, withDefault(question, present), answer) != zqNormal;
+    if (answer.empty()) answer = present;
     return !isCancelled_ && !answer.empty();
 }
 

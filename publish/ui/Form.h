@@ -26,7 +26,7 @@ public:
     void samePassword(ZqString& value);
 
 private:
-    bool answers(ZqText question, ZqText present, ZqString& answer); // false: cancelled, or the value stays
+    bool answers(ZqText question, ZqText present, ZqString& answer); // false: cancelled, or there is none
 
     bool isCancelled_ = false;
 };

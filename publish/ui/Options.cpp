@@ -142,11 +142,11 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
     const bool confirmed = edit(options, key, publishing, &list, [&](Form& form) {
         form.decide(u"All sheets in one file", options.isMultiSheetFolio);
         form.folder(u"Folder", options.location);
-        form.decide(u"Ask for the file name when publishing", options.promptForFileName);
-        if (options.promptForFileName)
-            options.fileName.clear(); // the next list gets a name of its own
-        else
+        if (options.isMultiSheetFolio) form.decide(u"Ask for the file name when publishing", options.promptForFileName);
+        if (options.isMultiSheetFolio && !options.promptForFileName)
             form.text(u"File name", options.fileName);
+        else
+            options.fileName.clear(); // the next list gets a name of its own
         askForPrecision(form, list);
         askForContents(form, options);
         askForSheets(form, options);
@@ -154,7 +154,7 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
     });
     if (!confirmed) return false;
     if (params.dsdData) {
-        if (options.promptForFileName) options.fileName = presentName;
+        if (options.fileName.empty()) options.fileName = presentName;
         options.UpdateDSD(list, false);
         *params.dsdData = std::move(list);
     }
@@ -212,8 +212,8 @@ ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
         if (!own->isSaveDlg) {
             form.folder(u"Folder", options.location);
             form.decide(u"All sheets in one file", options.isMultiSheetFolio);
-            form.decide(u"Name files after the drawing", options.promptForFileName);
-            if (!options.promptForFileName) form.text(u"File name", options.fileName);
+            if (options.isMultiSheetFolio) form.decide(u"Name files after the drawing", options.promptForFileName);
+            if (options.isMultiSheetFolio && !options.promptForFileName) form.text(u"File name", options.fileName);
         }
         choosePrecision(form, list_, options.precision);
         askForContents(form, options);

@@ -60,7 +60,7 @@ TEST_F(Metadata, plotSettingsAreAskedForInAShell)
 
     ZqDbPlotSettings settings(true);
     answer({u"B7", u"a3", u"Portrait", u"Window", u"10,20", u"0,0", u"huge", u"1:50"});
-    EXPECT_EQ(ask(settings, 935), 100) << printed;
+    EXPECT_EQ(ask(settings, 935 | 8), 100) << printed;
     EXPECT_EQ(settings.canonicalMediaName, u"A3");
     EXPECT_EQ(settings.paperWidth, 420);
     EXPECT_EQ(settings.plotRotation, 1);
@@ -68,7 +68,7 @@ TEST_F(Metadata, plotSettingsAreAskedForInAShell)
     EXPECT_EQ(settings.window[3], 20);
     EXPECT_EQ(settings.plotScale(), 1 / 50.);
 
-    answer({u"", u"", u"", u"Fit"});
+    answer({u"", u"", u"Fit"}); // not for the area
     EXPECT_EQ(ask(settings, 935), 100) << printed;
     EXPECT_EQ(settings.plotScale(), 0);
     EXPECT_EQ(settings.plotRotation, 1);

@@ -56,6 +56,9 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_TRUE(shows("No such folder"));
     EXPECT_EQ(show(publish::outputFileDialog, output, {path("home")}), 1);
     EXPECT_EQ(output.fileName, path("home/house.pdf"));
+    output.initFilePath = path("gone");
+    EXPECT_EQ(show(publish::outputFileDialog, output, {u"", path("here")}), 1);
+    output.initFilePath = path("");
     writeFile(folder / "house.pdf", "");
     EXPECT_EQ(show(publish::outputFileDialog, output, {u"", u"No", path("new")}), 1);
     EXPECT_EQ(output.fileName, path("new.pdf"));
