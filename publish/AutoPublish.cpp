@@ -11,6 +11,7 @@
 #include "publish/RegistryPaths.h"
 #include "publish/Scope.h"
 #include "publish/Texts.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <unistd.h>
@@ -71,12 +72,6 @@ struct Place {
     ZqString folder;      // empty: the options tell
     bool isCloud = false; // a folder that others watch: it gets the errors too, and no options of this user
 };
-
-bool isFolder(ZqText path)
-{
-    std::error_code none;
-    return is_directory(zqNativePath(path), none);
-}
 
 std::optional<ZqString> pickFolder()
 {
@@ -148,11 +143,9 @@ void publishTo(const Place& place, ZqDbDatabase& drawing)
     list.autoPublish = true;
 
     const AtExit noErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
-    if (place.isCloud) {
-        const std::string process = std::to_string(getpid());
+    if (place.isCloud)
         ZqPublishJobPlotter::msRequiredCloudLogFileName =
-            folder + u"publishLog" + ZqString(process.begin(), process.end()) + u".xml";
-    }
+            folder + u"publishLog" + QVXCore::toUtf16(std::to_string(getpid())) + u".xml";
     const VariableOverride inForeground(u"BACKGROUNDPLOT", 0);
     zqplPublishExecute(std::move(list), nullptr, true);
 }

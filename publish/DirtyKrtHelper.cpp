@@ -5,6 +5,7 @@
 #include "publish/BackgroundPlot.h"
 #include "publish/Scope.h"
 #include "publish/Texts.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <unistd.h>
@@ -14,11 +15,7 @@ namespace {
 constexpr ZqText folderPrefix = u"ZqPublish_";
 constexpr int publishingFields = 4; // the occasion on which fields are brought up to date
 
-ZqString numberText(unsigned number)
-{
-    const std::string digits = std::to_string(number);
-    return {digits.begin(), digits.end()};
-}
+ZqString numberText(unsigned number) { return QVXCore::toUtf16(std::to_string(number)); }
 
 // Empty when there is no room for one.
 ZqString makeFolder()
@@ -39,14 +36,23 @@ bool needsCopy(const ZqApDocument& document)
     return publish::isDrawingModified(document.database()) || !document.isNamedDrawing();
 }
 
+bool isInterchangeFile(ZqText path)
+{
+    CKqUiPathname name;
+    return name.Parse(path) && zqStricmp(name.GetExtension(), u"krx") == 0;
+}
+
+ZqStatus write(ZqDbDatabase& drawing, ZqText path)
+{
+    return isInterchangeFile(path) ? drawing.krxOut(path) : drawing.saveAs(path);
+}
+
 // The save is announced like any other, and whoever hears of it may refuse.
 ZqStatus save(ZqDbDatabase& drawing, ZqText path)
 {
     auto* const event = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
     if (const ZqStatus refused = event->beginSave(&drawing, path); refused != zqOk) return refused;
-    CKqUiPathname name;
-    const bool isInterchange = name.Parse(path) && zqStricmp(name.GetExtension(), u"krx") == 0;
-    const ZqStatus status = isInterchange ? drawing.krxOut(path) : drawing.saveAs(path);
+    const ZqStatus status = write(drawing, path);
     status == zqOk ? event->saveComplete(&drawing, path) : event->abortSave(&drawing);
     return status;
 }
@@ -144,12 +150,17 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 
     // Fields are brought up to date in the copy, but tell of the drawing that the user knows.
     ZqDbDatabase copy;
-    if (const ZqStatus status = copy.readKrtFile(path); status != zqOk) return status;
+    if (!publish::readDrawing(copy, path)) return zqFailed;
     copy.fileName = drawing->fileName;
     copy.evaluateFields(publishingFields);
     copy.fileName = path;
     copy.fieldEval = 0;
-    return copy.saveAs(path);
+    return write(copy, path);
+}
+
+bool publish::readDrawing(ZqDbDatabase& drawing, ZqText path)
+{
+    return (isInterchangeFile(path) ? drawing.krxIn(path) : drawing.readKrtFile(path)) == zqOk;
 }
 
 bool publish::isDrawingModified(const ZqDbDatabase* drawing)

@@ -43,6 +43,8 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path);
 
 namespace publish {
 
+bool readDrawing(ZqDbDatabase& drawing, ZqText path);
+
 bool isDrawingModified(const ZqDbDatabase* drawing); // null: the current one
 bool isCurrentDrawingInList(const ZqPlDSDData& list);
 bool isTemporaryCopy(ZqText path);

@@ -1,5 +1,4 @@
 #include "publish/Execute.h"
-#include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
 #include "publish/BackgroundPlot.h"
 #include "publish/Commands.h"
@@ -33,8 +32,7 @@ bool prepareOutput(ZqPlDSDData& list)
     const ZqString& output = target(list);
     const ZqString folder = IsMultiSheetDSD(list) ? output.substr(0, output.rfind(u'/') + 1) : output;
     if (folder.empty() && IsMultiSheetDSD(list)) return refuse(4171);
-    std::error_code none;
-    if (!folder.empty() && !IsUrl(folder) && !is_directory(zqNativePath(folder), none)) return refuse(4172, folder);
+    if (!folder.empty() && !IsUrl(folder) && !isFolder(folder)) return refuse(4172, folder);
 
     if (IsMultiSheetDSD(list) && !list.promptForQvxName) UseFirstSheetKrtForQvx(list);
     if (!IsMultiSheetDSD(list) && list.sheetType != 2 && folder.empty()) GetProjectPathInRegistry(list.projectPath);
@@ -136,7 +134,7 @@ extern "C" void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotCon
     if (list.isHomogeneous) applyPublishCollate(list);
     if (!promptForInputs(list)) return;
     const PlotStampOverride stamp(list);
-    packageAndPublish(list, job.data, plainProxyRun);
+    BgPackagingAndPublish(list, job.data, plainProxyRun);
     if (zqbgAllowBGPlot) ZqPlGetHostAppServices()->showBgPlotInProgressDlg(nullptr);
 }
 

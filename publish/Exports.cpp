@@ -24,8 +24,6 @@ namespace {
 
 using Format = ZqPlDSDData::FolioFormat;
 
-constexpr int allLayouts = 3, windowArea = 4;
-
 ZqPlPageSetupOverrideManager& settings() { return *zqplPageSetupOverrideManagerPtr(); }
 
 // The export settings of the current layout, to be changed and saved. Null when no drawing is open; the user then hears
@@ -70,12 +68,6 @@ std::unique_ptr<ZqPlPlotConfig> configFor(Format format)
     return configs->config(zqplGetQvxConfigName(configs, format));
 }
 
-bool exists(ZqText path)
-{
-    std::error_code none;
-    return std::filesystem::exists(zqNativePath(path), none);
-}
-
 // The one file that a typed export goes into.
 bool askForFile(ZqPlDSDData& list, Format format)
 {
@@ -88,7 +80,7 @@ bool askForFile(ZqPlDSDData& list, Format format)
     FixDestinationExtension(list);
     // Where a user answers, the job asks this itself.
     const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
-    if (!mustAsk || !exists(list.destinationName)) return true;
+    if (!mustAsk || !isThere(list.destinationName)) return true;
     const auto answer = askKeyword(text(6116, list.destinationName), 6117);
     return answer && *answer == u"Yes";
 }
@@ -171,14 +163,15 @@ bool askForFormat(Format& format)
 bool askForArea(ZqDbPlotSettings& own)
 {
     if (!own.modelType) {
-        const bool all = settings().getPaperSpaceExportArea() != 0;
+        const bool all = settings().getPaperSpaceExportArea() == allLayouts;
         const auto answer = askKeyword(text(6109, text(all ? 6111 : 6112)), 6110);
-        return answer && settings().setPaperSpaceExportArea(*answer == u"All" ? allLayouts : 0);
+        return answer && settings().setPaperSpaceExportArea(*answer == u"All" ? allLayouts : displayArea);
     }
     int area = settings().getModelSpaceExportArea();
-    const auto answer = askKeyword(text(6107, text(area == 1 ? 6114 : area == windowArea ? 6115 : 6113)), 6108);
-    if (answer == u"Display") area = 0;
-    if (answer == u"Extents") area = 1;
+    const unsigned present = area == extentsArea ? 6114 : area == windowArea ? 6115 : 6113;
+    const auto answer = askKeyword(text(6107, text(present)), 6108);
+    if (answer == u"Display") area = displayArea;
+    if (answer == u"Extents") area = extentsArea;
     if (answer == u"Window") area = windowArea;
     return answer && setExportPlotArea(own, area);
 }

@@ -80,8 +80,7 @@ void deliverDocument(JobRun& job)
 {
     const ZqString& file = job.package.packagePath;
     beginAggregation(job);
-    std::error_code none;
-    if (!std::filesystem::exists(zqNativePath(file), none)) return job.log.error(4170u);
+    if (!isThere(file)) return job.log.error(4170u);
     announceMove(job, file, job.list.destinationName);
     deliver(job, file, job.list.destinationName);
 }

@@ -32,7 +32,8 @@ ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list)
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::FolioFormat format)
 {
     constexpr int standardNumbers[] = {2, 8, 10};
-    return manager ? manager->standardName(standardNumbers[format]) : ZqString();
+    const bool isKnown = size_t(format) < std::size(standardNumbers);
+    return manager && isKnown ? manager->standardName(standardNumbers[format]) : ZqString();
 }
 
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, const ZqPlDSDData& list)
@@ -106,8 +107,19 @@ bool IsFileReadOnly(ZqText path)
 bool IsValidPath(ZqText path)
 {
     CKqUiPathname name;
+    return name.Parse(path) && publish::isFolder(path.substr(0, path.rfind(u'/') + 1));
+}
+
+bool publish::isThere(ZqText path)
+{
     std::error_code none;
-    return name.Parse(path) && std::filesystem::is_directory(zqNativePath(path).parent_path(), none);
+    return std::filesystem::exists(zqNativePath(path), none);
+}
+
+bool publish::isFolder(ZqText path)
+{
+    std::error_code none;
+    return std::filesystem::is_directory(zqNativePath(path), none);
 }
 
 ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format)

@@ -30,6 +30,9 @@ bool IsValidPath(ZqText path); // its folder exists
 
 namespace publish {
 
+bool isThere(ZqText path);
+bool isFolder(ZqText path);
+
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
 
 // The title, with "_" in the place of what file names cannot hold, so that it leads to no other folder. Package files

@@ -19,14 +19,6 @@
 namespace publish {
 namespace {
 
-constexpr int windowArea = 4, layoutArea = 5;
-
-bool isThere(ZqText path)
-{
-    std::error_code none;
-    return exists(zqNativePath(path), none);
-}
-
 bool isProtectedPackage(const ZqPlDSDData& list)
 {
     return list.pwdProtectPublishedQVX && list.sheetType != 2 && list.sheetType != 5 && list.sheetType != 6;
@@ -88,10 +80,8 @@ const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
 std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
 {
     if (entry.setupType != 1 && entry.setupType != 2) return {};
-    ZqDbDatabase drawing;
-    if (drawing.readKrtFile(entry.setupType == 1 ? entry.krtName : entry.NPSSourceKRT) != zqOk) return {};
-    const auto setups = zqdbOpen<ZqDbDictionary>(drawing.plotSettingsDictionary);
-    const auto setup = zqdbOpen<ZqDbPlotSettings>(setups ? setups->at(entry.NPS) : ZqDbObjectId());
+    const ZqString& drawing = entry.setupType == 1 ? entry.krtName : entry.NPSSourceKRT;
+    const auto setup = zqplPageSetupOverrideManagerPtr()->importNamedPageSetup(entry.NPS, drawing);
     const auto config = setup ? zqplPlotConfigManagerPtr()->config(setup->plotCfgName) : nullptr;
     if (!config) return {};
     if (config->modelName == u"QVXx_Folio_for_plotting") return 4;
@@ -165,7 +155,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     const ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
     int layouts = paperLayouts | exportSettings;
     if (exports.getModelSpaceExportArea() != layoutArea) layouts |= modelLayout;
-    if (exports.getPaperSpaceExportArea() == 0) layouts |= currentLayoutOnly;
+    if (exports.getPaperSpaceExportArea() != allLayouts) layouts |= currentLayoutOnly;
     list.entries.clear();
     buildLayoutEntries(drawing, list.entries, layouts);
     if (list.entries.empty()) return refuseInBox(4053);

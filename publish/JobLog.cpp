@@ -1,6 +1,7 @@
 #include "publish/JobLog.h"
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
+#include "publish/FolioNames.h"
 #include "publish/Scope.h"
 #include "publish/Texts.h"
 #include "qvxcore/BufferOutputStream.h"
@@ -24,9 +25,7 @@ ZqString jobName(const ZqPlDSDData& list)
     if (list.entries.empty()) return {};
     const ZqPlDSDEntry& first = list.entries.front();
     CKqUiPathname drawing;
-    std::error_code none;
-    const bool exists = drawing.Parse(first.krtName) && std::filesystem::exists(zqNativePath(first.krtName), none);
-    return exists ? first.layout + drawing.GetBasename() : first.layout;
+    return drawing.Parse(first.krtName) && isThere(first.krtName) ? first.layout + drawing.GetBasename() : first.layout;
 }
 
 unsigned textFor(ZqStatus status)

@@ -1,7 +1,6 @@
 #include "publish/KrtInfo.h"
 #include "host/api/Document.h"
 #include "host/api/Entities.h"
-#include "host/api/Paths.h"
 #include "host/api/PlotConfig.h"
 #include "publish/DirtyKrtHelper.h"
 
@@ -18,15 +17,6 @@ ZqApDocument* openDocument(ZqText name)
     for (ZqApDocument* document : zqDocManagerPtr()->documents)
         if (document->database() && document->fileName == name) return document;
     return nullptr;
-}
-
-std::unique_ptr<ZqDbDatabase> readDrawing(ZqText path)
-{
-    auto drawing = std::make_unique<ZqDbDatabase>();
-    CKqUiPathname name;
-    if (drawing->readKrtFile(path) == zqOk) return drawing;
-    const bool isInterchange = name.Parse(path) && zqStricmp(name.GetExtension(), u"krx") == 0;
-    return isInterchange && drawing->krxIn(path) == zqOk ? std::move(drawing) : nullptr;
 }
 
 bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
@@ -114,10 +104,11 @@ std::optional<ZqPublishKrtInfo::DrawingInfo> ZqPublishKrtInfo::read(ZqText path)
 {
     const ZqApDocument* document = openDocument(path);
     const bool isChanged = document && publish::isDrawingModified(document->database());
-    const auto file = isChanged ? nullptr : readDrawing(path);
-    const ZqDbDatabase* drawing = isChanged ? document->database() : file.get();
+    ZqDbDatabase file;
+    if (!isChanged && !publish::readDrawing(file, path)) return {};
+    const ZqDbDatabase& drawing = isChanged ? *document->database() : file;
     DrawingInfo info;
-    if (!drawing || !readLayouts(*drawing, info.layouts) || !readPageSetups(*drawing, info.pageSetups)) return {};
+    if (!readLayouts(drawing, info.layouts) || !readPageSetups(drawing, info.pageSetups)) return {};
     return info;
 }
 

@@ -1,5 +1,5 @@
 #include "publish/MRUList.h"
-#include "host/api/Paths.h"
+#include "publish/FolioNames.h"
 #include "publish/RegistryPaths.h"
 #include "qvxcore/Utf.h"
 
@@ -51,8 +51,7 @@ bool CZqMRUList::Init()
     const size_t last = std::min<size_t>(count, zqRegValues(ZqCurrentUser, key_).size()); // the count may be damaged
     for (size_t i = 0; i < last; ++i) {
         ZqString path;
-        std::error_code none;
-        if (ReadZqPublishDlgRegKey(ZqCurrentUser, key_, fileName(i), path) && exists(zqNativePath(path), none))
+        if (ReadZqPublishDlgRegKey(ZqCurrentUser, key_, fileName(i), path) && publish::isThere(path))
             items_.push_back(path);
     }
     return true;

@@ -1,8 +1,8 @@
 #include "publish/Metadata.h"
 #include "host/api/Entities.h"
-#include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
 #include "publish/Dialogs.h"
+#include "publish/FolioNames.h"
 #include "publish/Linker.h"
 #include "publish/Module.h"
 #include "publish/ReactorManager.h"
@@ -156,8 +156,7 @@ private:
             if (logger) logger->logLine(text(reason));
             return false;
         };
-        std::error_code none;
-        if (!exists(zqNativePath(path), none)) return refuse(5304);
+        if (!isThere(path)) return refuse(5304);
         const BlockReader& reader = the<BlockReader>();
         if (!reader.host) zqrxLoadModule(dialogModule, false, true); // which may bring one
         if (!reader.host) return false;

@@ -1,16 +1,14 @@
 #include "publish/PageSetupOverrideManager.h"
 #include "host/api/Document.h"
-#include "host/api/Paths.h"
+#include "publish/DirtyKrtHelper.h"
 #include "publish/Scope.h"
 
-using publish::intVariable;
+using namespace publish;
 
 namespace {
 
 constexpr ZqText overrideKey = u"ZqPublish_PlotSettingsOverride";
 constexpr ZqText firstPaper = u"ANSI_A_(8.50_x_11.00_Inches)";
-
-enum Area { display = 0, extents = 1, allLayouts = 3, window = 4, layout = 5 };
 
 bool isModelCurrent() { return intVariable(u"TILEMODE") == 1; }
 
@@ -62,13 +60,6 @@ ZqDbPtr<ZqDbPlotSettings> namedPageSetup(const ZqDbDatabase& drawing, ZqText nam
     return setups ? zqdbOpen<ZqDbPlotSettings>(setups->at(name)) : nullptr;
 }
 
-bool readDrawing(ZqDbDatabase& drawing, ZqText path)
-{
-    if (drawing.readKrtFile(path) == zqOk) return true;
-    CKqUiPathname name;
-    return name.Parse(path) && zqStricmp(name.GetExtension(), u"krx") == 0 && drawing.krxIn(path) == zqOk;
-}
-
 void setPlotType(ZqDbPlotSettings& settings, int area)
 {
     zqdbHostApplicationServices()->plotSettingsValidator()->setPlotType(settings, area);
@@ -78,25 +69,25 @@ void setPlotType(ZqDbPlotSettings& settings, int area)
 
 int ZqPlPageSetupOverrideManager::getPaperSpaceExportArea() const
 {
-    return !isModelCurrent() && intVariable(u"EXPORTPAPERSPACE") == 1 ? allLayouts : display;
+    return !isModelCurrent() && intVariable(u"EXPORTPAPERSPACE") == 1 ? allLayouts : displayArea;
 }
 
 bool ZqPlPageSetupOverrideManager::setPaperSpaceExportArea(int area)
 {
-    if (isModelCurrent()) return area == display;
+    if (isModelCurrent()) return area == displayArea;
     return setVariable(u"EXPORTPAPERSPACE", area == allLayouts);
 }
 
 int ZqPlPageSetupOverrideManager::getModelSpaceExportArea() const
 {
     const auto area = isModelCurrent() ? intVariable(u"EXPORTMODELSPACE") : std::nullopt;
-    return area == 0 ? display : area == 1 ? extents : area == 2 ? window : layout;
+    return area == 0 ? displayArea : area == 1 ? extentsArea : area == 2 ? windowArea : layoutArea;
 }
 
 bool ZqPlPageSetupOverrideManager::setModelSpaceExportArea(int area)
 {
-    if (!isModelCurrent()) return area == layout;
-    return setVariable(u"EXPORTMODELSPACE", area == extents ? 1 : area == window ? 2 : 0);
+    if (!isModelCurrent()) return area == layoutArea;
+    return setVariable(u"EXPORTMODELSPACE", area == extentsArea ? 1 : area == windowArea ? 2 : 0);
 }
 
 ZqPlDSDData::FolioFormat ZqPlPageSetupOverrideManager::getExportFormat() const
@@ -150,7 +141,7 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::getExportPlotSettings() 
     const auto source = isModelCurrent() ? zqdbOpen<ZqDbLayout>(currentLayout()) : nullptr;
     auto copy = source ? copyOf(*source) : nullptr;
     if (!copy) return nullptr;
-    if (area == window) {
+    if (area == windowArea) {
         const auto picked = openOverride(zqForRead); // where the window was kept
         if (!picked) return nullptr;
         const auto& w = picked->window;

@@ -5,9 +5,13 @@
 #include "host/api/Layouts.h"
 #include "host/api/PublishList.h"
 
+namespace publish {
+enum ExportArea { displayArea, extentsArea, allLayouts = 3, windowArea, layoutArea }; // as plot settings count them
+}
+
 class ZqPlPageSetupOverrideManager {
 public:
-    // 0 display, 1 extents, 3 all layouts, 4 window, 5 the layout. Only the areas of the current space can be changed.
+    // Only the areas of the current space can be changed.
     int getPaperSpaceExportArea() const;
     bool setPaperSpaceExportArea(int area);
     int getModelSpaceExportArea() const;

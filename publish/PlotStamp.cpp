@@ -1,6 +1,6 @@
 #include "publish/PlotStamp.h"
-#include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
+#include "publish/FolioNames.h"
 #include "publish/Linker.h"
 #include "publish/Texts.h"
 
@@ -14,11 +14,7 @@ template<class Function> Function* function(ZqText name)
 }
 
 // An empty path means that the stamp needs no settings.
-bool hasSettings(ZqText path)
-{
-    std::error_code none;
-    return path.empty() || std::filesystem::exists(zqNativePath(path), none);
-}
+bool hasSettings(ZqText path) { return path.empty() || publish::isThere(path); }
 
 // Whether there is something to stamp. The user gets the chance to make missing settings.
 bool checkSettings()

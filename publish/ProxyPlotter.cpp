@@ -7,6 +7,8 @@
 #include "publish/PlotEngine.h"
 #include "publish/Scope.h"
 
+using namespace publish;
+
 ZqPublishJobResult ZqPublishProxyPlotter::plotIt(
     ZqPublishJobData& data, bool preview, int firstSheet, ZqPlPlotProgressDialog* progress)
 {
@@ -17,7 +19,7 @@ ZqPublishJobResult ZqPublishProxyPlotter::plotIt(
     return result;
 }
 
-void publish::packageAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainProxyRun)
+void BgPackagingAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainProxyRun)
 {
     applyPublishCollate(list);
     notifyJobStart(list.isHomogeneous || IsMultiSheetDSD(list) || list.entries.size() == 1);

@@ -9,10 +9,6 @@ public:
     ZqPublishJobResult plotIt(ZqPublishJobData& data, bool preview, int firstSheet, ZqPlPlotProgressDialog* progress);
 };
 
-namespace publish {
-
 // Runs a job from its first message to the last, in the background if the host can. The data's list is not used: the
 // job gets this one. The plain run shows its progress.
-void packageAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainProxyRun);
-
-}
+void BgPackagingAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainProxyRun);

@@ -18,9 +18,7 @@ constexpr int nearestPaper = 2, customPaper = 3;
 
 bool canWriteTo(ZqText folder)
 {
-    std::error_code none;
-    const std::filesystem::path path = zqNativePath(folder);
-    return !IsUrl(folder) && is_directory(path, none) && access(path.c_str(), W_OK | X_OK) == 0;
+    return !IsUrl(folder) && isFolder(folder) && access(zqNativePath(folder).c_str(), W_OK | X_OK) == 0;
 }
 
 ZqText modelNameOf(ZqPlDSDData::FolioFormat format)
@@ -151,10 +149,9 @@ bool SheetPlotter::chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout&
     auto own = std::make_unique<ZqDbPlotSettings>(true);
     own->copyFrom(settings ? settings.get() : &layout);
     settings = std::move(own);
-    constexpr int window = 4;
     ZqPlotSettingsValidator& validator = *zqdbHostApplicationServices()->plotSettingsValidator();
     ZqStatus status = validator.setPlotWindowArea(*settings, entry.llx, entry.lly, entry.urx, entry.ury);
-    if (status == zqOk) status = validator.setPlotType(*settings, window);
+    if (status == zqOk) status = validator.setPlotType(*settings, windowArea);
     return status == zqOk || fail(status);
 }
 

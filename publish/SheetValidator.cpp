@@ -1,6 +1,5 @@
 #include "publish/SheetValidator.h"
 #include "host/api/Document.h"
-#include "host/api/Paths.h"
 #include "publish/FolioNames.h"
 #include "publish/Texts.h"
 
@@ -29,8 +28,7 @@ ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validateEnt
 
 ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validate(const ZqPlDSDEntry& entry)
 {
-    std::error_code none;
-    if (!IsUrl(entry.krtName) && !std::filesystem::exists(zqNativePath(entry.krtName), none)) return noDrawing;
+    if (!IsUrl(entry.krtName) && !publish::isThere(entry.krtName)) return noDrawing;
     const DSDEntryReadStatus layout = doLayoutValidationOnly(entry);
     if (layout != valid || entry.NPS.empty()) return layout;
 

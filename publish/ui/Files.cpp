@@ -87,8 +87,7 @@ bool saveExport(ZqApHostDialogPublishSaveParams& params)
     const ZqString key = GetZqPublishSaveAsRegPath();
     ZqString lastFolder;
     ReadZqPublishDlgRegKey(ZqCurrentUser, key, u"Location", lastFolder);
-    std::error_code none;
-    if (!is_directory(zqNativePath(lastFolder), none)) lastFolder.clear();
+    if (!publish::isFolder(lastFolder)) lastFolder.clear();
 
     ZqString path = inFolder(lastFolder, params.dsdData->destinationName);
     Form form;
