@@ -74,6 +74,7 @@ void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordMo
 // By its number. Those of the user's profile are shown with stars.
 void choosePrecision(Form& form, const ZqPlDSDData& list, int& index)
 {
+    if (!form) return;
     const ZqArray<ZqString> titles = publish::precisionTitles(list);
     const size_t own = titles.size() - list.precisionEntries.size();
     ZqString shown = u"0 none";

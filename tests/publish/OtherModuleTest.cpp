@@ -11,6 +11,7 @@ protected:
         EXPECT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true)) << printed;
         EXPECT_TRUE(zqrxLoadModule(u"libzqpublishtest.so", true, true)) << printed;
         writeFile(folder / "house.krt", R"(<drawing version="1">
+            <pagesetup name="Sheet" config="PostScript.kpc" media="A5"/>
             <layout name="Ground" tab="1" config="PostScript.kpc" media="A4"/>
             <layout name="Upper" tab="2" config="PostScript.kpc" media="A4"/>
         </drawing>)");
@@ -23,10 +24,14 @@ protected:
         for (const std::string layout : {"Ground", "Upper"})
             list += "[QVX6Sheet" + layout + "]\nkrtName=house.krt\nlayout=" + layout + "\ntitle=" + layout + '\n';
         writeFile(folder / "house.dsd", list);
-        printed.clear();
         const ZqString path = QVXCore::toUtf16(folder / "house.dsd");
-        run({u"PUBLISHLIST", path});
+        return toldBy({u"PUBLISHLIST", path});
+    }
 
+    std::string toldBy(std::initializer_list<ZqText> command)
+    {
+        printed.clear();
+        run(command);
         std::istringstream all(printed);
         std::string told;
         for (std::string line; std::getline(all, line);)
@@ -39,8 +44,8 @@ TEST_F(OtherModule, followsJobsAndAddsToThem)
 {
     EXPECT_EQ(follow("sheetType=6\ndestinationName=./house.pdf\nincludeSheetInfo=yes"),
         "begins, reviewed yes\n"
-        "sheet Ground\n"
-        "sheet Upper\n"
+        "sheet Ground of house.krt\n"
+        "sheet Upper of house.krt\n"
         "wants contents\n"
         "gathers house.pdf\n"
         "moves house.pdf\n"
@@ -50,8 +55,8 @@ TEST_F(OtherModule, followsJobsAndAddsToThem)
         << printed;
     EXPECT_EQ(follow("sheetType=5"),
         "begins, reviewed yes\n"
-        "sheet Ground\n"
-        "sheet Upper\n"
+        "sheet Ground of house.krt\n"
+        "sheet Upper of house.krt\n"
         "ends\n"
         "is about to end: \n"
         "result: published\n")
@@ -68,4 +73,36 @@ TEST_F(OtherModule, followsJobsAndAddsToThem)
         "is about to end: \n"
         "result: nothing\n")
         << printed;
+}
+
+TEST_F(OtherModule, publishesByItselfAndShowsTheDialogs)
+{
+    const ZqText options = u"Software\\zqhost\\Profiles\\Standard\\Dialogs\\ZqPublishDlg";
+    zqRegWrite(ZqCurrentUser, options, u"Location", QVXCore::toUtf16(folder / ""));
+    zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(folder / "house.krt"));
+    const std::string found = "finds Ground, Sheet: The sheet is ready to be published\n"
+                              "KRT To PDF.kpc makes Ground.pdf\n";
+    const std::string job = "begins, reviewed yes\n"
+                            "sheet Ground of house.krt\n"
+                            "ends\n"
+                            "is about to end: house.pdf\n";
+    const std::string jobOfOthers = "goes to the background\n"
+                                    "begins, reviewed yes\n"
+                                    "sheet Ground\n"
+                                    "gathers \n"
+                                    "moves \n"
+                                    "is about to end: \n"
+                                    "ends\n"
+                                    "fails\n"
+                                    "wants contents\n";
+    EXPECT_EQ(toldBy({u"PUBLISHSHEET"}), found + jobOfOthers + job + "result: published\n" + job + job) << printed;
+    EXPECT_TRUE(std::filesystem::exists(folder / "Ground.pdf"));
+
+    const std::string dialogs = "loads ZqPublishDlg\n"
+                                "shows publishing\n"
+                                "loads ZqAutoPublishOpts\n"
+                                "shows auto-publish\n"
+                                "loads ZqQuickPublishOpts\n"
+                                "shows exports\n";
+    EXPECT_EQ(toldBy({u"SHOWDIALOGS"}), found + dialogs) << printed;
 }

@@ -1,5 +1,5 @@
-// A module of somebody else: it follows publish jobs, adds to what they say, and publishes by itself. Of the publishing
-// module it knows the public headers, and what that exports.
+// A module of somebody else: it follows publish jobs and dialogs, adds to what they say, and publishes by itself. Of the
+// publishing module it knows the public headers, and what that exports.
 #include "host/api/host.h"
 #include "publish/publish.h"
 
@@ -21,7 +21,13 @@ public:
         for (const auto& [name, value] : info.GetPrivateData(u"Tags"))
             tell(u"begins, ", name + u' ' + value);
     }
-    void OnBeginSheet(ZqPublishSheetInfo& info) override { tell(u"sheet ", info.dsdEntry->title); }
+    void OnAboutToBeginBackgroundPublishing(ZqPublishBeforeJobInfo&) override { tell(u"goes to the background"); }
+    void OnBeginSheet(ZqPublishSheetInfo& info) override
+    {
+        ZqString drawing;
+        const bool isPublished = ZqPlGetCurrentPublishedSheetPath(drawing);
+        tell(u"sheet ", info.dsdEntry->title + (isPublished ? u" of " + nameOf(drawing) : ZqString()));
+    }
     void OnBeginAggregation(ZqPublishAggregationInfo& info) override
     {
         info.AddGlobalProperties({{u"Author", u"Follower"}});
@@ -58,21 +64,120 @@ private:
     const ZqQXRBookmark tree_{u"Contents", {}, {}};
 };
 
+// Keeps settings of its own with those that the dialogs show.
+class Settings : public ZqPublishUIReactor2 {
+public:
+    Settings() { ZqGlobAddPublishUIReactor(this); }
+    ~Settings() override { ZqGlobRemovePublishUIReactor(this); }
+
+    void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool saves) override { keep(key, saves); }
+    void PersistenceRegistryForAutoPublishDialog(ZqText key, bool saves) override { keep(key, saves); }
+    void PersistenceRegistryForExportOptionsDialog(ZqText key, bool saves) override { keep(key, saves); }
+    void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { tell(u"shows publishing"); }
+    void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { tell(u"shows auto-publish"); }
+    void OnInitExportOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { tell(u"shows exports"); }
+
+private:
+    static void keep(ZqText key, bool saves) { tell(saves ? u"saves " : u"loads ", key.substr(key.rfind(u'\\') + 1)); }
+};
+
 struct Reactors {
     Follower follower;
     Contents contents;
+    Settings settings;
 };
 std::optional<Reactors> reactors;
 
-// Publishes a list, found by its plain name like any other service.
+constexpr ZqText results[] = {u"published", u"warnings", u"errors", u"both", u"nothing"};
+
+// A function that can be found by its plain name, like those of any other service.
+void* symbol(ZqText name)
+{
+    const auto* const linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
+    void* const function = linker->symbol(u"CvanPublish", name);
+    if (!function) tell(u"misses ", name);
+    return function;
+}
+
 void publishList()
 {
     ZqString path;
     if (zqedGetString(true, u"List: ", path) != zqNormal) return;
-    const auto* const linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
-    const auto publish = reinterpret_cast<decltype(&publishDSD)>(linker->symbol(u"CvanPublish", u"publishDSD"));
-    constexpr ZqText results[] = {u"published", u"warnings", u"errors", u"both", u"nothing"};
+    const auto publish = reinterpret_cast<decltype(&publishDSD)>(symbol(u"publishDSD"));
     tell(u"result: ", results[publish(path, nullptr)]);
+}
+
+// The first sheet of the current drawing, with its page setup.
+ZqPlDSDData findSheet()
+{
+    ZqPlDSDData list;
+    zqplUpdateQuickPublishDSD(&list);
+    list.sheetType = 5;
+    list.promptForQvxName = false;
+    GetProjectPathInRegistry(list.projectPath);
+    ZqPlDSDEntry& sheet = list.entries.emplace_back();
+    sheet.krtName = zqDocManagerPtr()->currentDocument()->fileName;
+
+    ZqPublishKrtInfo drawings;
+    const auto layout = drawings.newLayoutIterator(sheet.krtName);
+    while (layout->get().name.empty() || layout->get().isModel)
+        layout->next();
+    sheet.layout = sheet.title = layout->get().name;
+    sheet.NPS = drawings.newPageSetupIterator(sheet.krtName)->get().name;
+    setSetupTypeAndPath(list);
+    SetEntryFinalFilePath(list, sheet);
+
+    const unsigned status = ZqPublishSheetValidator(drawings).validateEntry(&sheet, false);
+    const bool isOld = IsOutOfDateLayout(sheet.krtName, sheet.layout, drawings);
+    tell(isOld ? u"finds an old " : u"finds ", sheet.layout + u", " + sheet.NPS + u": " + GetStatusDescription(status));
+    if (IsValidPath(sheet.finalFilePath)) tell(zqplGetQvxConfigName(list), u" makes " + nameOf(sheet.finalFilePath));
+    return list;
+}
+
+// Tells of a job that somebody else runs.
+void tellOfJob(ZqPlDSDData& list)
+{
+    using Tell = ZqPublishReactorManagerWrapper;
+    ZqPublishListInfo{&list}.WritePrivateSection(u"Tags", {{u"reviewed", u"yes"}});
+    ZqPublishGetReactorMgr()->sheetInfo.dsdEntry = &list.entries.front();
+    ZqPlDSDData* const before = zqplSetDSDData(&list);
+    for (const auto notification : {Tell::SendAboutToBeginBackgroundPublishingNotification,
+             Tell::SendAboutToBeginPublishingNotification, Tell::SendBeginSheet, Tell::SendBeginAggregation,
+             Tell::SendAboutToMoveFileNotification, Tell::SendAboutToEndPublishingNotification,
+             Tell::SendEndNotification, Tell::SendOnCancelledOrFailedNotification})
+        notification();
+    ZqBookmarkGetReactorMgr()->SendBookmarkNotification();
+    zqplSetDSDData(before);
+    ZqPublishGetReactorMgr()->sheetInfo = {};
+}
+
+// Publishes a sheet in each way that there is.
+void publishSheet()
+{
+    ZqPlDSDData list = findSheet();
+    tellOfJob(list);
+    publish::Job job(list);
+    tell(u"result: ", results[ZqPublishProxyPlotter().plotIt(job.data, false, 0, nullptr)]);
+    zqplPublishExecute(list, nullptr, true);
+    const ZqString copy = zqTempFileName(u"copy", u".krt");
+    if (zqdbDatabaseWblockToTemp(zqdbHostApplicationServices()->workingDatabase(), copy) != zqOk) return;
+    list.entries.front().krtName = copy;
+    BgPackagingAndPublish(list, job.data, true);
+}
+
+// Shows each dialog. Whoever answers none of its questions cancels it.
+void showDialogs()
+{
+    ZqPlDSDData list = findSheet();
+    ZqPlPlotConfig* device = nullptr;
+    ZqPlPublishDialog(list, device, {}, {}, u"", u"");
+    ZqPlFolioOptionsDialog(&list, &device, u"Options");
+    ZqPlPublishSelectedLayouts(false);
+    ZqPlAutoPublishDlg(nullptr);
+    ZqPlQuickPublishDlg(nullptr, false);
+    for (const ZqText name : {u"autoPublish", u"autoPublishOnClose", u"publishOnSave", u"zqplPublishExecute",
+             u"ZqPlPublishDialog", u"ZqPlFolioOptionsDialog", u"ZqPlPublishSelectedLayouts", u"ZqPlAutoPublishDlg"})
+        symbol(name);
 }
 
 }
@@ -85,6 +190,8 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
     if (message == 1) {
         zqrxRegisterAppMDIAware(packet);
         commands->addCommand(u"FOLLOWER", u"PUBLISHLIST", u"PUBLISHLIST", 0, publishList);
+        commands->addCommand(u"FOLLOWER", u"PUBLISHSHEET", u"PUBLISHSHEET", 0, publishSheet);
+        commands->addCommand(u"FOLLOWER", u"SHOWDIALOGS", u"SHOWDIALOGS", 0, showDialogs);
         reactors.emplace();
     } else if (message == 2) {
         reactors.reset();
