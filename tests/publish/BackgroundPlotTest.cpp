@@ -1,0 +1,67 @@
+#include "publish/BackgroundPlot.h"
+#include "PublishFixture.h"
+#include "publish/ProxyPlotter.h"
+#include "qvxcore/Utf.h"
+
+// With a module that plots in the background.
+class Background : public PublishFixture {
+protected:
+    Background()
+    {
+        told.clear();
+        zqrxRegisterService(u"BGPLOT");
+        offer<bool(ZqPlDSDData&)>(u"zqbgPackageAndRun", [](ZqPlDSDData& given) {
+            told += u"list of " + number(given.entries.size()) + u"; ";
+            return takesLists;
+        });
+        offer<void(const ZqPlDSDEntry&, int, int)>(
+            u"zqbgCurrentSheetInfo", [](const ZqPlDSDEntry& sheet, int i, int count) {
+                told += sheet.title + u' ' + number(size_t(i)) + u'/' + number(size_t(count)) + u"; ";
+            });
+        offer<void(ZqText)>(u"zqbgQVXOutput", [](ZqText file) { told += file.substr(file.rfind(u'/') + 1); });
+
+        writeFile(folder / "house.krt", R"(<drawing version="1">
+            <layout name="Ground" tab="1" media="A4" plot="layout"/>
+            <layout name="Upper" tab="2" media="A4" plot="layout"/>
+        </drawing>)");
+        list.sheetType = 6;
+        list.destinationName = QVXCore::toUtf16(folder / "all.pdf");
+        for (const ZqText layout : {u"Ground", u"Upper"}) {
+            ZqPlDSDEntry& sheet = list.entries.emplace_back();
+            sheet.krtName = QVXCore::toUtf16(folder / "house.krt");
+            sheet.title = sheet.layout = layout;
+        }
+    }
+
+    template<class Function> static void offer(ZqText name, Function* function)
+    {
+        zqrxOfferFunction(u"BGPLOT", name, reinterpret_cast<void*>(function));
+    }
+    static ZqString number(size_t value) { return QVXCore::toUtf16(std::to_string(value)); }
+
+    static inline ZqString told;
+    static inline bool takesLists;
+    ZqPlDSDData list;
+};
+
+TEST_F(Background, getsWholeLists)
+{
+    zqbgAllowBGPlot = true;
+    for (const bool takes : {true, false}) {
+        takesLists = takes;
+        host::commands().failed = false;
+        BgPackagingAndPublish(list, publish::Job(list).data, true);
+        EXPECT_EQ(host::commands().failed, !takes);
+    }
+    EXPECT_EQ(told, u"list of 2; list of 2; ");
+    EXPECT_FALSE(std::filesystem::exists(folder / "all.pdf"));
+}
+
+TEST_F(Background, hearsOfEachSheetAndFile)
+{
+    background().isThisProcess = true;
+    publish::Job job(list);
+    BgPackagingAndPublish(list, job.data, true);
+    EXPECT_EQ(told, u"Ground 1/2; Upper 2/2; all.pdf");
+    EXPECT_EQ(printed.find("Wrote"), printed.npos) << printed;
+}
