@@ -25,7 +25,7 @@ template<class Function> Function* function(ZqText name)
 bool zqbgDenyPlotLock(CWnd* parent)
 {
     if (zqplProcessPlotState() != 2) return false;
-    if (auto* services = ZqPlGetHostAppServices()) services->alertBackgroundPlotInProgress(parent);
+    ZqPlGetHostAppServices()->alertBackgroundPlotInProgress(parent);
     return true;
 }
 

@@ -35,7 +35,7 @@ bool prepareOutput(ZqPlDSDData& list)
     if (!folder.empty() && !IsUrl(folder) && !isFolder(folder)) return refuse(4172, folder);
 
     if (IsMultiSheetDSD(list) && !list.promptForQvxName) UseFirstSheetKrtForQvx(list);
-    if (!IsMultiSheetDSD(list) && list.sheetType != 2 && folder.empty()) GetProjectPathInRegistry(list.projectPath);
+    if (!IsMultiSheetDSD(list) && !plotsToDevices(list) && folder.empty()) GetProjectPathInRegistry(list.projectPath);
     return true;
 }
 

@@ -29,6 +29,13 @@ ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list)
     return list.sheetType == 5 || list.sheetType == 6 ? ZqPlDSDData::PDF : ZqPlDSDData::QVXx;
 }
 
+bool publish::plotsToDevices(const ZqPlDSDData& list) { return list.sheetType == 2; }
+
+bool publish::makesPackages(const ZqPlDSDData& list)
+{
+    return !plotsToDevices(list) && FolioFormatOfList(list) != ZqPlDSDData::PDF;
+}
+
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::FolioFormat format)
 {
     constexpr int standardNumbers[] = {2, 8, 10};
@@ -38,7 +45,7 @@ ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::Folio
 
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, const ZqPlDSDData& list)
 {
-    const bool isFile = list.sheetType >= 0 && list.sheetType <= 6 && list.sheetType != 2;
+    const bool isFile = list.sheetType >= 0 && list.sheetType <= 6 && !publish::plotsToDevices(list);
     return zqplGetQvxConfigName(manager, isFile ? FolioFormatOfList(list) : ZqPlDSDData::QVX6);
 }
 

@@ -30,6 +30,9 @@ bool IsValidPath(ZqText path); // its folder exists
 
 namespace publish {
 
+bool plotsToDevices(const ZqPlDSDData& list); // else it makes files: packages or PDF
+bool makesPackages(const ZqPlDSDData& list);
+
 bool isThere(ZqText path);
 bool isFolder(ZqText path);
 

@@ -7,12 +7,7 @@
 namespace publish {
 namespace {
 
-int setClient(int client)
-{
-    auto* const services = ZqPlGetHostAppServices();
-    auto* const plotting = services ? services->internalServices() : nullptr;
-    return plotting ? std::exchange(plotting->currentClient, client) : 0;
-}
+int setClient(int client) { return std::exchange(ZqPlGetHostAppServices()->internalServices()->currentClient, client); }
 
 // What is on need not be switched on: a user who has it so keeps the very value.
 constexpr struct {

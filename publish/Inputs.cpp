@@ -19,10 +19,7 @@
 namespace publish {
 namespace {
 
-bool isProtectedPackage(const ZqPlDSDData& list)
-{
-    return list.pwdProtectPublishedQVX && list.sheetType != 2 && list.sheetType != 5 && list.sheetType != 6;
-}
+bool isProtectedPackage(const ZqPlDSDData& list) { return list.pwdProtectPublishedQVX && makesPackages(list); }
 
 bool promptForDestination(ZqPlDSDData& list)
 {
@@ -111,7 +108,7 @@ bool promptForInputs(ZqPlDSDData& list)
     if (zqbgDenyPlotLock(nullptr)) return false;
     if (isProtectedPackage(list) && list.promptForPassword) list.password.clear();
     if (!promptForPassword(list)) return false;
-    if (list.sheetType == 2) return true;
+    if (plotsToDevices(list)) return true;
 
     if (IsMultiSheetDSD(list)) FixDestinationExtension(list);
     UseFirstSheetKrtForQvx(list);
@@ -181,7 +178,7 @@ bool pickExportWindow(ZqDbPlotSettings& settings)
 
 void applyPublishCollate(ZqPlDSDData& list)
 {
-    if (intVariable(u"PUBLISHCOLLATE") != 1 || list.entries.size() < 2 || list.sheetType != 2) return;
+    if (intVariable(u"PUBLISHCOLLATE") != 1 || list.entries.size() < 2 || !plotsToDevices(list)) return;
     const ZqPlDSDEntry& first = list.entries.front();
     if (first.NPS.empty()) return;
     list.isHomogeneous = std::all_of(list.entries.begin() + 1, list.entries.end(), [&first](const auto& entry) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "host/api/PlotConfig.h"
+#include "publish/FolioNames.h"
 #include "publish/SheetValidator.h"
 
 enum ZqPublishJobResult {
@@ -30,7 +31,7 @@ namespace publish {
 struct Job {
     explicit Job(ZqPlDSDData& list)
     {
-        validator.jobType = list.sheetType == 2 ? validator.toDevices : validator.toFiles;
+        validator.jobType = plotsToDevices(list) ? validator.toDevices : validator.toFiles;
         data.jobData = &list;
         data.publishKrtInfo = &drawings;
         data.publishSheetValidator = &validator;

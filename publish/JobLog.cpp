@@ -77,7 +77,7 @@ JobLog::~JobLog()
 void JobLog::startJob(const ZqPlDSDData& list, bool quiet)
 {
     auto* const services = ZqPlGetHostAppServices();
-    logger_ = services ? services->plotLogger() : nullptr;
+    logger_ = services->plotLogger();
     if (!logger_) return;
     handler_.emplace(logger_);
     handler_->quiet = quiet;

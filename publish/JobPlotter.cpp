@@ -17,7 +17,7 @@ class SheetSet {
 public:
     explicit SheetSet(ZqPlDSDData& list)
     {
-        if (list.sheetType == 2 || !list.isSheetSet) return;
+        if (plotsToDevices(list) || !list.isSheetSet) return;
         if (!zqrxServiceIsRegistered(service)) zqrxLoadModule(u"libzqsheetset.so", false, true);
         const auto prepare = findFunction<void(ZqPlDSDData&)>(service, u"PrepareToPublish");
         if (!prepare) return;

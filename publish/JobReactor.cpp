@@ -7,7 +7,7 @@ void publish::JobReactor::Pages::plotterReady(ZqPlPlotConfig& device)
         if (ZqPlOption* const option = device.option(name)) *option = value;
     };
     const ZqPlDSDData& list = *job_.jobData;
-    const bool toFiles = list.sheetType != 2;
+    const bool toFiles = !plotsToDevices(list);
     ZqString drawing;
     ZqPlGetCurrentPublishedSheetPath(drawing);
     tell(u"Sheet Name", job_.sheetName);

@@ -49,7 +49,7 @@ JobRun::JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLo
       log(log),
       dialog(dialog),
       isPreview(preview),
-      toDevices(list.sheetType == 2),
+      toDevices(plotsToDevices(list)),
       isPlottable{*data.publishSheetValidator, list.acceptUninitialized},
       entries(list.entries),
       package(list)

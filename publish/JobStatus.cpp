@@ -8,10 +8,7 @@ namespace {
 
 enum Code { outputFile = -3, oneOutput = -4, started = 0, succeeded = 2, failed = 3, other = 4, view = 5 };
 
-void tell(int code, const ZqString* text = nullptr)
-{
-    if (auto* services = ZqPlGetHostAppServices()) services->jobStatus(code, text);
-}
+void tell(int code, const ZqString* text = nullptr) { ZqPlGetHostAppServices()->jobStatus(code, text); }
 
 }
 

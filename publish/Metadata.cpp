@@ -121,18 +121,15 @@ private:
     bool isExcluded_ = false;
 };
 
-constexpr int toDevices = 2, toPdfs = 5, toOnePdf = 6;
-
 // Lets a sheet reactor work for as long as a job runs.
-class JobReactor : public ZqPublishReactor {
+class JobFollower : public ZqPublishReactor {
 public:
-    ~JobReactor() override { end(); }
+    ~JobFollower() override { end(); }
 
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
-        end(); // a job that failed early does not tell
-        const int type = info.dsdData ? info.dsdData->sheetType : toDevices;
-        if (type == toDevices || type == toPdfs || type == toOnePdf) return; // which have no place for metadata
+        end();                                                      // a job that failed early does not tell
+        if (!info.dsdData || !makesPackages(*info.dsdData)) return; // the others have no place for metadata
         sheets_ = std::make_unique<SheetReactor>();
         if (info.dsdData->includeBlockInfo && !info.dsdData->blockTemplatePath.empty())
             sheets_->includesBlocks = openTemplate(info.dsdData->blockTemplatePath, info.plotLogger);
@@ -188,7 +185,7 @@ struct OwnReactors {
     OwnReactors(const OwnReactors&) = delete;
     OwnReactors& operator=(const OwnReactors&) = delete;
 
-    JobReactor job;
+    JobFollower job;
     ZqPublishUIReactor dialogs;
 };
 

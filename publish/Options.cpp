@@ -51,7 +51,7 @@ std::optional<ZqPlDSDData::FolioFormat> formatOf(int option)
     return ZqPlDSDData::FolioFormat(option - 1);
 }
 
-ZqString fileNameOf(ZqText path)
+ZqString nameWithoutEnding(ZqText path)
 {
     CKqUiPathname name;
     return name.Parse(path) ? name.GetFilename() : ZqString();
@@ -133,7 +133,7 @@ void ZqPublishOptionsBase::SaveToRegistry(ZqText key) const
 
 void ZqPublishOptionsBase::InitializeFromDSD(const ZqPlDSDData& list, bool partial)
 {
-    const bool isToFile = list.sheetType != 2;
+    const bool isToFile = !publish::plotsToDevices(list);
     if (!partial) {
         if (isToFile) isMultiSheetFolio = IsMultiSheetDSD(list);
         passwordProtection = passwordMode(list.pwdProtectPublishedQVX, list.promptForPassword);
@@ -148,7 +148,7 @@ void ZqPublishOptionsBase::InitializeFromDSD(const ZqPlDSDData& list, bool parti
 
 void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
 {
-    if (list.sheetType != 2) publish::setOutput(list, FolioFormatOfList(list), isMultiSheetFolio);
+    if (!publish::plotsToDevices(list)) publish::setOutput(list, FolioFormatOfList(list), isMultiSheetFolio);
     list.projectPath = location;
     list.pwdProtectPublishedQVX = isProtected(passwordProtection);
     list.promptForPassword = asks(passwordProtection);
@@ -158,7 +158,8 @@ void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
     list.blockTemplatePath = blockTemplateFile;
     if (!partial) list.password = password;
     const auto format = formatOf(publishFormat);
-    if (!publishOptions && format && list.sheetType != 2) publish::setOutput(list, *format, isMultiSheetFolio);
+    if (!publishOptions && format && !publish::plotsToDevices(list))
+        publish::setOutput(list, *format, isMultiSheetFolio);
     if (useRegistrySettings) {
         list.unrecognizedSections = privateSections;
         list.unrecognizedLines = privateLines;
@@ -167,7 +168,7 @@ void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
 
 bool ZqPublishOptionsBase::IsDifferentFromDSD(const ZqPlDSDData& list) const
 {
-    return (list.sheetType != 2 && isMultiSheetFolio != IsMultiSheetDSD(list)) ||
+    return (!publish::plotsToDevices(list) && isMultiSheetFolio != IsMultiSheetDSD(list)) ||
         isProtected(passwordProtection) != list.pwdProtectPublishedQVX ||
         asks(passwordProtection) != list.promptForPassword || includeBlockInfo != list.includeBlockInfo ||
         blockTemplateFile != list.blockTemplatePath || includeLayerInfo != list.includeLayerInfo;
@@ -204,7 +205,7 @@ void ZqPublishOptions::InitializeFromDSD(const ZqPlDSDData& list, bool partial)
         publishWithMaterials = list.options3d.includeMaterials;
     }
     location = list.projectPath;
-    fileName = fileNameOf(list.destinationName);
+    fileName = nameWithoutEnding(list.destinationName);
     useRegistrySettings = partial;
 }
 
@@ -281,7 +282,7 @@ void ZqQuickPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
     if (partial) return;
     const ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
     const bool namedAfterDrawing = promptForFileName || !isMultiSheetFolio;
-    const ZqString name = namedAfterDrawing ? fileNameOf(document ? document->fileName : ZqString()) : fileName;
+    const ZqString name = namedAfterDrawing ? nameWithoutEnding(document ? document->fileName : ZqString()) : fileName;
     list.destinationName = outputPath(location, name, zqplPageSetupOverrideManagerPtr()->getExportFormat());
 }
 

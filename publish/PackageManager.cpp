@@ -4,7 +4,6 @@
 ZqPlPackageManager::ZqPlPackageManager(const ZqPlDSDData& list)
 {
     const ZqString name = zqplGetQvxConfigName(list);
-    if (list.sheetType == 2 || !zqplPlotConfigManagerPtr()->config(name)) return;
-    if (auto* const services = ZqPlGetHostAppServices())
-        defaultConfigName_.emplace(services->internalServices()->defaultConfigName, name);
+    if (publish::plotsToDevices(list) || !zqplPlotConfigManagerPtr()->config(name)) return;
+    defaultConfigName_.emplace(ZqPlGetHostAppServices()->internalServices()->defaultConfigName, name);
 }

@@ -55,8 +55,7 @@ void PlotStampHelper::setPlotStampDrawingName(const ZqString* drawing)
 PlotStampOverride::PlotStampOverride(const ZqPlDSDData& list)
 {
     if (!PlotStampHelper::LoadPlotStampZqm()) {
-        auto* const services = ZqPlGetHostAppServices();
-        if (auto* logger = services ? services->plotLogger() : nullptr) logger->logLine(publish::text(4148));
+        if (auto* const logger = ZqPlGetHostAppServices()->plotLogger()) logger->logLine(publish::text(4148));
         return;
     }
     const bool wish = list.plotStampOn && checkSettings();

@@ -77,7 +77,6 @@ void GetProjectPathInRegistry(ZqString& folder)
 {
     folder.clear();
     ReadZqPublishDlgRegKey(ZqCurrentUser, GetZqPublishRegPath(), u"Location", folder);
-    auto* const services = ZqPlGetHostAppServices();
-    if (folder.empty() && services) folder = services->plotToFileLocation();
+    if (folder.empty()) folder = ZqPlGetHostAppServices()->plotToFileLocation();
     PathAddAndFixSlash(folder);
 }
