@@ -2,6 +2,7 @@
 
 #include "Drive.h"
 #include "Examples.h"
+#include "Shapes.h"
 
 #include <gtest/gtest.h>
 
@@ -10,6 +11,7 @@
 #include <sstream>
 
 #include "qvx/q3dtk/Reader.h"
+#include "qvx/q3dtk/Shell.h"
 
 void read_anything(std::string_view bytes, bool text)
 {
@@ -33,12 +35,25 @@ void read_anything(std::string_view bytes, bool text)
     });
 }
 
+// A sheet with holes and normals. Its short form is too long for the examples.
+static std::string coded_shell()
+{
+    const Shape shape = sheet(5, 8, [](int row, int column) { return row != 2 || column % 3 != 1; });
+    TK_Shell shell;
+    shell.set_points(std::int32_t(shape.points.size() / 3), shape.points.data());
+    shell.set_faces(std::int32_t(shape.faces.size()), shape.faces.data());
+    shell.set_vertex_normals(std::vector<float>(shape.points.size(), 0.57735f).data());
+    shell.suboptions = shell.edgebreaker | shell.compressed_points;
+    return write(shell, {});
+}
+
 std::vector<std::string> examples_of_anything(bool text)
 {
     std::vector<std::string> streams;
     for (const Example& example : Examples::all())
         streams.push_back(
             '\xFF' + (text ? write(*example.make(), {newest_version, true}) : stream_bytes(example.bytes)));
+    if (!text) streams.push_back('\xFF' + coded_shell());
     return streams;
 }
 
