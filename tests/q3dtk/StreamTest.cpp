@@ -12,6 +12,8 @@
 #include <zlib.h>
 
 #include "qvx/q3dtk/Framing.h"
+#include "qvx/q3dtk/Geometry.h"
+#include "qvx/q3dtk/Nurbs.h"
 #include "qvx/q3dtk/OpcodeNames.h"
 #include "qvx/q3dtk/Reader.h"
 #include "qvx/q3dtk/Segments.h"
@@ -213,6 +215,13 @@ TEST_F(Stream, refusesBeforeTheFirstByteWhatItCannotCarry)
         TK_Open_Segment open;
         ASSERT_TRUE(open.set_segment(std::string(256, 'x').c_str()));
         EXPECT_EQ(write(tk, open), "failed: a text is longer than its length field can say");
+        TK_Polypoint polygon('G');
+        ASSERT_TRUE(polygon.set_point_count(-1));
+        EXPECT_EQ(write(tk, polygon), "failed: bad Polypoint count");
+        TK_NURBS_Surface surface;
+        surface.optionals = surface.has_trims;
+        surface.new_trim(SV_NURBS_Trim::polyline)->count = 1;
+        EXPECT_EQ(write(tk, surface), "failed: bad NURBS Surface count");
         EXPECT_EQ(tk.total(), 0);
     }
 }
@@ -270,6 +279,32 @@ TEST_F(Stream, keysAreFoundByTheirFirstIndex)
     EXPECT_EQ(tk.add_variant_offset(8, 0, 1, 1), TK_Absent);
     tk.Restart();
     EXPECT_EQ(tk.key_to_index(7, index), TK_Absent);
+}
+
+TEST_F(Stream, knowsWhereTaggedObjectsBegin)
+{
+    TestToolkit tk;
+    tk.write_options = BStreamFileToolkit::tag_every_object;
+    std::string stream = write(tk, tk.handler(1));
+    const auto put = [&](unsigned char opcode, std::int64_t key) {
+        tk.last_keys = {key};
+        stream += write(tk, tk.handler(opcode));
+    };
+    auto& open = static_cast<TK_Open_Segment&>(tk.handler('('));
+    ASSERT_TRUE(open.set_segment("outer"));
+    put('(', 0);
+    ASSERT_TRUE(open.set_segment("inner"));
+    put('(', 0);
+    put(')', 1);
+    put('&', 2);
+    put(')', 3);
+    put('Z', 0);
+    put('&', 4);
+    for (const auto& [key, start] : {std::pair(1, "(\5inner"), {2, "&"}, {3, "(\5outer"}}) {
+        const std::size_t place = tk.key_entry(key - 1)->variants->places[0].offset;
+        EXPECT_TRUE(stream.substr(place).starts_with(start)) << key << " at " << place;
+    }
+    EXPECT_FALSE(tk.key_entry(3)->variants) << "nothing can be found inside the compressed part";
 }
 
 TEST_F(Stream, entitiesAreFoundInItsFiles)

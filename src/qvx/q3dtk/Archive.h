@@ -459,8 +459,10 @@ TK_Status OpcodeWithFields<Handler, Base>::opcode_around(BStreamFileToolkit& tk,
     if (this->stage_ < 0) return tk.Error(ar.writing ? Handler::write_lost : Handler::read_lost);
     const AsciiIndentGuard guard(tk);
     BSF_FIELDS_AT(this->stage_)
-    if (ar.writing)
+    if (ar.writing) {
         if (const TK_Status s = self().before_write(tk); s != TK_Ok) return s == TK_Not_Applicable ? TK_Ok : s;
+        tk.begin_object(this->opcode_);
+    }
     BSF_STEP(ar.start_opcode());
     BSF_STEP(self().fields(ar));
     BSF_STEP(ar.end_opcode());

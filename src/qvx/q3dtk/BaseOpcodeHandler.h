@@ -82,6 +82,11 @@ protected:
     // two characters, and both alike.
     static std::string_view cut_name(std::string_view name);
 
+    // For before_write. There must be a value for each that the opcode counts.
+    static bool holds(const BArray<float>& values, std::int64_t n)
+    {
+        return n >= 0 && n <= std::int64_t(values.size()) && n <= largest_array / std::int64_t(sizeof(float));
+    }
     // For after_write.
     TK_Status tag_object(BStreamFileToolkit& tk, int variant = -1);
 

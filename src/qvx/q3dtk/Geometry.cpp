@@ -2,6 +2,8 @@
 
 #include "Archive.h"
 
+static constexpr const char *bad_polypoint = "bad Polypoint count", *bad_area_light = "bad Area Light count";
+
 static const HandlerFamily geometry([](HandlerTable& table) {
     table.add<TK_Point>('.', 'X', 'd', '|');
     table.add<TK_Line>();
@@ -59,11 +61,17 @@ void TK_Polypoint::Reset()
     OpcodeWithFields::Reset();
 }
 
+TK_Status TK_Polypoint::before_write(BStreamFileToolkit& tk)
+{
+    const bool good = opcode() == 'L' || (count >= 0 && count <= largest_count);
+    return good && holds(points, 3 * std::abs(std::int64_t(count))) ? TK_Ok : tk.Error(bad_polypoint);
+}
+
 template<class Ar> TK_Status TK_Polypoint::fields(Ar& ar)
 {
     BSF_FIELDS
-    BSF_STEP(opcode() == 'G' ? ar.count("Count", count, "bad Polypoint count") : ar.i32("Count", count));
-    BSF_STEP(ar.floats("Points", points, {3, std::abs(std::int64_t(count))}, "bad Polypoint count"));
+    BSF_STEP(opcode() == 'G' ? ar.count("Count", count, bad_polypoint) : ar.i32("Count", count));
+    BSF_STEP(ar.floats("Points", points, {3, std::abs(std::int64_t(count))}, bad_polypoint));
     BSF_END;
 }
 
@@ -155,11 +163,16 @@ void TK_Area_Light::Reset()
     OpcodeWithFields::Reset();
 }
 
+TK_Status TK_Area_Light::before_write(BStreamFileToolkit& tk)
+{
+    return count <= largest_count && holds(points, 3 * std::int64_t(count)) ? TK_Ok : tk.Error(bad_area_light);
+}
+
 template<class Ar> TK_Status TK_Area_Light::fields(Ar& ar)
 {
     BSF_FIELDS
-    BSF_STEP(ar.count("Count", count, "bad Area Light count"));
-    BSF_STEP(ar.floats("Points", points, {3, count}, "bad Area Light count"));
+    BSF_STEP(ar.count("Count", count, bad_area_light));
+    BSF_STEP(ar.floats("Points", points, {3, count}, bad_area_light));
     BSF_STEP(ar.flags8("Options", options));
     BSF_END;
 }
@@ -194,7 +207,8 @@ void TK_Cutting_Plane::Reset()
 // Older versions have exactly one plane.
 TK_Status TK_Cutting_Plane::before_write(BStreamFileToolkit& tk)
 {
-    return tk.target_version < 1305 && count < 1 ? TK_Not_Applicable : TK_Ok;
+    if (tk.target_version < 1305 && count < 1) return TK_Not_Applicable;
+    return count <= largest_count && holds(planes, 4 * std::int64_t(count)) ? TK_Ok : tk.Error(nullptr);
 }
 
 template<class Ar> TK_Status TK_Cutting_Plane::fields(Ar& ar)

@@ -52,6 +52,7 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 
@@ -136,6 +137,7 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 

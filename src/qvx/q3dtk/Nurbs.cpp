@@ -4,6 +4,8 @@
 
 #include <new>
 
+static constexpr const char *bad_curve = "bad NURBS Curve count", *bad_surface = "bad NURBS Surface count";
+
 static const HandlerFamily nurbs([](HandlerTable& table) {
     table.add<TK_NURBS_Curve>();
     table.add<TK_NURBS_Surface>();
@@ -35,18 +37,37 @@ void TK_NURBS_Curve::Reset()
     OpcodeWithFields::Reset();
 }
 
+TK_Status TK_NURBS_Curve::before_write(BStreamFileToolkit& tk)
+{
+    const std::int64_t n = count;
+    const bool good = n <= largest_count && holds(control_points, 3 * n) &&
+        (!(optionals & has_weights) || holds(weights, n)) && (!(optionals & has_knots) || holds(knots, degree + n + 1));
+    return good ? TK_Ok : tk.Error(bad_curve);
+}
+
 template<class Ar> TK_Status TK_NURBS_Curve::fields(Ar& ar)
 {
     BSF_FIELDS
     BSF_STEP(ar.flags8("Optionals", optionals));
     BSF_STEP(ar.u8("Degree", degree));
-    BSF_STEP(ar.count("Control_Point_Count", count, "bad NURBS Curve count"));
+    BSF_STEP(ar.count("Control_Point_Count", count, bad_curve));
     BSF_STEP(ar.floats("Control_Points", control_points, {3, count}));
     if (optionals & has_weights) BSF_STEP(ar.floats("Weights", weights, count));
     if (optionals & has_knots) BSF_STEP(ar.floats("Knots", knots, degree + count + 1));
     if (optionals & has_start) BSF_STEP(ar.f32("Start", start));
     if (optionals & has_end) BSF_STEP(ar.f32("End", end));
     BSF_END;
+}
+
+bool SV_NURBS_Trim::is_whole() const
+{
+    const std::int64_t n = count;
+    if (type == collection) return std::ranges::all_of(children, [](const auto& child) { return child->is_whole(); });
+    if (type != polyline && type != curve) return false;
+    return n <= largest_count && holds(points, 2 * n) &&
+        (type == polyline ||
+            ((!(options & has_weights) || holds(weights, n)) &&
+                (!(options & has_knots) || holds(knots, degree + n + 1))));
 }
 
 // A type stands before each child, and a 0 after the last.
@@ -116,15 +137,30 @@ void TK_NURBS_Surface::Reset()
     OpcodeWithFields::Reset();
 }
 
+bool TK_NURBS_Surface::has_good_size() const
+{
+    return size[0] >= 0 && size[1] >= 0 && size[0] <= largest_count && size[1] <= largest_count &&
+        size[0] * std::int64_t(size[1]) <= largest_count;
+}
+
+TK_Status TK_NURBS_Surface::before_write(BStreamFileToolkit& tk)
+{
+    if (const TK_Status s = since(tk, 650); s != TK_Ok) return s;
+    const std::int64_t u = size[0], v = size[1];
+    const bool good = has_good_size() && holds(control_points, 3 * u * v) &&
+        (!(optionals & has_weights) || holds(weights, u * v)) &&
+        (!(optionals & has_knots) || (holds(knots[0], degree[0] + u + 1) && holds(knots[1], degree[1] + v + 1))) &&
+        (!(optionals & has_trims) || std::ranges::all_of(trims, [](const auto& trim) { return trim->is_whole(); }));
+    return good ? TK_Ok : tk.Error(bad_surface);
+}
+
 template<class Ar> TK_Status TK_NURBS_Surface::fields(Ar& ar)
 {
     BSF_FIELDS
     BSF_STEP(ar.flags8("Optionals", optionals));
     BSF_STEP(ar.u8s("Degree", degree, 2));
     BSF_STEP(ar.i32s("Size", size, 2));
-    if (const std::int64_t most = largest_count;
-        size[0] < 0 || size[1] < 0 || size[0] > most || size[1] > most || size[0] * std::int64_t(size[1]) > most)
-        return ar.fail("bad NURBS Surface count");
+    if (!has_good_size()) return ar.fail(bad_surface);
     BSF_STEP(ar.floats("Control_Points", control_points, {3, size[0], size[1]}));
     if (optionals & has_weights) BSF_STEP(ar.floats("Weights", weights, {size[0], size[1]}));
     if (optionals & has_knots) {

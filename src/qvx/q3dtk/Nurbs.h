@@ -21,6 +21,7 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk);
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 
@@ -39,6 +40,7 @@ public:
     BArray<float> points, weights, knots; // points are u and v
     std::deque<std::unique_ptr<SV_NURBS_Trim>> children;
 
+    bool is_whole() const; // whether it can be written
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:
@@ -62,9 +64,11 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 650); }
+    TK_Status before_write(BStreamFileToolkit& tk);
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 
 private:
+    bool has_good_size() const;
+
     std::uint8_t next_ = 0;
 };

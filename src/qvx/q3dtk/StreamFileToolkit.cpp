@@ -39,6 +39,8 @@ void BStreamFileToolkit::Restart()
     keys_.clear();
     used_indices_ = 0;
     index_of_key_.clear();
+    object_place_ = 0;
+    open_segments_.clear();
     current_handler = default_handler_.get();
     last_keys.clear();
     pauses_met = next_tag_index = index_base = segment_depth = stream_version = 0;
@@ -163,11 +165,25 @@ TK_Status BStreamFileToolkit::Tag(int variant)
             ++next_tag_index;
         }
         // A place inside the compressed part is of no use to anybody.
-        if (variant == -1 || is_compressing()) continue;
-        if (const TK_Status s = add_variant_offset(keys_[index], variant, std::int64_t(total()), -1); s != TK_Ok)
+        if (variant == -1 || object_place_ == 0) continue;
+        if (const TK_Status s = add_variant_offset(keys_[index], variant, std::int64_t(object_place_), -1); s != TK_Ok)
             return s;
     }
     return TK_Ok;
+}
+
+// Tags and what stands within an object are no objects of their own. A segment ends as the object that was opened.
+void BStreamFileToolkit::begin_object(unsigned char opcode)
+{
+    if (nesting > 1 || opcode == 'q') return;
+    std::uint64_t place = is_compressing() ? 0 : total();
+    if (opcode == '(' || opcode == 's') {
+        open_segments_.push_back(place);
+    } else if (opcode == ')' && !open_segments_.empty()) {
+        place = open_segments_.back();
+        open_segments_.pop_back();
+    }
+    object_place_ = place;
 }
 
 // Files

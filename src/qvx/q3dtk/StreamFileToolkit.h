@@ -104,7 +104,7 @@ public:
     int index_base = 0; // added to each index that a dictionary names
 
     void append_last_key(std::int64_t key);
-    virtual TK_Status Tag(int variant); // -1: no variant
+    virtual TK_Status Tag(int variant); // the object written last; -1: no variant
     TK_Status add_key_index(std::int32_t index, std::int64_t key);
     TK_Status key_to_index(std::int64_t key, std::int32_t& index) const;
     TK_Status add_variant_offset(std::int64_t key, int variant, std::int64_t offset, std::int64_t length);
@@ -112,6 +112,8 @@ public:
     KeyEntry* key_entry(std::int64_t index); // null when the index is not in use
     const std::vector<KeyEntry>& key_table() const { return keys_; }
     std::int32_t used_indices() const { return used_indices_; } // one past the highest
+
+    void begin_object(unsigned char opcode); // before it is written
 
     // A file, or for reading a stream in its place.
     virtual TK_Status OpenFile(const char16_t* path, bool write);
@@ -160,6 +162,8 @@ private:
     std::vector<KeyEntry> keys_;
     std::int32_t used_indices_ = 0;
     std::unordered_map<std::int64_t, std::int32_t> index_of_key_; // the first one
+    std::uint64_t object_place_ = 0;           // where the object written last begins; 0 inside the compressed part
+    std::vector<std::uint64_t> open_segments_; // their places
 
     File file_;
     QVXCore::SavedFile saved_;
