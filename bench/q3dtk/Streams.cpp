@@ -85,19 +85,21 @@ bench::Pair write_floats()
     return {[&handler = floats()] {
                 Output output;
                 output.write(handler);
-                return output.finish() - 5;
+                return output.finish();
             },
         [&handler = floats()] {
             std::vector<char> area(area_size);
             const char* const data = reinterpret_cast<const char*>(handler.values.data());
             const std::size_t size = handler.values.size() * sizeof(float);
-            std::size_t at = 0;
-            for (std::size_t now; at < size; at += now) {
-                now = std::min(area_size, size - at);
-                std::memcpy(area.data(), data + at, now);
+            std::size_t used = 5, at = 0; // the opcode and the count come first
+            area[0] = 2;
+            std::memcpy(&area[1], &handler.count, 4);
+            for (std::size_t now; at < size; at += now, used = 0) {
+                now = std::min(area_size - used, size - at);
+                std::memcpy(area.data() + used, data + at, now);
                 asm volatile("" ::"r"(area.data()) : "memory");
             }
-            return std::uint64_t(at);
+            return std::uint64_t(5 + at);
         }};
 }
 
