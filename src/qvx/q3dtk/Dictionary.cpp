@@ -10,6 +10,7 @@ static const HandlerFamily dictionary([](HandlerTable& table) {
 TK_Status TK_Dictionary::before_write(BStreamFileToolkit& tk)
 {
     if (tk.is_compressing()) return tk.Error("a dictionary cannot be found inside the compressed part");
+    if (tk.total() > UINT32_MAX) return tk.Error("a dictionary cannot be found beyond 4 GB");
     if (!pauses_.resize(tk.pauses.size())) return tk.Error(no_memory);
     std::ranges::copy(tk.pauses, pauses_.begin());
     count_ = 0;

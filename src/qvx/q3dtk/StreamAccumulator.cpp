@@ -53,12 +53,19 @@ std::size_t BStreamAccumulator::deflate_out(const char* data, std::size_t n)
 {
     zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data));
     zlib_->avail_in = uInt(std::min<std::size_t>(n, largest_array));
-    zlib_->next_out = reinterpret_cast<Bytef*>(out_);
-    zlib_->avail_out = uInt(room_);
-    deflate(zlib_.get(), Z_NO_FLUSH);
-    out_ += room_ - zlib_->avail_out;
-    room_ = zlib_->avail_out;
+    run_deflate(Z_NO_FLUSH);
     return std::size_t(reinterpret_cast<const char*>(zlib_->next_in) - data);
+}
+
+int BStreamAccumulator::run_deflate(int flush)
+{
+    const uInt room = uInt(std::min<std::size_t>(room_, largest_array));
+    zlib_->next_out = reinterpret_cast<Bytef*>(out_);
+    zlib_->avail_out = room;
+    const int result = deflate(zlib_.get(), flush);
+    out_ += room - zlib_->avail_out;
+    room_ -= room - zlib_->avail_out;
+    return result;
 }
 
 void BStreamAccumulator::put_waiting()
@@ -116,14 +123,9 @@ TK_Status BStreamAccumulator::start_compression()
 TK_Status BStreamAccumulator::stop_compression()
 {
     if (coding_ != deflating) return TK_Fail;
-    if (!waiting_.empty()) put_waiting();
-    if (room_ == 0) return TK_Pending;
+    if (flush() != TK_Ok || room_ == 0) return TK_Pending;
     zlib_->avail_in = 0;
-    zlib_->next_out = reinterpret_cast<Bytef*>(out_);
-    zlib_->avail_out = uInt(room_);
-    const int result = deflate(zlib_.get(), Z_FINISH);
-    out_ += room_ - zlib_->avail_out;
-    room_ = zlib_->avail_out;
+    const int result = run_deflate(Z_FINISH);
     if (result == Z_OK || result == Z_BUF_ERROR) return TK_Pending;
     end_coding();
     direct_ = true;

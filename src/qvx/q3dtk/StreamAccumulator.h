@@ -88,6 +88,7 @@ private:
     TK_Status put_overflowing(const char* data, std::size_t n);
     std::size_t copy_out(const char* data, std::size_t n);
     std::size_t deflate_out(const char* data, std::size_t n);
+    int run_deflate(int flush); // into the area
     void put_waiting();
     TK_Status get_waiting(char* to, std::size_t n);
     TK_Status get_more();
