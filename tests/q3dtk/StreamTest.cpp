@@ -139,6 +139,18 @@ TEST_F(Stream, tellsItsVersionInTheFirstComment)
     }
 }
 
+TEST_F(Stream, endsACommentInTextWithItsElement)
+{
+    const std::pair<std::string, std::string> cases[] = {
+        {"a\nb\n\t", "a b"}, {"a </TKE_Comment> b\t\t", "a </TKE_Comment> b\t"}};
+    for (const auto& [written, comment] : cases) {
+        TestToolkit tk({newest_version, true});
+        const Reading reading = read(tk, "<TKE_Comment>" + written + "</TKE_Comment>\r\n", 1);
+        ASSERT_EQ(reading.opcodes, 1);
+        EXPECT_EQ(static_cast<TK_Comment*>(reading.last)->text(), comment);
+    }
+}
+
 TEST_F(Stream, showsSingleOpcodesAsText)
 {
     TestToolkit tk;

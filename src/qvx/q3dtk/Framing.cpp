@@ -39,23 +39,29 @@ template<class Ar> TK_Status TK_Comment::fields(Ar& ar)
         BSF_STEP(ar.put(comment_));
         if (!ar.text) BSF_STEP(ar.put("\n"));
     } else {
-        BSF_STEP(read_line(ar.toolkit()));
-        if (const std::size_t end = comment_.rfind(end_of_comment); ar.text && end != std::string::npos) {
-            comment_.resize(end);
+        BSF_STEP(read_text(ar.toolkit()));
+        if (ar.text) {
+            comment_.resize(comment_.rfind(end_of_comment));
             for (int tab = 0; tab < ar.toolkit().tab_level && comment_.ends_with('\t'); ++tab)
                 comment_.pop_back();
+            set_text(std::string(comment_));
         }
     }
     log(ar.toolkit(), BStreamFileToolkit::log_always, "%.64s", comment_.c_str());
     BSF_END;
 }
 
-TK_Status TK_Comment::read_line(BStreamFileToolkit& tk)
+// Up to the end of the line, as text up to that behind the end tag.
+TK_Status TK_Comment::read_text(BStreamFileToolkit& tk)
 {
     constexpr std::size_t longest_comment = 1 << 20;
+    const auto has_end = [this] {
+        const std::string_view line = text();
+        return line.substr(0, line.find_last_not_of('\r') + 1).ends_with(end_of_comment);
+    };
     for (char c;; comment_ += c) {
         if (const TK_Status s = tk.get_bytes(&c, 1); s != TK_Ok) return s;
-        if (c == '\n') return TK_Ok;
+        if (c == '\n' && (!tk.ascii_mode || has_end())) return TK_Ok;
         if (comment_.size() == longest_comment) return tk.Error("a comment is too long");
     }
 }

@@ -20,7 +20,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:
-    TK_Status read_line(BStreamFileToolkit& tk);
+    TK_Status read_text(BStreamFileToolkit& tk);
 
     std::string comment_;
 };
