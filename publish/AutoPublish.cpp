@@ -155,12 +155,11 @@ void publishCurrentDrawing(When when)
     const TemporaryResourceOverride texts;
     const bool isAutomatic = std::exchange(the<NextRun>().isAutomatic, false);
     ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
-    if (!drawing) {
-        if (!isAutomatic) refuseInBox(noDrawing);
+    if (!drawing || drawing->fileName.empty()) {
+        if (!isAutomatic) refuseInBox(drawing ? 6132 : noDrawing);
         return;
     }
-    const bool hasFile = !drawing->fileName.empty(); // else there is nothing to publish, unless somebody asks
-    if (isAutomatic && (!hasFile || !isDue(when))) return;
+    if (isAutomatic && !isDue(when)) return;
     if (const auto place = isAutomatic ? Place() : askPlace()) publishTo(*place, *drawing);
 }
 

@@ -128,10 +128,11 @@ extern "C" void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotCon
     if (!guard.tookEffect) return;
     const ModuleResources resources;
     const TemporaryResourceOverride texts;
+    setSetupTypeAndPath(list);
+    if (list.sheetType == 2) list.promptForQvxName = false; // nobody expects a question for what may become one file
+    applyPublishCollate(list);
     Job job(list);
     job.data.overridePlotConfig = std::move(device);
-    setSetupTypeAndPath(list);
-    if (list.isHomogeneous) applyPublishCollate(list);
     if (!promptForInputs(list)) return;
     const PlotStampOverride stamp(list);
     BgPackagingAndPublish(list, job.data, plainProxyRun);

@@ -117,7 +117,7 @@ void previewExport()
         if (wish != zqPreviewNext && wish != zqPreviewPrevious) break;
     }
     if (wish == zqPreviewExport) exportLayouts(format, false);
-    if (wish == zqPublishedWithErrors || wish == zqNothingPublished) zqedFailCommand();
+    if (wish >= zqPublishedWithErrors && wish <= zqNothingPublished) zqedFailCommand();
 }
 
 void editPageSetup()

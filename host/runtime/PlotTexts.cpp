@@ -157,6 +157,7 @@ constexpr host::NumberedText texts[] = {
     {6129, u"Only model space can be exported by a window\n"},
     {6130, u"Some of the files exist already, such as %s. Replace them?"},
     {6131, u"Exports use this page setup while EXPORTPAGESETUP is 1\n"},
+    {6132, u"Save the drawing first"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));
 

@@ -97,6 +97,20 @@ TEST_F(Execute, answersOtherModules)
     EXPECT_EQ(publishDSD(list, nullptr), 4);
 }
 
+TEST_F(Execute, asksBeforePlotsThatShareAPageSetupReplaceAFile)
+{
+    ZqPlDSDData list;
+    ASSERT_EQ(list.readDSD(writeList("sheetType=2\nprojectPath=out")), zqOk);
+    list.entries[0].NPS = u"Sheet";
+    writeFile(folder / "out/house.pdf", "old");
+    answer({u"No"});
+    zqplPublishExecute(list, nullptr, false);
+    EXPECT_EQ(readFile(folder / "out/house.pdf"), "old");
+    answer({u"Yes"});
+    zqplPublishExecute(list, nullptr, false);
+    EXPECT_EQ(words("out/house.pdf"), "Kitchen Bedroom");
+}
+
 TEST_F(Execute, waitsForAPlotInTheBackground)
 {
     ZqPlDSDData list;
