@@ -80,7 +80,8 @@ ZqDbObjectId ZqDbDictionary::at(ZqText name) const
 ZqStatus ZqDbDictionary::add(ZqText name, std::unique_ptr<ZqDbObject> object, ZqDbObjectId& id)
 {
     ZqDbDatabase* const drawing = objectId().database();
-    if (!drawing || !object || name.empty() || !at(name).isNull()) return zqNotApplicable;
+    if (!drawing || !object || name.empty() || name.find(u';') != name.npos || !at(name).isNull())
+        return zqNotApplicable;
     auto& contents = drawing->contents();
     id = contents.add(std::move(object), contents.handleFor(contents.handleOf(objectId()), name));
     entries.emplace_back(name, id);

@@ -19,15 +19,16 @@ inline constexpr std::string_view alignWords[] = {"left", "center", "right"};
 inline constexpr std::string_view fileWords[] = {
     "image", "pointcloud", "qvx", "design", "pdf"}; // as zqFileReferenceKeys
 
-struct Variable {
+struct DrawingVariable {
     std::string_view name;
     int ZqDbDatabase::*value;
     std::string_view start;
+    int least, most;
 };
-inline constexpr Variable variables[] = {
-    {"ATTMODE", &ZqDbDatabase::attmode, "1"},
-    {"CVPORT", &ZqDbDatabase::cvport, "1"},
-    {"FIELDEVAL", &ZqDbDatabase::fieldEval, "4"},
+inline constexpr DrawingVariable drawingVariables[] = {
+    {"ATTMODE", &ZqDbDatabase::attmode, "1", 0, 2},
+    {"CVPORT", &ZqDbDatabase::cvport, "1", 1, 2},
+    {"FIELDEVAL", &ZqDbDatabase::fieldEval, "4", 0, 9999},
 };
 
 template<class Io> void fields(Io& io, ZqDbLinetypeTableRecord& linetype) { io.may("dashes", linetype.dashes, ""); }

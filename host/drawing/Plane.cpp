@@ -1,5 +1,7 @@
 #include "host/drawing/Plane.h"
 
+#include <algorithm>
+
 namespace host {
 
 Plane::Plane(const ZqGeVector3d& normal, double elevation)
@@ -22,6 +24,13 @@ ZqGeCircArc3d Plane::arc(const ZqDbPolyline::Vertex& from, const ZqDbPolyline::V
     if (radius > 0) arc.refVec = (at(from.x, from.y) - center) * (1 / radius);
     arc.endAng = 4 * std::atan(size);
     return arc;
+}
+
+ZqArray<ZqGePoint3d> chordsOf(const ZqGeCircArc3d& arc, double distance, size_t arcs)
+{
+    constexpr double mostChords = 1'000'000; // of an outline
+    const double most = std::max(mostChords / double(arcs), 4.0);
+    return arc.getSamplePoints(0, arc.endAng, std::max(distance, arc.radius * (1 - std::cos(arc.endAng / most / 2))));
 }
 
 }

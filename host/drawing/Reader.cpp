@@ -280,10 +280,12 @@ void Reader::startDrawing()
 void Reader::startVariable()
 {
     const std::string_view name = attributes_.takeNeeded("name");
-    const auto variable = std::find_if(std::begin(variables), std::end(variables),
-        [name](const Variable& known) { return zqStricmp(QVXCore::toUtf16(name), QVXCore::toUtf16(known.name)) == 0; });
-    if (variable == std::end(variables)) throw Slip("a drawing has no variable " + inQuotes(name));
-    attributes_.need("value", drawing_.*variable->value);
+    const auto variable =
+        std::find_if(std::begin(drawingVariables), std::end(drawingVariables), [name](const DrawingVariable& known) {
+            return zqStricmp(QVXCore::toUtf16(name), QVXCore::toUtf16(known.name)) == 0;
+        });
+    if (variable == std::end(drawingVariables)) throw Slip("a drawing has no variable " + inQuotes(name));
+    attributes_.need("value", Whole{drawing_.*variable->value, variable->least, variable->most});
 }
 
 template<class T> T& Reader::record(Kind kind)

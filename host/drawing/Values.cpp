@@ -207,6 +207,8 @@ std::string write(const ZqCmTransparency& value)
     return write(std::min(clearest, int(std::lround(100 * (1 - value.alphaPercent())))));
 }
 
+void read(std::string_view text, const Whole& value) { value.value = wholeNumber(text, value.least, value.most); }
+
 void read(std::string_view text, const Size& value)
 {
     value.value = takeSize(text);

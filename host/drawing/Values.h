@@ -11,6 +11,10 @@
 namespace host {
 
 // Some values are told by what stands around them.
+struct Whole {
+    int& value;
+    int least, most;
+};
 struct Size {
     double& value; // not below 0
 };
@@ -75,6 +79,7 @@ void read(std::string_view text, ZqGeVector3d& value);
 void read(std::string_view text, ZqGeScale3d& value);
 void read(std::string_view text, ZqCmColor& value);
 void read(std::string_view text, ZqCmTransparency& value);
+void read(std::string_view text, const Whole& value);
 void read(std::string_view text, const Size& value);
 void read(std::string_view text, const Degrees& value);
 void read(std::string_view text, const Direction& value);

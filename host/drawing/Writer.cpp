@@ -177,7 +177,7 @@ std::string Writer::write()
     element(
         "drawing", [this] { need("version", 1); },
         [this] {
-            for (const Variable& variable : variables)
+            for (const DrawingVariable& variable : drawingVariables)
                 if (int value = drawing_.*variable.value; host::write(value) != variable.start)
                     element("variable", [&] { attribute("name", std::string(variable.name)), need("value", value); });
             writeTable<ZqDbLinetypeTableRecord>("linetype", Contents::linetypes, 3);

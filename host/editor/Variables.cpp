@@ -1,7 +1,7 @@
 #include "host/editor/Variables.h"
 #include "host/api/Document.h"
 #include "host/api/Registry.h"
-#include "host/drawing/Contents.h"
+#include "host/drawing/Fields.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/The.h"
@@ -148,8 +148,12 @@ ZqResult zqedSetVar(ZqText name, const ZqValue& value)
 
     if (variable->inDrawing) {
         if (!drawing()) return zqError;
+        const auto& limits =
+            *std::ranges::find(host::drawingVariables, variable->inDrawing, &host::DrawingVariable::value);
+        const int number = std::get<int16_t>(*wanted);
+        if (number < limits.least || number > limits.most) return zqError; // the drawing could not be read again
         int& kept = drawing()->*variable->inDrawing;
-        if (std::exchange(kept, std::get<int16_t>(*wanted)) != kept) drawing()->dbmod |= host::objectsChanged;
+        if (std::exchange(kept, number) != kept) drawing()->dbmod |= host::objectsChanged;
     } else if (variable->inProfile) {
         const auto number = uint32_t(std::get<int16_t>(*wanted));
         if (!zqRegWrite(ZqCurrentUser, profileVariables(), variable->name, number)) return zqError;

@@ -1,5 +1,6 @@
 #include "host/plot/Painter.h"
 
+#include "host/drawing/Plane.h"
 #include "host/plot/WideLine.h"
 
 #include <algorithm>
@@ -9,7 +10,7 @@ namespace host {
 namespace {
 
 constexpr size_t mostPoints = 50'000'000; // of a page
-constexpr int askedAgainAfter = 1000;     // entities
+constexpr int askedAgainAfter = 100;      // entities
 constexpr size_t deepestNesting = 100;    // of blocks
 
 // Lines that lead farther than this beyond the paper, in millimetres, are cut there: file formats count in small
@@ -110,8 +111,8 @@ bool Painter::draw(const ZqGiDrawable* drawable)
         drawable->worldDraw(&world_);
         return isStopped();
     }
-    if (++drawn_ % askedAgainAfter == 0)
-        isStopped_ = isFull() || (progress && (progress->isPlotCancelled() || progress->isSheetCancelled()));
+    const bool isAsked = progress && ++drawn_ % askedAgainAfter == 0;
+    if (isFull() || (isAsked && (progress->isPlotCancelled() || progress->isSheetCancelled()))) isStopped_ = true;
     if (isStopped_) return true;
 
     const Look outer = look_;
@@ -235,7 +236,7 @@ bool Painter::pline(const ZqDbPolyline& line)
         ZqArray<ZqGePoint3d> way{{}, line.getPointAt((i + 1) % vertices)};
         if (from.bulge != 0) {
             const ZqGeCircArc3d arc = line.getArcSegAt(i);
-            way = arc.getSamplePoints(0, arc.endAng, world_.deviation(arc.center));
+            way = chordsOf(arc, world_.deviation(arc.center), line.vertices.size());
         }
         for (size_t j = 1; j < way.size(); ++j) {
             const double width =

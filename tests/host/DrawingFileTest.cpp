@@ -100,6 +100,8 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
         {"</layout><layer name=\"a\"/><layer name=\"A\"/><layout name=\"x\">", R"("A" is there already)"},
         {"</layout><layer name=\"a\" color=\"bylayer\"/><layout name=\"x\">", "a layer has values of its own"},
         {"</layout><linetype name=\"a\" dashes=\"0 0\"/><layout name=\"x\">", "a pattern needs a length"},
+        {"</layout><variable name=\"ATTMODE\" value=\"-5\"/><layout name=\"x\">",
+            R"(value="-5": no whole number from 0 to 2)"},
         {"</layout><layout name=\"x\" tab=\"10000\">", R"(tab="10000": no whole number from -1 to 9999)"},
         {"</layout><layout name=\"x\" scale=\"1/50\">", R"(scale="1/50": no scale such as 1:50)"},
         {"</layout><layout name=\"x\" media=\"A33\">",

@@ -85,6 +85,7 @@ TEST_F(Editor, variablesKeepTheirTypeAndTheirPlace)
     EXPECT_EQ(zqedSetVar(u"AUTOMATICPUB", 1), zqNormal);
     EXPECT_EQ(get(u"DBMOD"), ZqValue(int16_t(0)));
     EXPECT_EQ(zqedSetVar(u"ATTMODE", 2), zqNormal);
+    EXPECT_EQ(zqedSetVar(u"ATTMODE", 3), zqError);
     EXPECT_EQ(documents.currentDocument()->database()->attmode, 2);
     EXPECT_NE(get(u"DBMOD"), ZqValue(int16_t(0)));
     documents.appContextOpenDocument(u"");

@@ -159,3 +159,19 @@ TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
     EXPECT_EQ(reactor.heard, u"");
     ZqGlobRemoveQXRReactor(&reactor);
 }
+
+TEST_F(Sheet, hugeArcsAreCutNoFinerThanMemoryAllows)
+{
+    std::string points, bulges;
+    for (int i = 0; i < 3000; ++i) {
+        points += i % 2 == 0 ? "0 0 " : "8000 0 ";
+        bulges += "1 ";
+    }
+    open("<layout name=\"Model\" media=\"A4\" plot=\"window\" window=\"0 0 9 9\" scale=\"1:1\"><polyline points=\"" +
+        points + "\" bulges=\"" + bulges + "\"/></layout>");
+    const auto model = zqdbOpen<ZqDbLayout>(layout(u"Model"));
+    const auto config = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
+    host::DisplayList page;
+    ASSERT_EQ(host::drawSheet(model->objectId(), *model, *config, nullptr, page), zqOk);
+    EXPECT_NEAR(double(page.points.size()), 1e6, 1e4);
+}
