@@ -1,4 +1,5 @@
 #include "host/drawing/Reader.h"
+#include "host/api/Paths.h"
 #include "host/drawing/Attributes.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Links.h"
@@ -504,6 +505,10 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(ZqText path)
     if (!isNew) return entry->second;
     open.push_back(whole);
     try {
+        std::error_code none;
+        const auto status = std::filesystem::status(zqNativePath(whole), none);
+        if (exists(status) && !is_regular_file(status)) // what comes from the keyboard, say, may never end
+            throw Slip(QVXCore::toUtf8(whole) + ": not a regular file");
         auto linked = std::make_shared<ZqDbDatabase>();
         Reader(*linked, whole, family_).read();
         entry->second = std::move(linked);

@@ -16,8 +16,8 @@ namespace {
 
 ZqText trim(ZqText text)
 {
-    const size_t first = text.find_first_not_of(u" \t\r");
-    return first == text.npos ? ZqText() : text.substr(first, text.find_last_not_of(u" \t\r") + 1 - first);
+    const size_t first = text.find_first_not_of(u" \t");
+    return first == text.npos ? ZqText() : text.substr(first, text.find_last_not_of(u" \t") + 1 - first);
 }
 
 }

@@ -114,6 +114,14 @@ void setVariable()
     if (value && !value->empty() && !setVariableText(*name, *value)) refuse(u"No value for " + *name + u": " + *value);
 }
 
+ZqString layoutNames(const OpenDrawing& drawing)
+{
+    ZqString names;
+    for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(drawing.database()->layoutDictionary)->entries)
+        names += (names.empty() ? u"" : u", ") + name;
+    return names;
+}
+
 void setLayout()
 {
     OpenDrawing* const drawing = currentDrawing();
@@ -126,7 +134,9 @@ void setLayout()
     for (ZqText rest = *typed; !rest.empty();) {
         const size_t end = std::min(rest.find(u';'), rest.size());
         selected.push_back(layouts.findLayoutNamed(rest.substr(0, end)));
-        if (selected.back().isNull()) return refuse(u"No such layout: " + ZqString(rest.substr(0, end)));
+        if (selected.back().isNull())
+            return refuse(
+                u"No such layout: " + ZqString(rest.substr(0, end)) + u". There are " + layoutNames(*drawing));
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
     if (layouts.setCurrentLayout(typed->substr(0, typed->find(u';'))) != zqOk)

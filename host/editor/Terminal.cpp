@@ -152,8 +152,9 @@ std::optional<std::string> Terminal::readLine()
         input_.append(bytes, size_t(count));
     }
     if (interrupted() || input_.empty()) return {};
-    const std::string line = input_.substr(0, end);
+    std::string line = input_.substr(0, end);
     input_.erase(0, line.size() + 1);
+    if (line.ends_with('\r')) line.pop_back(); // a script from another system
     return line;
 }
 

@@ -183,11 +183,13 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
         "<layout name=\"Model\"><circle at=\"0 0\" radius=\"1\"/></layout></drawing>");
     ASSERT_EQ(read("<drawing version=\"1\"><block name=\"Trees\" path=\"site/trees.krt\"/>\n"
                    "<block name=\"Gone\" path=\"gone.krt\"/>\n"
+                   "<block name=\"Endless\" path=\"/dev/zero\"/>\n"
                    "<layout name=\"Model\"><insert block=\"Trees\" at=\"5 0\"/></layout></drawing>"),
         zqOk);
     EXPECT_NE(printed.find("trees.krt:1: a drawing contains itself, and is left out there"), std::string::npos)
         << printed;
     EXPECT_NE(printed.find("gone.krt: No such file or directory; the linked drawing is left out"), std::string::npos);
+    EXPECT_NE(printed.find("/dev/zero: not a regular file; the linked drawing is left out"), std::string::npos);
 
     const auto links = zqdbGetHostKrtXrefGraph(&drawing);
     ASSERT_EQ(links.size(), 1u);

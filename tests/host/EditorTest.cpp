@@ -184,7 +184,7 @@ TEST_F(Editor, layoutsAreShownAndSelected)
     EXPECT_FALSE(selected(u"Sheet 1"));
     run({u"LAYOUT", u"Sheet 1;Attic"});
     EXPECT_EQ(zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Model");
-    EXPECT_TRUE(printed.ends_with("No such layout: Attic\n")) << printed;
+    EXPECT_TRUE(printed.ends_with("No such layout: Attic. There are Model, Sheet 1\n")) << printed;
 }
 
 TEST_F(Editor, functionsOfModulesAreFoundByName)

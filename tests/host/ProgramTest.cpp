@@ -45,7 +45,7 @@ TEST_F(Program, runsTheCommandsOfAModule)
 {
     const std::string greeting = "Greet [World/PLanet] <World>: pl\nHello, PLanet!\nEnded: GREET\n";
     EXPECT_EQ(run("-c gruesse -c pl"), greeting + "Bye\n0");
-    EXPECT_EQ(run("", "_Greet\npl\n\n"), greeting + "Bye\n0");
+    EXPECT_EQ(run("", "_Greet\npl\r\n\r\n"), greeting + "Bye\n0");
     EXPECT_EQ(run("-c GREETLATER"),
         "Ended: GREETLATER\nGreet [World/PLanet] <World>: PL\nHello, PLanet!\nEnded: GREET\nBye\n0");
 }
