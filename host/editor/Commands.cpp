@@ -113,7 +113,7 @@ void Commands::typeQueued()
     auto& typed = terminal().typed;
     auto place = typed.begin();
     for (const Queued& queued : std::exchange(queued_, {})) {
-        documents().activateDocument(queued.document);
+        if (queued.document && documents().activateDocument(queued.document) != zqOk) continue; // it is closed
         for (ZqText rest = queued.text; !rest.empty();) {
             const size_t end = std::min(rest.find(u'\n'), rest.size());
             place = typed.insert(place, ZqString(rest.substr(0, end))) + 1;

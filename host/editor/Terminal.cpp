@@ -18,10 +18,13 @@ namespace {
 constexpr size_t longestLine = 1 << 20;
 
 volatile std::sig_atomic_t pressed = 0;
+volatile std::sig_atomic_t isLeft = 0; // by the user, for good
 
 void onInterrupt(int signal)
 {
-    if (std::exchange(pressed, 1) == 0) return;
+    if (signal != SIGINT) isLeft = 1;
+    const bool isAgain = std::exchange(pressed, 1) != 0;
+    if (!isAgain || signal == SIGHUP) return; // that one comes from the terminal and from its shell
     std::signal(signal, SIG_DFL);
     std::raise(signal);
 }
@@ -64,12 +67,14 @@ void forgetInterrupt() { pressed = 0; }
 
 void catchInterrupts()
 {
-    struct sigaction action {};
-    sigaction(SIGINT, nullptr, &action);
-    if (action.sa_handler == SIG_IGN) return; // a shell has put it in the background
-    action.sa_handler = onInterrupt;
-    action.sa_flags = 0; // without SA_RESTART, so that it ends a question
-    sigaction(SIGINT, &action, nullptr);
+    for (const int signal : {SIGINT, SIGHUP, SIGTERM}) {
+        struct sigaction action {};
+        sigaction(signal, nullptr, &action);
+        if (action.sa_handler == SIG_IGN) continue; // a shell has put it in the background
+        action.sa_handler = onInterrupt;
+        action.sa_flags = 0; // without SA_RESTART, so that it ends a question
+        sigaction(signal, &action, nullptr);
+    }
 }
 
 void Terminal::print(ZqText text)
@@ -130,7 +135,7 @@ std::optional<ZqString> Terminal::next(bool hidden)
     return line ? std::optional(QVXCore::toUtf16(*line)) : std::nullopt;
 }
 
-bool Terminal::isInteractive() const { return typed.empty() && readsInput && isatty(STDIN_FILENO); }
+bool Terminal::isInteractive() const { return typed.empty() && readsInput && !isLeft && isatty(STDIN_FILENO); }
 
 void Terminal::hangUp()
 {

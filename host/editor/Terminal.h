@@ -42,7 +42,8 @@ private:
 
 Terminal& terminal();
 
-// Ctrl-C ends a question and is remembered until it is forgotten; a second one meanwhile ends the program.
+// Ctrl-C ends a question and is remembered until it is forgotten; a second one meanwhile ends the program. So does the
+// end of the session, but in good order: nothing half done is left behind.
 void catchInterrupts();
 bool interrupted();
 void forgetInterrupt();

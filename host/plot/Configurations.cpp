@@ -146,6 +146,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     config->name = QVXCore::toUtf16(file.filename().native());
     config->resolution[0] = config->resolution[1] = float(std::get<int32_t>(*config->option(u"Hardcopy_Resolution")));
     config->plotsToFile = deviceFolder(*config).empty();
+    if (!config->plotsToFile) config->deviceName = QVXCore::toUtf16(file.stem().native()); // as the user calls it
     return config;
 }
 

@@ -138,13 +138,14 @@ private:
         cairo_set_operator(cairo_, CAIRO_OPERATOR_OVER);
         transform(image.matrix);
         const PlaneMatrix& m = image.matrix;
-        drawImage(
-            cairo_, page_, image.path, std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy), transparency_ ? pen.opacity : 1);
+        images_.draw(
+            cairo_, image.path, std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy), transparency_ ? pen.opacity : 1);
         cairo_restore(cairo_);
     }
 
     cairo_t* cairo_;
     const DisplayList& page_;
+    Images images_{page_};
     bool transparency_;
     const DisplayList::Pen* used_ = nullptr;
 };

@@ -148,22 +148,34 @@ void shrink(CairoPtr<cairo_surface_t>& surface, double width, double height)
 
 }
 
-void drawImage(cairo_t* cairo, const DisplayList& page, ZqText path, double width, double height, double opacity)
+void Images::load(ZqText path, double width, double height)
 {
+    constexpr double same = 1e-6; // millimetres
+    if (path == path_ && std::abs(width - width_) < same && std::abs(height - height_) < same) return;
+    path_ = path;
+    width_ = width;
+    height_ = height;
+    image_.reset(); // before there is another one
     Picture picture = read(zqNativePath(path));
-    cairo_surface_t* const whole = picture.surface.get();
-    if (!whole || cairo_surface_status(whole)) return;
-    const int limit = picture.monochrome ? page.monochromeLimit : page.rasterLimit;
+    if (!picture.surface || cairo_surface_status(picture.surface.get())) return;
+    const int limit = picture.monochrome ? page_.monochromeLimit : page_.rasterLimit;
     if (limit > 0) shrink(picture.surface, width / 25.4 * limit, height / 25.4 * limit);
+    image_ = std::move(picture.surface);
 
-    cairo_surface_t* const image = picture.surface.get();
-    const int columns = cairo_image_surface_get_width(image), rows = cairo_image_surface_get_height(image);
     // By this name a PDF knows it again, and keeps it once for all pages.
-    attach(image, CAIRO_MIME_TYPE_UNIQUE_ID,
-        QVXCore::toUtf8(path) + ':' + std::to_string(columns) + ':' + std::to_string(rows));
+    attach(image_.get(), CAIRO_MIME_TYPE_UNIQUE_ID,
+        QVXCore::toUtf8(path) + ':' + std::to_string(cairo_image_surface_get_width(image_.get())) + ':' +
+            std::to_string(cairo_image_surface_get_height(image_.get())));
+}
+
+void Images::draw(cairo_t* cairo, ZqText path, double width, double height, double opacity)
+{
+    load(path, width, height);
+    if (!image_) return;
     cairo_translate(cairo, 0, 1);
-    cairo_scale(cairo, 1.0 / columns, -1.0 / rows);
-    cairo_set_source_surface(cairo, image, 0, 0);
+    cairo_scale(
+        cairo, 1.0 / cairo_image_surface_get_width(image_.get()), -1.0 / cairo_image_surface_get_height(image_.get()));
+    cairo_set_source_surface(cairo, image_.get(), 0, 0);
     cairo_paint_with_alpha(cairo, opacity);
 }
 

@@ -313,7 +313,7 @@ bool Painter::image(const ZqDbImage& image)
     const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
     add(DisplayList::closedStroke, look_.pen, 4, frame);
     const ZqString name = file ? file->sourceFileName : ZqString();
-    ZqGiTextStyle style;
+    ZqGiTextStyle style{ZqDbTextStyleTableRecord().fileName};
     style.textSize = std::min(image.v.length() / 3, image.u.length() / double(name.size() + 1));
     const ZqGeVector3d normal = image.u.crossProduct(image.v).normalize();
     return textStyled(image.origin + (image.u + image.v) * 0.1, normal, image.u, name, style);

@@ -4,6 +4,7 @@
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
+#include <algorithm>
 #include <map>
 #include <pango/pangocairo.h>
 #include <span>
@@ -44,7 +45,10 @@ public:
     PangoLayoutLine* lay(ZqText text, ZqText font)
     {
         if (!font_ || fontName_ != font) choose(font);
-        PangoLayoutLine* const laid = line(QVXCore::toUtf8(text.substr(0, longestText)));
+        ZqString shown(text.substr(0, longestText));
+        std::ranges::replace_if(
+            shown, [](char16_t c) { return c < u' '; }, u' '); // files may break their lines
+        PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
         // For a sign that no font has, Pango would write its number. An empty box can still be searched for the sign.
         for (const GSList* run = laid->runs; run; run = run->next) {
             const PangoGlyphString& glyphs = *static_cast<const PangoGlyphItem*>(run->data)->glyphs;

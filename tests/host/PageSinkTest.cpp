@@ -92,7 +92,7 @@ TEST(PageSink, textCanBeSearched)
 {
     const TempFolder folder;
     DisplayList page = a4();
-    addText(page, u"Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字", 20, 30); // perhaps no font has the last two
+    addText(page, u"Küche,\n14 m², Κουζίνα, Кухня, ffi, 漢字", 20, 30); // perhaps no font has the last two
     addText(page, u"E", 20, 60);
     const std::string file = folder / "page.pdf";
     for (const bool layers : {true, false})

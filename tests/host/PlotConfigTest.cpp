@@ -40,6 +40,7 @@ TEST_F(PlotConfig, peopleWriteThemByHand)
     const auto config = configs.config(u"Hall.kpc");
     ASSERT_TRUE(config) << printed;
     EXPECT_EQ(config->modelName, u"postscript");
+    EXPECT_EQ(config->deviceName, u"Hall");
     EXPECT_EQ(*config->option(u"folder"), ZqPlOption(u"/srv/plotter"));
     EXPECT_EQ(*config->option(u"Hardcopy_Resolution"), ZqPlOption(300));
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <pty.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -100,36 +101,77 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found\nBye\n1");
 }
 
+namespace {
+
+// Somebody at a terminal.
+class User {
+public:
+    explicit User(const std::string& program)
+    {
+        child_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
+        if (child_ == 0) {
+            execl(program.c_str(), "zqhost", nullptr);
+            _exit(127);
+        }
+    }
+    ~User() { close(terminal_); }
+    User(const User&) = delete;
+    User& operator=(const User&) = delete;
+
+    bool sees(const std::string& text)
+    {
+        char c;
+        for (shown.clear(); !shown.ends_with(text) && read(terminal_, &c, 1) == 1;)
+            shown += c;
+        return shown.ends_with(text);
+    }
+    void type(std::string_view text) const
+    {
+        ASSERT_EQ(write(terminal_, text.data(), text.size()), ssize_t(text.size()));
+    }
+    void send(int signal) const { kill(child_, signal); }
+
+    int status() // once it has ended
+    {
+        sees("no more");
+        int status = 0;
+        waitpid(child_, &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
+    }
+
+    std::string shown;
+
+private:
+    int terminal_;
+    pid_t child_;
+};
+
+}
+
 // In a terminal it asks for commands, and Ctrl-C leaves a question without ending the program.
 TEST_F(Program, talksWithAUser)
 {
-    int terminal;
-    const pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
-    if (child == 0) {
-        execl(program.c_str(), "zqhost", nullptr);
-        _exit(127);
+    User user(program);
+    ASSERT_TRUE(user.sees("Command: "));
+    user.type("SETVAR\n");
+    ASSERT_TRUE(user.sees("Variable: "));
+    user.type("\x03");
+    ASSERT_TRUE(user.sees("Cancelled\r\nCommand: ")) << user.shown;
+    user.type("nonsense\n");
+    ASSERT_TRUE(user.sees("Unknown command: nonsense\r\nCommand: ")) << user.shown;
+    user.type("QUIT\n");
+    EXPECT_EQ(user.status(), 1);
+}
+
+TEST_F(Program, endsInOrderWhenTheSessionDoes)
+{
+    for (const int signal : {SIGHUP, SIGTERM}) {
+        User user(program);
+        ASSERT_TRUE(user.sees("Command: "));
+        user.type("_GREET\n");
+        ASSERT_TRUE(user.sees("<World>: "));
+        user.send(signal);
+        EXPECT_EQ(user.status(), 1);
+        EXPECT_TRUE(user.shown.ends_with("Bye\r\n")) << user.shown;
     }
-    std::string shown;
-    const auto waitFor = [&](const std::string& text) {
-        char c;
-        for (shown.clear(); !shown.ends_with(text) && read(terminal, &c, 1) == 1;)
-            shown += c;
-        return shown.ends_with(text);
-    };
-    const auto type = [&](std::string_view text) {
-        ASSERT_EQ(write(terminal, text.data(), text.size()), ssize_t(text.size()));
-    };
-    ASSERT_TRUE(waitFor("Command: "));
-    type("SETVAR\n");
-    ASSERT_TRUE(waitFor("Variable: "));
-    type("\x03");
-    ASSERT_TRUE(waitFor("Cancelled\r\nCommand: ")) << shown;
-    type("nonsense\n");
-    ASSERT_TRUE(waitFor("Unknown command: nonsense\r\nCommand: ")) << shown;
-    type("QUIT\n");
-    int status = 0;
-    waitFor("no more");
-    ASSERT_EQ(waitpid(child, &status, 0), child);
-    EXPECT_EQ(WEXITSTATUS(status), 1);
-    close(terminal);
 }
