@@ -16,7 +16,8 @@ constexpr size_t deepestNesting = 100;    // of blocks
 // Lines that lead farther than this beyond the paper, in millimetres, are cut there: file formats count in small
 // numbers, and viewers would count dashes for ever.
 constexpr double farOutside = 10'000;
-constexpr double largestLetter = 5'000; // larger ones are too much for the libraries that draw them
+constexpr double largestLetter = 5'000;  // larger ones are too much for the libraries that draw them
+constexpr double largestImage = 100'000; // and larger ones of these for viewers
 
 using Rectangle = DisplayList::Rectangle;
 
@@ -302,13 +303,14 @@ bool Painter::image(const ZqDbImage& image)
     const PlaneMatrix matrix = placed(image.origin, image.u, image.v);
     if (isHidden() || isFlat(matrix)) return isStopped();
     const auto file = zqdbOpen<ZqDbFileReference>(image.definition);
-    if (file && file->isLoaded) {
+    const double size = std::max(std::hypot(matrix.xx, matrix.yx), std::hypot(matrix.xy, matrix.yy));
+    if (file && file->isLoaded && size <= largestImage) {
         page_.items.push_back({look_.pen, node_, DisplayList::image, uint32_t(page_.images.size())});
         page_.images.push_back({file->activeFileName, matrix});
         return isStopped();
     }
 
-    // Where something is missing, a frame says what.
+    // Where an image is missing, a frame says which.
     const ZqGePoint3d right = image.origin + image.u, top = right + image.v;
     const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
     add(DisplayList::closedStroke, look_.pen, 4, frame);

@@ -160,18 +160,21 @@ TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
     ZqGlobRemoveQXRReactor(&reactor);
 }
 
-TEST_F(Sheet, hugeArcsAreCutNoFinerThanMemoryAllows)
+TEST_F(Sheet, hugeThingsTakeNoMoreThanThereIs)
 {
     std::string points, bulges;
     for (int i = 0; i < 3000; ++i) {
         points += i % 2 == 0 ? "0 0 " : "8000 0 ";
         bulges += "1 ";
     }
-    open("<layout name=\"Model\" media=\"A4\" plot=\"window\" window=\"0 0 9 9\" scale=\"1:1\"><polyline points=\"" +
+    open("<file name=\"Photo\" kind=\"image\" source=\"plan.krt\"/>"
+         "<layout name=\"Model\" media=\"A4\" plot=\"window\" window=\"0 0 9 9\" scale=\"1:1\">"
+         "<image file=\"Photo\" at=\"0 0\" u=\"1e6 0\" v=\"0 1e6\"/><polyline points=\"" +
         points + "\" bulges=\"" + bulges + "\"/></layout>");
     const auto model = zqdbOpen<ZqDbLayout>(layout(u"Model"));
     const auto config = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
     host::DisplayList page;
     ASSERT_EQ(host::drawSheet(model->objectId(), *model, *config, nullptr, page), zqOk);
-    EXPECT_NEAR(double(page.points.size()), 1e6, 1e4);
+    EXPECT_NEAR(double(page.points.size()), 1e6, 1e4); // the arcs are cut more coarsely
+    EXPECT_EQ(page.images.size(), 0u);
 }
