@@ -1,12 +1,14 @@
 #include "publish/KrtInfo.h"
 #include "host/api/Document.h"
 #include "host/api/Entities.h"
+#include "host/api/Paths.h"
 #include "host/api/PlotConfig.h"
 #include "publish/DirtyKrtHelper.h"
 
 #include <algorithm>
 #include <cstring>
 #include <stdexcept>
+#include <utility>
 
 namespace {
 
@@ -95,9 +97,11 @@ const ZqPublishPlotSettingsInfo& ZqPublishKrtInfoIterator::get() const
 
 const ZqPublishKrtInfo::DrawingInfo* ZqPublishKrtInfo::getDrawingInfo(ZqText path)
 {
-    const auto [drawing, isNew] = drawings_.try_emplace(ZqString(path));
-    if (isNew) drawing->second = read(path);
-    return drawing->second ? &*drawing->second : nullptr;
+    auto& [info, written] = drawings_[ZqString(path)];
+    std::error_code none;
+    const auto now = info ? written : std::filesystem::last_write_time(zqNativePath(path), none);
+    if (std::exchange(written, now) != now) info = read(path);
+    return info ? &*info : nullptr;
 }
 
 std::optional<ZqPublishKrtInfo::DrawingInfo> ZqPublishKrtInfo::read(ZqText path) const

@@ -1,9 +1,10 @@
-// Remembers what lists and dialogs ask about drawings: their layouts and page setups. Each drawing is read once, until
-// the cache is cleared.
+// Remembers what lists and dialogs ask about drawings: their layouts and page setups. A drawing that could be read is not
+// read again until the cache is cleared.
 #pragma once
 
 #include "host/api/Layouts.h"
 
+#include <filesystem>
 #include <map>
 #include <optional>
 #include <span>
@@ -65,7 +66,11 @@ private:
     bool readLayouts(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& layouts) const;
     bool readPageSetups(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& setups) const;
 
-    std::map<ZqString, std::optional<DrawingInfo>> drawings_; // by path; none for those that cannot be read
+    struct Drawing {
+        std::optional<DrawingInfo> info;                        // none: it cannot be read,
+        std::optional<std::filesystem::file_time_type> written; // and is not tried again until it has changed
+    };
+    std::map<ZqString, Drawing> drawings_; // by path
 };
 
 bool IsOutOfDateLayout(ZqText drawing, ZqText layout, ZqPublishKrtInfo& cache);

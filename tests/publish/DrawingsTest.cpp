@@ -66,12 +66,18 @@ TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
     cache.clearCache();
     EXPECT_EQ(names(cache.getDrawingInfo(path)->layouts), u"Model Changed Second Also second ");
 
-    // Another drawing, though its name is alike. One that cannot be read is tried again when the cache is cleared.
+    // Another drawing, though its name is alike.
     const ZqString other = QVXCore::toUtf16(folder / "plan.krt");
     EXPECT_FALSE(cache.getDrawingInfo(other));
-    writeFile(folder / "plan.krt", drawing);
+    writeFile(folder / "plan.krt", "<drawing");
+    printed.clear();
     EXPECT_FALSE(cache.getDrawingInfo(other));
-    cache.clearCache();
+    EXPECT_FALSE(printed.empty());
+    printed.clear();
+    EXPECT_FALSE(cache.getDrawingInfo(other));
+    EXPECT_EQ(printed, ""); // it has told why
+    writeFile(folder / "plan.krt", drawing);
+    last_write_time(folder.path() / "plan.krt", std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(names(cache.getDrawingInfo(other)->layouts), u"Model First Second Also second ");
 }
 
