@@ -19,15 +19,17 @@ ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validateEnt
     const ZqPlDSDEntry* entry, bool distinct)
 {
     if (!entry) return noEntry;
-    if (entry->has3dQvxSetup && jobType == toDevices) return modelForDevice;
     const ZqString key = entry->krtName + u'\n' + entry->layout + u'\n' + entry->NPS + u'\n' + entry->NPSSourceKRT;
-    const auto known = results_.find(key);
-    const auto status = known != results_.end() ? known->second : results_[key] = validate(*entry);
+    const bool isRemembered = !entry->has3dQvxSetup;
+    if (const auto known = results_.find(key); known != results_.end() && isRemembered) return known->second;
+    const DSDEntryReadStatus status = validate(*entry);
+    if (isRemembered) results_[key] = status;
     return status == valid && distinct ? distinctValid : status;
 }
 
 ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validate(const ZqPlDSDEntry& entry)
 {
+    if (entry.has3dQvxSetup && jobType == toDevices) return modelForDevice;
     if (!IsUrl(entry.krtName) && !publish::isThere(entry.krtName)) return noDrawing;
     const DSDEntryReadStatus layout = doLayoutValidationOnly(entry);
     if (layout != valid || entry.NPS.empty()) return layout;

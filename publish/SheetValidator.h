@@ -1,4 +1,5 @@
-// Tells whether the sheets of a list can be published, and why not. Results are remembered until the cache is cleared.
+// Tells whether the sheets of a list can be published, and why not. Results are remembered until the cache is cleared,
+// but for 3D sheets.
 #pragma once
 
 #include "host/api/PublishList.h"
@@ -16,7 +17,7 @@ public:
         unreadableSetupDrawing = 256,
         noPageSetup = 1024,
         modelForDevice = 2048, // a 3D sheet cannot go to a plotter
-        distinctValid = 4096,  // for those who ask for it instead of valid
+        distinctValid = 4096,  // valid, and looked at for the first time; only for those who ask for it
     };
     enum JobType { toFiles, toDevices };
 

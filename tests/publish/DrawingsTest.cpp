@@ -124,9 +124,9 @@ TEST_F(Drawings, tellWhetherTheirSheetsCanBePublished)
         entry.layout = expected.layout;
         entry.NPS = expected.setup;
         entry.NPSSourceKRT = expected.setupDrawing;
-        EXPECT_EQ(validator.validateEntry(&entry, false), expected.status);
         const unsigned distinct = expected.status == V::valid ? unsigned(V::distinctValid) : expected.status;
         EXPECT_EQ(validator.validateEntry(&entry, true), distinct);
+        EXPECT_EQ(validator.validateEntry(&entry, true), expected.status); // is known by now
     }
     EXPECT_EQ(validator.validateEntry(nullptr, false), V::noEntry);
     ZqPlDSDEntry model;
