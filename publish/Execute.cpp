@@ -113,7 +113,7 @@ void setSetupTypeAndPath(ZqPlDSDData& list)
         // The user knows the drawing, not the copy of it that is published.
         if (!isTemporaryCopy(entry.krtName) || entry.orgSheetPath.empty()) entry.orgSheetPath = entry.krtName;
         const ZqString& source = entry.NPSSourceKRT;
-        const bool isOwn = !zqStricmp(source, entry.krtName) || !zqStricmp(source, entry.orgSheetPath);
+        const bool isOwn = isSameFile(source, entry.krtName) || isSameFile(source, entry.orgSheetPath);
         if (source.empty())
             entry.setupType = entry.NPS.empty() ? 0 : 1;
         else

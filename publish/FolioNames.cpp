@@ -129,6 +129,8 @@ bool publish::isFolder(ZqText path)
     return std::filesystem::is_directory(zqNativePath(path), none);
 }
 
+bool publish::isSameFile(ZqText a, ZqText b) { return a == b || (zqStricmp(a, b) == 0 && !(isThere(a) && isThere(b))); }
+
 ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format)
 {
     constexpr ZqText extensions[] = {u".qvx", u".qvxx", u".pdf"};

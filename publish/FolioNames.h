@@ -35,6 +35,7 @@ bool makesPackages(const ZqPlDSDData& list);
 
 bool isThere(ZqText path);
 bool isFolder(ZqText path);
+bool isSameFile(ZqText a, ZqText b); // also when only letter case differs, unless that tells two files apart
 
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
 

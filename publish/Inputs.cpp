@@ -184,7 +184,7 @@ void applyPublishCollate(ZqPlDSDData& list)
     list.isHomogeneous = std::all_of(list.entries.begin() + 1, list.entries.end(), [&first](const auto& entry) {
         const ZqString& drawing = pageSetupDrawing(entry);
         return !zqStricmp(entry.NPS, first.NPS) &&
-            (!zqStricmp(drawing, pageSetupDrawing(first)) || !zqStricmp(drawing, first.orgSheetPath));
+            (isSameFile(drawing, pageSetupDrawing(first)) || isSameFile(drawing, first.orgSheetPath));
     });
     if (list.isHomogeneous) list.sheetType = sheetTypeOfDevice(first).value_or(2);
 }

@@ -171,7 +171,7 @@ ZqPlDSDData Reader::finish()
         sheet.orgSheetPath = sheet.krtName;
         if (sheet.setupType == setupForExports) continue;
         const bool hasSource = !sheet.NPSSourceKRT.empty();
-        const bool isElsewhere = hasSource && !sheet.NPS.empty() && zqStricmp(sheet.NPSSourceKRT, sheet.krtName) != 0;
+        const bool isElsewhere = hasSource && !sheet.NPS.empty() && sheet.NPSSourceKRT != sheet.krtName;
         sheet.setupType = isElsewhere ? 2 : hasSource || !sheet.NPS.empty();
     }
     return std::move(list_);

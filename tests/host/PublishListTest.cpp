@@ -131,6 +131,7 @@ TEST_F(PublishList, noTextOpensASection)
 
 TEST_F(PublishList, tellsWhereThePlotSettingsComeFrom)
 {
+    writeFile(folder / "house.krt", "");
     const struct {
         std::string lines;
         int setupType;

@@ -17,6 +17,8 @@ protected:
 TEST_F(Execute, findsOutWherePlotSettingsComeFrom)
 {
     const ZqString copy = zqdbHostApplicationServices()->tempFolder() + u"ZqPublish_1/0/a.krt";
+    writeFile(folder / "House.krt", ""); // another one
+    const ZqString other = path("House.krt");
     const struct {
         ZqString drawing;
         ZqText known;
@@ -34,6 +36,7 @@ TEST_F(Execute, findsOutWherePlotSettingsComeFrom)
         {u"/a.krt", u"", 4, u"A", u"", 4, u""},
         {copy, u"/a.krt", 0, u"A", u"/a.krt", 1, u"/a.krt"},
         {copy, u"", 0, u"", u"", 0, copy},
+        {path("house.krt"), u"", 0, u"A", other, 2, path("house.krt")},
     };
     for (const auto& expected : cases) {
         ZqPlDSDData list;
