@@ -86,6 +86,9 @@ TEST(Polylines, areRefusedWhenTheirCountsCannotBeRight)
     TK_PolyPolypoint set(0x10);
     EXPECT_TRUE(write(set, {}).starts_with("failed: internal error: m_primitive count"));
     EXPECT_EQ(write(set, {701}), "");
+    const std::int32_t negative = -1;
+    ASSERT_TRUE(set.lengths.assign({&negative, 1}));
+    EXPECT_EQ(write(set, {}), "failed: the lengths of the polylines do not fit their points");
 }
 
 }

@@ -9,6 +9,7 @@ namespace {
 const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPolypoint>(0x10); });
 
 constexpr std::uint16_t x_mode = 0x300;
+constexpr std::int32_t most_points = largest_array / 12; // a stream may have a single bit for each
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
 
 std::span<const std::uint8_t> bytes(const BArray<char>& array)
@@ -78,11 +79,10 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
                         "TK_PolyPolypoint::figure_m_points_num_floats");
     std::int64_t sum = 0;
     for (const std::int32_t length : lengths)
-        sum = length < 0 ? INT64_MIN / 2 : sum + length;
+        sum = length < 0 ? INT64_MIN / 8 : sum + length;
     if (3 * sum != std::int64_t(points.size()) || (suboptions & is_single && lengths.size() != 1))
         return tk.Error(bad_counts);
-    if (3 * sum > largest_array / 4 || lengths.size() > std::size_t(largest_count))
-        return tk.Error("too many polylines");
+    if (sum > most_points || lengths.size() > std::size_t(largest_count)) return tk.Error("too many polylines");
 
     point_count_ = std::int32_t(sum);
     primitive_count_ = std::int32_t(lengths.size());
@@ -228,12 +228,12 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
     const auto more_lengths = [this] {
         for (; summed_ < lengths.size(); ++summed_)
             sum_ = lengths[summed_] < 0 ? INT64_MAX / 2 : sum_ + lengths[summed_];
-        return sum_ < point_count_;
+        return sum_ < point_count_ && lengths.size() < std::size_t(largest_count);
     };
 
     BSF_FIELDS
     BSF_STEP(ar.u16("Suboptions", wire_suboptions_));
-    BSF_STEP(ar.count("Point_Count", point_count_, bad_counts, INT32_MAX));
+    BSF_STEP(ar.count("Point_Count", point_count_, bad_counts, most_points));
     if (ar.reading) primitive_count_ = 1;
     if (wire_suboptions_ & has_primitive_count) BSF_STEP(ar.count("Primitive_Count", primitive_count_, bad_counts));
     if (wire_suboptions_ & is_single) {

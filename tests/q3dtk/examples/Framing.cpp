@@ -10,4 +10,5 @@ static const Examples framing({
     {"empty comment", "';' 0A", filled<TK_Comment>([](auto&) {})},
     {"file information", "'I' 06 9A 00 00", filled<TK_File_Info>([](auto& h) { h.flags = 0x9A06; }),
         "<TKE_File_Info>\n<Flags> \"0x00009A06\" </Flags>\n</TKE_File_Info>\n"},
+    {"pause", "01", filled<TK_Terminator>([](auto&) {}, 1), "<TKE_Pause/>\n"},
 });
