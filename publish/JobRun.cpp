@@ -54,6 +54,8 @@ JobRun::JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLo
       entries(list.entries),
       package(list)
 {
+    for (ZqPlDSDEntry& entry : entries) // bookmarks, progress and log call each sheet by a name
+        if (entry.title.empty()) entry.title = entry.layout;
 }
 
 void JobRun::logProblems(const ZqPlDSDEntry& entry) const

@@ -381,6 +381,7 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
     listener.device = device.get();
     ZqGlobAddQXRReactor(&listener);
     list.sheetType = 6;
+    list.entries[1].title.clear(); // then it is called after its layout
     list.password = u"secret";
     list.pwdProtectPublishedQVX = true;
     EXPECT_EQ(publish(), zqPublished);
