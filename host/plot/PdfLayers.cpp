@@ -4,6 +4,7 @@
 
 #define POINTERHOLDER_TRANSITION 4 // no old pointer class in the library's headers
 #include <qpdf/Buffer.hh>
+#include <qpdf/InputSource.hh>
 #include <qpdf/QPDF.hh>
 
 #include <algorithm>
@@ -19,14 +20,91 @@ namespace {
 std::string reference(int object) { return std::to_string(object) + " 0 R "; }
 std::string nameOf(int layer) { return "/Layer" + std::to_string(layer) + ' '; }
 
+// The library's own function reads each object that a dictionary refers to, and a page refers to thousands.
+std::string textOf(QPDFObjectHandle object)
+{
+    if (object.isIndirect() || !object.isDictionary()) return object.unparse();
+    std::string text = "<< ";
+    for (const auto& [key, value] : object.getDictAsMap())
+        text += key + ' ' + textOf(value) + ' ';
+    return text + ">>";
+}
+
 // A dictionary as text, with one more entry or another value for it.
 std::string with(QPDFObjectHandle dictionary, const std::string& key, const std::string& value)
 {
     std::string text = "<< ";
-    for (const std::string& old : dictionary.getKeys())
-        if (old != key) text += old + ' ' + dictionary.getKey(old).unparse() + ' ';
+    for (const auto& [old, kept] : dictionary.getDictAsMap())
+        if (old != key) text += old + ' ' + textOf(kept) + ' ';
     return text + key + ' ' + value + " >>";
 }
+
+// Reads a file in blocks. The library's own source goes to the system for each line, of which there is one an object.
+class BlockSource : public InputSource {
+public:
+    explicit BlockSource(const std::string& path) : path_(path), file_(path, std::ios::binary | std::ios::ate)
+    {
+        size_ = file_.tellg();
+    }
+
+    const std::string& getName() const override { return path_; }
+    qpdf_offset_t tell() override { return at_; }
+    void rewind() override { at_ = 0; }
+    void unreadCh(char) override { --at_; }
+
+    void seek(qpdf_offset_t offset, int from) override
+    {
+        at_ = std::max<qpdf_offset_t>(offset + (from == SEEK_CUR ? at_ : from == SEEK_END ? size_ : 0), 0);
+    }
+
+    size_t read(char* bytes, size_t length) override
+    {
+        last_offset = at_;
+        size_t count = 0;
+        while (count < length && isThere()) {
+            const size_t part = std::min(length - count, size_t(end_ - at_));
+            std::copy_n(&block_[size_t(at_ - start_)], part, bytes + count);
+            at_ += qpdf_offset_t(part);
+            count += part;
+        }
+        return count;
+    }
+
+    // Answers where the line ends; then comes the next one that is not empty.
+    qpdf_offset_t findAndSkipNextEOL() override
+    {
+        const auto isLineBreak = [this] {
+            const char c = block_[size_t(at_ - start_)];
+            return c == '\n' || c == '\r';
+        };
+        while (isThere() && !isLineBreak())
+            ++at_;
+        const qpdf_offset_t end = at_;
+        while (isThere() && isLineBreak())
+            ++at_;
+        return end;
+    }
+
+private:
+    // False behind the last byte. Else the one at the position is in the block.
+    bool isThere()
+    {
+        if (at_ >= start_ && at_ < end_) return true;
+        if (at_ >= size_) return false;
+        const auto blockSize = qpdf_offset_t(block_.size());
+        start_ = at_ / blockSize * blockSize;
+        file_.seekg(start_);
+        file_.read(block_.data(), std::min(blockSize, size_ - start_));
+        end_ = start_ + file_.gcount();
+        return at_ < end_;
+    }
+
+    const std::string path_;
+    std::ifstream file_;
+    qpdf_offset_t size_, at_ = 0;
+    std::vector<char> block_ = std::vector<char>(64 * 1024);
+    qpdf_offset_t start_ = 0, end_ = 0; // of the block
+};
 
 // Goes behind a finished PDF: new objects, and newer states of old ones.
 class Update {
@@ -128,7 +206,7 @@ try {
     for (int i = 0; i < int(pages_.size()); ++i) {
         if (i % pagesAtOnce == 0) {
             document.emplace();
-            document->processFile(pdf.c_str());
+            document->processInputSource(std::make_shared<BlockSource>(pdf));
             firstLayer = document->getTrailer().getKey("/Size").getIntValueAsInt();
         }
         QPDFObjectHandle page = document->getRoot().getKey("/Pages").getKey("/Kids").getArrayItem(i);
