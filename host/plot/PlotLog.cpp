@@ -8,7 +8,6 @@
 #include <cerrno>
 #include <cstring>
 #include <ctime>
-#include <fstream>
 #include <utility>
 
 namespace host {
@@ -62,9 +61,9 @@ ZqStatus PlotLog::write(ZqText line)
         waiting_ += u'\n' + ZqString(line);
         return zqOk;
     }
-    std::ofstream file(zqNativePath(path_), std::ios::app);
-    file << QVXCore::toUtf8(line) + '\n' << std::flush; // at once, for others may write too
-    return file ? zqOk : zqNotWritable;
+    file_.clear();                                       // there may be room again
+    file_ << QVXCore::toUtf8(line) + '\n' << std::flush; // at once, for others may write too
+    return file_ ? zqOk : zqNotWritable;
 }
 
 ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, ZqText sheetSet, int64_t time)
@@ -77,6 +76,7 @@ ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, Zq
     appendField(fields, u"profile", profile);
     appendField(fields, u"sheet set", sheetSet);
     errno = 0;
+    file_ = std::ofstream(zqNativePath(path_), std::ios::app);
     const ZqStatus status = write(dateAndTime(time) + job_ + u" started; " + fields + std::exchange(waiting_, {}));
     if (status != zqOk) terminal().complain(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
     return status;
@@ -88,6 +88,7 @@ ZqStatus PlotLog::endJob(ZqPlLogEnd how, int64_t time)
     writeFields();
     const ZqStatus status = write(dateAndTime(time) + job_ + ZqString(endings[how]));
     job_.clear();
+    file_.close();
     return status;
 }
 

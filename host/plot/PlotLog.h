@@ -3,6 +3,8 @@
 
 #include "host/api/PlotServices.h"
 
+#include <fstream>
+
 namespace host {
 
 class PlotLog : public ZqPlPlotLogger {
@@ -33,10 +35,11 @@ private:
     ZqStatus writeFields();
 
     ZqString path_ = usualPath();
-    ZqString job_;     // "Job 3"; empty between jobs
-    ZqString fields_;  // of the sheet, but not yet in the file
-    ZqString waiting_; // lines for the next job
-    ZqString sheet_;   // its name; empty between sheets
+    std::ofstream file_; // while a job runs
+    ZqString job_;       // "Job 3"; empty between jobs
+    ZqString fields_;    // of the sheet, but not yet in the file
+    ZqString waiting_;   // lines for the next job
+    ZqString sheet_;     // its name; empty between sheets
     ZqString problems_;
     bool errors_ = false;
     bool warnings_ = false;
