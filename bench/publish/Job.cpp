@@ -53,6 +53,7 @@ public:
         host::terminal().typed = {u"-PUBLISH", QVXCore::toUtf16((folder_ / "list.dsd").string())};
         host::commands().stopped = false;
         host::commands().runAll();
+        getrusage(RUSAGE_SELF, &usage_); // before the pages are counted, which takes memory, too
         return pages();
     }
 
@@ -88,11 +89,15 @@ public:
     double memory(int drawings)
     {
         const pid_t child = fork();
-        if (child == 0) _exit(publish(drawings) == std::uint64_t(drawings * sheetsOfEach) ? 0 : 1);
-        int status = 0;
-        rusage usage{};
-        wait4(child, &status, 0, &usage);
-        return status == 0 ? double(usage.ru_maxrss) : 0;
+        if (child == 0) {
+            const bool isWhole = publish(drawings) == std::uint64_t(drawings * sheetsOfEach);
+            std::ofstream(folder_ / "memory") << (isWhole ? usage_.ru_maxrss : 0);
+            _exit(0);
+        }
+        waitpid(child, nullptr, 0);
+        double memory = 0;
+        std::ifstream(folder_ / "memory") >> memory;
+        return memory;
     }
 
 private:
@@ -110,6 +115,7 @@ private:
 
     const fs::path folder_ = fs::temp_directory_path() / ("houses-" + std::to_string(getpid()));
     std::string printed_;
+    rusage usage_{};
 };
 
 const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 100", 1.1, [] {
