@@ -286,7 +286,7 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
 bool SheetPlotter::isDone(ZqStatus stage)
 {
     if (stage == zqOk) return true;
-    if (!isCancelled()) job_.log.error(4018u);
+    if (!isCancelled()) job_.log.error(4018u, stage == zqDeviceNotReady ? text(4054) : ZqString());
     return false;
 }
 
