@@ -125,11 +125,12 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
     input.normal_bits = tk.normal_bits / 3;
     if (wire_suboptions2_ & global_quantization) input.bounding = *tk.world_bounding;
     input.version = tk.target_version;
-    resize(block_, 18 * triangles + 36 * n + 82);
+    const std::size_t room = 18 * triangles + 36 * n + 82;
+    if (!block_.reserve(room)) throw std::bad_alloc();
     std::optional<EdgebreakerBlock> block =
-        edgebreaker_compress(input, {reinterpret_cast<std::uint8_t*>(block_.data()), block_.size()});
+        edgebreaker_compress(input, {reinterpret_cast<std::uint8_t*>(block_.data()), room});
     if (!block) return;
-    resize(block_, block->size);
+    block_.set_size(block->size);
 
     Renumbering numbers = {
         std::move(block->points), std::vector<std::int32_t>(n, -1), std::move(block->faces), std::move(block->origins)};
