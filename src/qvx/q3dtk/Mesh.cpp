@@ -23,13 +23,13 @@ bool TK_Mesh::set_size(std::int32_t rows, std::int32_t columns)
 Edges TK_Mesh::find_edges() const
 {
     std::vector<Edges::Edge> edges;
-    for (std::int32_t row = 0; row < rows_; ++row)
-        for (std::int32_t column = 0; column < columns_; ++column) {
-            const std::int32_t point = row * columns_ + column, above = point - columns_;
-            if (column > 0) edges.emplace_back(point, point - 1);
-            if (row > 0) edges.emplace_back(point, above);
-            if (row > 0 && column + 1 < columns_) edges.emplace_back(point, above + 1);
-        }
+    for (std::int32_t point = 0; point < rows_ * columns_; ++point) {
+        const std::int32_t column = point % columns_, above = point - columns_;
+        if (column > 0) edges.emplace_back(point, point - 1);
+        if (above < 0) continue;
+        edges.emplace_back(point, above);
+        if (column + 1 < columns_) edges.emplace_back(point, above + 1);
+    }
     return {edges, point_count()};
 }
 
