@@ -259,6 +259,14 @@ TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
         {"1C 01 1.0 2.0 3.0 4.0", all(&TK_Mesh::vertex_parameters, {1, 2, 3, 4}), 2, newest_version, full},
         {"1B 02 01 03 7.0 8.0", listed(&TK_Mesh::vertex_parameters, 3, {7, 8}), 2, newest_version, full},
 
+        // Versions that know no named symbols get the others.
+        {"18 04 i1 02 05",
+            [](TK_Mesh& mesh) {
+                mesh.set_vertex_marker_symbols("\xFF\xFF\5\xFF");
+                mesh.vertex_marker_symbols.names.resize(4);
+            },
+            2, 1159},
+
         // More than 255 vertices have indices of 2 bytes.
         {"06 01 08 s1 s255 i3 FF 00 FF", listed(&TK_Mesh::vertex_face_colors, 255, {1, 0, 1}), 128},
         {"1A 04 i1 s255 1.5", listed(&TK_Mesh::vertex_marker_sizes, 255, {1.5f}), 128},

@@ -25,6 +25,7 @@ enum Coding {
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr const char* bad_regions = "regions that go past the last face";
 constexpr std::uint8_t trivial = 1, plain_values = 4, as_angles = 7;
+constexpr std::uint8_t has_name = 255; // in a list
 
 constexpr const char *bad_normal_count = "invalid vertex normal count in TK_Polyhedron::read_vertex_normals",
                      *bad_normal = "invalid vertex normal index",
@@ -130,11 +131,13 @@ bool AttributeSection::is_written(
     const ElementValues& v = polyhedron.*f.values;
     if (v.empty()) return false;
 
+    const bool knows_names = tk.target_version >= 1160;
+    const auto is_known = [&](std::size_t i) { return knows_names || !f.name || std::uint8_t(v.bytes[i]) != has_name; };
     numbers_.clear();
     is_listed_ = !v.names.empty() || std::ranges::count(v.carried, 0) > 0;
     if (is_listed_)
         for (std::size_t i = 0; i < v.size(); ++i)
-            if (v.carried.empty() || v.carried[i]) numbers_.push_back(std::int32_t(i));
+            if ((v.carried.empty() || v.carried[i]) && is_known(i)) numbers_.push_back(std::int32_t(i));
     if (f.coding == added) return tk.target_version >= 1105;
     if (is_listed_ && numbers_.empty()) return false;
 
@@ -316,7 +319,7 @@ template<class Ar> TK_Status AttributeSection::listed_values(Ar& ar, ElementValu
         if (width == 0 && !f.name) BSF_STEP(ar.i8(f.value, bytes_[i()]));
         if (!f.name) continue;
         BSF_STEP(ar.u8(f.value, bytes_[i()]));
-        if (std::uint8_t(bytes_[i()]) != 255) continue;
+        if (std::uint8_t(bytes_[i()]) != has_name) continue;
         ar.needs(1160);
         BSF_STEP(
             ar.string(Length::u8, "String_Length", f.name, name_of(v, std::size_t(numbers_[i()]), ar.reading, total)));

@@ -7,7 +7,8 @@ static const HandlerFamily grids([](HandlerTable& table) {
     table.add<TK_PolyCylinder>();
 });
 
-static constexpr const char* bad_mesh = "bad Mesh Point count";
+static constexpr const char *bad_mesh = "bad Mesh Point count", *bad_count = "bad TK_PolyCylinder count",
+                            *bad_radius_count = "bad TK_PolyCylinder radius_count";
 
 bool TK_Mesh::set_size(std::int32_t rows, std::int32_t columns)
 {
@@ -43,8 +44,9 @@ TK_Status TK_Mesh::before_write(BStreamFileToolkit& tk)
 {
     if (points.size() != 3 * std::size_t(rows_) * std::size_t(columns_)) return tk.Error(bad_mesh);
     if (const TK_Status s = check(tk); s != TK_Ok) return s;
-    wire_suboptions_ = suboptions;
-    wire_suboptions2_ = suboptions2;
+    const bool knows_options = tk.target_version > 100; // else nothing but the points
+    wire_suboptions_ = knows_options ? suboptions : 0;
+    wire_suboptions2_ = knows_options ? suboptions2 : 0;
     if (tk.target_version < 806 || !tk.world_bounding) wire_suboptions2_ &= std::uint16_t(~global_quantization);
     if (wire_suboptions2_ & global_quantization) needs(806);
     wire_suboptions_ =
@@ -105,6 +107,8 @@ TK_Status TK_PolyCylinder::before_write(BStreamFileToolkit& tk)
     if (const TK_Status s = since(tk, 705); s != TK_Ok) return s;
     wire_flags_ = tk.target_version < 805 ? flags & 0x3 : flags;
     if (wire_flags_ > 0x3) needs(805);
+    if (point_count() > largest_count) return tk.Error(bad_count);
+    if (radii.size() > std::size_t(largest_count)) return tk.Error(bad_radius_count);
     return check(tk);
 }
 
@@ -113,10 +117,10 @@ template<class Ar> TK_Status TK_PolyCylinder::fields(Ar& ar)
     BSF_FIELDS
     restart();
     count_ = point_count();
-    BSF_STEP(ar.count("Count", count_, "bad TK_PolyCylinder count"));
+    BSF_STEP(ar.count("Count", count_, bad_count));
     BSF_STEP(ar.floats("Points", points, {3, count_}));
     count_ = std::int32_t(radii.size());
-    BSF_STEP(ar.count("Radius_Count", count_, "bad TK_PolyCylinder radius_count"));
+    BSF_STEP(ar.count("Radius_Count", count_, bad_radius_count));
     BSF_STEP(ar.floats("Radii", radii, count_));
     BSF_STEP(ar.flags8("Flags", wire_flags_));
     if (ar.reading) flags = wire_flags_;

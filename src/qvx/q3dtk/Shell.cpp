@@ -173,6 +173,7 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
         scheme_ = coded_ ? coded : wire_suboptions_ & compressed_points ? quantized : plain;
         if (scheme_ == quantized) quantize_points(tk);
     }
+    if (!coded_ && point_count() > largest_count) return tk.Error(bad_points);
     const auto has_negative_count = [this] {
         for (std::size_t at = 0; at < face_list.size(); at += std::size_t(std::abs(face_list[at])) + 1)
             if (face_list[at] < 0) return true;

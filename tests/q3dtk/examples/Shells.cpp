@@ -367,6 +367,14 @@ static const Examples shells({
             h.points[3] = 1, h.points[4] = 2, h.points[5] = 4;
             h.suboptions = h.compressed_points;
         })},
+    {"mesh of the oldest streams", "'M' i1 i1 1.0 2.0 3.0", filled<TK_Mesh>([](auto& h) {
+         ASSERT_TRUE(h.set_size(1, 1));
+         h.points[0] = 1, h.points[1] = 2, h.points[2] = 3;
+         h.suboptions = h.compressed_points | h.has_optionals;
+         h.suboptions2 = h.global_quantization;
+         h.set_vertex_marker_indices(h.points.begin());
+     }),
+        nullptr, 100},
     {"tube", "'Q' i2 0.0 0.0 0.0 0.0 0.0 5.0 i1 0.5 1C 0.0 0.0 -1.0 0.0 0.0 1.0 15 04 01 00 00",
         filled<TK_PolyCylinder>([](auto& h) {
             const float points[] = {0, 0, 0, 0, 0, 5};
