@@ -97,8 +97,8 @@ public:
         compressed_points = 0x1,
         handed_out = 0x2, // by a model; nobody asks
         triangle_strips = 0x4,
-        has_optionals = 0x8,
-        first_pass = 0x10, // its key has no index yet
+        has_optionals = 0x8, // attributes follow; a shell sees to it itself, a mesh relies on its owner
+        first_pass = 0x10,   // its key has no index yet
         bounding_only = 0x20,
         edgebreaker = 0x40,
         has_suboptions2 = 0x80,
