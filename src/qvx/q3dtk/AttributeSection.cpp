@@ -327,11 +327,13 @@ template<class Ar> TK_Status AttributeSection::listed_values(Ar& ar, ElementValu
     BSF_END;
 }
 
-template<class Ar> TK_Status AttributeSection::width(Ar& ar, ElementValues& parameters)
+template<class Ar> TK_Status AttributeSection::width(Ar& ar, ElementValues& parameters, std::int32_t total)
 {
     ar.needs(1175);
     const TK_Status s = ar.u8("Parameter_Width", parameters.width);
-    if (s != TK_Ok || (parameters.width >= 1 && parameters.width <= widest_parameters)) return s;
+    const std::int64_t size = std::int64_t(sizeof(float)) * parameters.width * total; // also when a list is short
+    if (s != TK_Ok || (parameters.width >= 1 && parameters.width <= widest_parameters && size <= largest_array))
+        return s;
     parameters.width = 3;
     return ar.fail(bad_parameter_width);
 }
@@ -351,7 +353,7 @@ template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& poly
         scheme_ = plain_values;
         BSF_STEP(ar.u8("Compression_Scheme", scheme_));
     }
-    if (f.values == &TK_Polyhedron::vertex_parameters) BSF_STEP(width(ar, v));
+    if (f.values == &TK_Polyhedron::vertex_parameters) BSF_STEP(width(ar, v, total));
     if (is_listed_) BSF_STEP(list(ar, total));
     if (is_listed_ && (ar.text || f.name)) {
         BSF_STEP(listed_values(ar, v, total));
@@ -452,7 +454,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     if (!bare) BSF_STEP(ar.u8("Compression_Scheme", scheme_));
     if (f.coding == parameters) {
         if (old) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
-        if (ar.version() >= 1175) BSF_STEP(width(ar, v));
+        if (ar.version() >= 1175) BSF_STEP(width(ar, v, total));
         if (ar.text && !old && !is_listed_) BSF_STEP(ar.floats(f.all_values, values_, {total, v.width}));
     }
     if (f.coding == parameters || (f.coding == indices && !bare))
@@ -607,9 +609,11 @@ template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes&
         BSF_STEP(ar.nested(*end_));
     } else {
         items.clear();
+        if (tk.nesting == 1) tk.nested_opcodes = 0;
         for (next_.restart();;) {
             BSF_STEP(next_.find(tk, opcode_));
             if (opcode_ == 0) break;
+            if (++tk.nested_opcodes > most_nested) return ar.fail(too_many_nested);
             // What can't be copied is of no use here. It is read with the toolkit's own handler, and forgotten.
             nested_ = &tk.handler(opcode_);
             if (nested_->can_be_cloned()) {

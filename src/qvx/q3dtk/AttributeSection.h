@@ -13,7 +13,8 @@ class TK_Polyhedron;
 using NestedOpcodes = std::vector<std::unique_ptr<BBaseOpcodeHandler>>;
 
 constexpr int widest_parameters = 127; // floats for each vertex
-constexpr const char* bad_parameter_width = "invalid vertex parameter width";
+constexpr const char *bad_parameter_width = "invalid vertex parameter width",
+                     *too_many_nested = "too many opcodes within one";
 
 class AttributeSection {
 public:
@@ -38,7 +39,7 @@ private:
     void to_angles();
     void from_angles();
 
-    template<class Ar> TK_Status width(Ar& ar, ElementValues& parameters);
+    template<class Ar> TK_Status width(Ar& ar, ElementValues& parameters, std::int32_t total);
     template<class Ar> TK_Status list(Ar& ar, std::int32_t total);
     template<class Ar> TK_Status listed_values(Ar& ar, ElementValues& v, std::int32_t total);
     BArray<char>& name_of(ElementValues& v, std::size_t number, bool reading, std::int32_t total);
