@@ -259,7 +259,8 @@ TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
         {"1C 01 1.0 2.0 3.0 4.0", all(&TK_Mesh::vertex_parameters, {1, 2, 3, 4}), 2, newest_version, full},
         {"1B 02 01 03 7.0 8.0", listed(&TK_Mesh::vertex_parameters, 3, {7, 8}), 2, newest_version, full},
 
-        // Versions that know no named symbols get the others.
+        // Older versions know only three parameters, and no named symbols.
+        {"04 01 7.0 8.0 0.0 7.0 8.0 0.0 08 01 03 i3 00 00 00", listed(&TK_Mesh::vertex_parameters, 3, {7, 8}), 2, 1174},
         {"18 04 i1 02 05",
             [](TK_Mesh& mesh) {
                 mesh.set_vertex_marker_symbols("\xFF\xFF\5\xFF");

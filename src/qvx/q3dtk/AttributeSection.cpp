@@ -152,7 +152,7 @@ bool AttributeSection::is_written(
     case 19:
         return full_normals;
     case 3:
-        return !full_parameters && (tk.target_version >= 1175 || v.width == 3);
+        return !full_parameters;
     case 28:
         return full_parameters;
     default:
@@ -204,21 +204,22 @@ template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& pol
     return family_->coding < full ? quantized(ar, polyhedron) : plain(ar, polyhedron);
 }
 
-// `whole`: the values of all elements travel, whether they are carried or not.
-void AttributeSection::pack(const ElementValues& v, bool whole)
+// `whole`: the values of all elements travel, whether they are carried or not. `dims`: so many floats of each.
+void AttributeSection::pack(const ElementValues& v, bool whole, int dims)
 {
     const bool all = !is_listed_ || whole;
-    const std::size_t n = all ? v.size() : numbers_.size(), width = std::size_t(v.width);
+    const std::size_t n = all ? v.size() : numbers_.size(), from = std::size_t(v.width), to = std::size_t(dims);
     const auto element = [&](std::size_t i) { return all ? i : std::size_t(numbers_[i]); };
-    if (width == 0) {
+    if (from == 0) {
         resize(bytes_, n);
         for (std::size_t i = 0; i < n; ++i)
             bytes_[i] = v.bytes[element(i)];
         return;
     }
-    resize(values_, n * width);
+    values_.clear(); // what an element does not have is 0
+    resize(values_, n * to);
     for (std::size_t i = 0; i < n; ++i)
-        std::copy_n(&v.floats[element(i) * width], width, &values_[i * width]);
+        std::copy_n(&v.floats[element(i) * from], std::min(from, to), &values_[i * to]);
     if (family_->are_angles) to_angles();
 }
 
@@ -346,7 +347,7 @@ template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& poly
     const auto packed_width = [&] { return f.are_angles ? 2 : v.width; };
 
     BSF_FIELDS_AT(family_place_)
-    if (ar.writing) pack(v, false);
+    if (ar.writing) pack(v, false, v.width);
     BSF_STEP(ar.group(f.group));
     if (f.coding == added) {
         ar.needs(1105);
@@ -370,7 +371,7 @@ template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& poly
 }
 
 // How the values are quantised, and within what. Versions before 650 knew nothing but three components of 8 bits.
-void AttributeSection::choose_coding(const BStreamFileToolkit& tk, const ElementValues& v)
+void AttributeSection::choose_coding(const BStreamFileToolkit& tk, std::size_t dims)
 {
     scheme_ = trivial;
     switch (family_->coding) {
@@ -390,11 +391,10 @@ void AttributeSection::choose_coding(const BStreamFileToolkit& tk, const Element
         bits_ = 8;
     else if (family_->coding == normals)
         scheme_ = as_angles;
-    resize(box_, std::max<std::size_t>(6, 2 * std::size_t(v.width)));
+    resize(box_, std::max<std::size_t>(6, 2 * dims));
     std::ranges::fill(box_, 0.0f);
     if (family_->coding == parameters || family_->coding == indices)
-        find_bounding(
-            {values_.data(), values_.size()}, std::size_t(v.width), {}, {box_.data(), 2 * std::size_t(v.width)});
+        find_bounding({values_.data(), values_.size()}, dims, {}, {box_.data(), 2 * dims});
 }
 
 // The box that readers know without being told, or the one that travels.
@@ -442,23 +442,25 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     const bool bare = old && f.coding >= colors && (!ar.text || of_faces);
     // Some text fields have the values of all elements, whether they carry one or not.
     const bool whole = ar.text && (f.coding == parameters || of_faces) && !(bare && f.coding == indices);
+    // Versions that don't tell how many there are have three parameters.
+    const auto dims = [&] { return f.coding == parameters && ar.version() < 1175 ? 3 : v.width; };
     const char* const group = is_listed_ && f.coding == colors && !of_faces ? "Vertex_Marker_Color" : f.group;
 
     BSF_FIELDS_AT(family_place_)
     if (ar.writing) {
-        pack(v, whole);
-        choose_coding(ar.toolkit(), v);
-        if (!ar.text && !(old && f.coding == indices)) quantize(std::size_t(v.width));
+        pack(v, whole, dims());
+        choose_coding(ar.toolkit(), std::size_t(dims()));
+        if (!ar.text && !(old && f.coding == indices)) quantize(std::size_t(dims()));
     }
     BSF_STEP(ar.group(group));
     if (!bare) BSF_STEP(ar.u8("Compression_Scheme", scheme_));
     if (f.coding == parameters) {
         if (old) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
         if (ar.version() >= 1175) BSF_STEP(width(ar, v, total));
-        if (ar.text && !old && !is_listed_) BSF_STEP(ar.floats(f.all_values, values_, {total, v.width}));
+        if (ar.text && !old && !is_listed_) BSF_STEP(ar.floats(f.all_values, values_, {total, dims()}));
     }
     if (f.coding == parameters || (f.coding == indices && !bare))
-        BSF_STEP(ar.floats("Bounding_Box", box_, f.coding == indices ? 6 : 2 * v.width));
+        BSF_STEP(ar.floats("Bounding_Box", box_, f.coding == indices ? 6 : 2 * dims()));
     if (!bare && !(old && f.coding == parameters)) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
     if (is_listed_) BSF_STEP(list(ar, total));
 
@@ -471,7 +473,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
         if (bare && f.coding == indices && is_listed_) {
             BSF_STEP(listed_values(ar, v, total));
         } else if (f.coding != parameters || old || is_listed_) {
-            BSF_STEP(ar.floats(f.all_values, values_, {whole ? total : carried(total), v.width}));
+            BSF_STEP(ar.floats(f.all_values, values_, {whole ? total : carried(total), dims()}));
         }
     } else if (old && f.coding == indices) {
         BSF_STEP(ar.floats(nullptr, values_, carried(total)));

@@ -34,7 +34,7 @@ private:
     template<class Ar> TK_Status regions(Ar& ar, TK_Polyhedron& polyhedron);
 
     // Between the polyhedron and what travels.
-    void pack(const ElementValues& v, bool whole);
+    void pack(const ElementValues& v, bool whole, int dims);
     void unpack(ElementValues& v, std::size_t total);
     void to_angles();
     void from_angles();
@@ -45,7 +45,7 @@ private:
     BArray<char>& name_of(ElementValues& v, std::size_t number, bool reading, std::int32_t total);
     std::int32_t carried(std::int32_t total) const { return is_listed_ ? std::int32_t(numbers_.size()) : total; }
 
-    void choose_coding(const BStreamFileToolkit& tk, const ElementValues& v);
+    void choose_coding(const BStreamFileToolkit& tk, std::size_t dims);
     std::span<float> box(std::size_t dims);
     void quantize(std::size_t dims);
     bool dequantize(std::size_t count, std::size_t dims, bool old);
