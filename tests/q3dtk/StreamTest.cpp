@@ -185,7 +185,7 @@ TEST_F(Stream, isRefusedAsTextWhereItsElementsAreUnknown)
     }
     TestToolkit tk({newest_version, true});
     tk.header_seen = false; // a line of comment is no header
-    EXPECT_EQ(read(tk, ";a <comment>\r\n<bsx>\r\n<tke_close_segment/>\r\n<BSX>\n</BSX>", 1).opcodes, 1);
+    EXPECT_EQ(read(tk, ";a <comment>\r\n<bsx>\r\n<tke_close_segment />\r\n<BSX>\n</BSX>", 1).opcodes, 1);
     EXPECT_FALSE(tk.header_seen);
 }
 

@@ -39,7 +39,8 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
         const std::string element = std::exchange(element_, {});
         if (same_letters(element, "<BSX>")) continue;
         if (same_letters(element, "</BSX>")) return TK_Finished;
-        const std::string_view name = std::string_view(element).substr(0, element.find_first_of("/>"));
+        std::string_view name = std::string_view(element).substr(0, element.find_first_of("/>"));
+        name = name.substr(0, name.find_last_not_of(' ') + 1);
         if (!same_letters(name.substr(0, start_of_name.size()), start_of_name))
             return tk.Error(" error, expected <OPCODE\n");
         const int found = find_opcode(name.substr(start_of_name.size()));
