@@ -1,6 +1,8 @@
 #include "host/plot/Image.h"
 
 #include "host/api/Paths.h"
+#include "host/editor/Terminal.h"
+#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -9,6 +11,7 @@
 #include <cstring>
 #include <fstream>
 #include <iterator>
+#include <set>
 
 #include <jpeglib.h>
 
@@ -148,6 +151,19 @@ void shrink(CairoPtr<cairo_surface_t>& surface, double width, double height)
 
 }
 
+namespace {
+
+void tellOnce(ZqText unreadable)
+{
+    struct Told {
+        std::set<ZqString> paths;
+    };
+    if (the<Told>().paths.emplace(unreadable).second)
+        terminal().complain(ZqString(unreadable) + u": this cannot be shown; images are PNG, or JPEG without CMYK");
+}
+
+}
+
 void Images::load(ZqText path, double width, double height)
 {
     constexpr double same = 1e-6; // millimetres
@@ -157,7 +173,7 @@ void Images::load(ZqText path, double width, double height)
     height_ = height;
     image_.reset(); // before there is another one
     Picture picture = read(zqNativePath(path));
-    if (!picture.surface || cairo_surface_status(picture.surface.get())) return;
+    if (!picture.surface || cairo_surface_status(picture.surface.get())) return tellOnce(path);
     const int limit = picture.monochrome ? page_.monochromeLimit : page_.rasterLimit;
     if (limit > 0) shrink(picture.surface, width / 25.4 * limit, height / 25.4 * limit);
     image_ = std::move(picture.surface);

@@ -1,6 +1,7 @@
 #include "host/plot/PageSink.h"
 #include "PdfPage.h"
 #include "WriteLimit.h"
+#include "host/editor/Terminal.h"
 #include "host/plot/Cairo.h"
 #include "qvxcore/Utf.h"
 
@@ -162,8 +163,13 @@ TEST(PageSink, imagesAreScaledDownToTheLimit)
     addImage(page, folder / "missing.png", 20);
     addImage(page, folder / "broken.png", 20);
     addImage(page, path, 50);
+    addImage(page, folder / "broken.png", 20);
     page.rasterLimit = 127;
+    std::string told;
+    host::terminal().record = &told;
     const std::string file = pdfOf(page, folder / "page.pdf");
+    host::terminal().record = nullptr;
+    EXPECT_EQ(std::ranges::count(told, '\n'), 2) << told; // one for each that cannot be shown
     const PdfPage seen(file);
     expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
     EXPECT_EQ(seen.color(52, 28), 0xFF0000u);
