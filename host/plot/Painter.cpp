@@ -9,7 +9,9 @@
 namespace host {
 namespace {
 
-constexpr size_t mostPoints = 50'000'000; // of a page
+constexpr size_t mostPoints = 50'000'000; // of a page; a letter takes as much memory as one
+constexpr size_t pointsOfAText = 16;      // that it takes besides, and so does an image
+constexpr size_t mostSeen = 500'000'000;  // points that lie on the page or beside it
 constexpr int askedAgainAfter = 100;      // entities
 constexpr size_t deepestNesting = 100;    // of blocks
 
@@ -97,7 +99,11 @@ void Painter::show(const Rectangle& area)
     page_.clips.push_back(area);
 }
 
-bool Painter::isFull() const { return page_.points.size() + page_.texts.size() > mostPoints; }
+bool Painter::isFull() const
+{
+    const size_t pictures = page_.texts.size() + page_.images.size();
+    return page_.points.size() + letters_ + pointsOfAText * pictures > mostPoints || seen_ > mostSeen;
+}
 
 double Painter::scale() const
 {
@@ -211,6 +217,7 @@ bool Painter::circle(const ZqGePoint3d& center, double radius, const ZqGeVector3
 bool Painter::circularArc(
     const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal, const ZqGeVector3d& start, double sweep)
 {
+    if (isHidden()) return isStopped();
     ZqGeCircArc3d arc(center, normal, radius);
     arc.refVec = start;
     const ZqArray<ZqGePoint3d> points = arc.getSamplePoints(0, sweep, world_.deviation(center));
@@ -227,7 +234,7 @@ bool Painter::polygon(int count, const ZqGePoint3d* points) { return add(Display
 bool Painter::pline(const ZqDbPolyline& line)
 {
     const int vertices = int(line.vertices.size()), parts = line.closed ? vertices : vertices - 1;
-    if (vertices == 0) return isStopped();
+    if (isHidden() || vertices == 0) return isStopped();
 
     // Arcs become chords, along which the width changes evenly.
     ZqArray<WideCorner> corners{{line.getPointAt(0), 0, 0}};
@@ -295,6 +302,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
         return isStopped();
     page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});
     page_.texts.push_back({ZqString(text), style.fileName, matrix});
+    letters_ += text.size();
     return isStopped();
 }
 
@@ -324,6 +332,7 @@ bool Painter::image(const ZqDbImage& image)
 bool Painter::add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points)
 {
     if (isHidden() || count <= 0) return isStopped();
+    seen_ += size_t(count);
     const size_t first = page_.points.size();
     const auto& m = matrices_.back().entry;
     for (const ZqGePoint3d* p = points; p != points + count; ++p)

@@ -79,6 +79,8 @@ private:
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;
 
+    size_t letters_ = 0; // of all texts on the page
+    size_t seen_ = 0;    // points of all that was drawn, on the page or not
     int drawn_ = 0;
     bool isStopped_ = false;
 };
