@@ -129,7 +129,7 @@ extern "C" void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotCon
     const ModuleResources resources;
     const TemporaryResourceOverride texts;
     setSetupTypeAndPath(list);
-    if (list.sheetType == 2) list.promptForQvxName = false; // nobody expects a question for what may become one file
+    if (plotsToDevices(list)) list.promptForQvxName = false; // nobody expects a question for what may become one file
     applyPublishCollate(list);
     Job job(list);
     job.data.overridePlotConfig = std::move(device);

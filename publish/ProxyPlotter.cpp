@@ -1,6 +1,7 @@
 #include "publish/ProxyPlotter.h"
 #include "publish/BackgroundPlot.h"
 #include "publish/FolioNames.h"
+#include "publish/Inputs.h"
 #include "publish/JobPlotter.h"
 #include "publish/JobStatus.h"
 #include "publish/PlotEngine.h"
@@ -20,6 +21,7 @@ ZqPublishJobResult ZqPublishProxyPlotter::plotIt(
 
 void BgPackagingAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainProxyRun)
 {
+    applyPublishCollate(list);
     notifyJobStart(list.isHomogeneous || IsMultiSheetDSD(list) || list.entries.size() == 1);
     if (zqbgAllowBGPlot) {
         if (!publishInBackground(list)) notifyJobEnd(zqNothingPublished);

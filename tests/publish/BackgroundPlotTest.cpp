@@ -11,7 +11,7 @@ protected:
         told.clear();
         zqrxRegisterService(u"BGPLOT");
         offer<bool(ZqPlDSDData&)>(u"zqbgPackageAndRun", [](ZqPlDSDData& given) {
-            told += u"list of " + number(given.entries.size()) + u"; ";
+            told += number(given.entries.size()) + u" sheets of type " + number(size_t(given.sheetType)) + u"; ";
             return takesLists;
         });
         offer<void(const ZqPlDSDEntry&, int, int)>(
@@ -21,6 +21,7 @@ protected:
         offer<void(ZqText)>(u"zqbgQVXOutput", [](ZqText file) { told += file.substr(file.rfind(u'/') + 1); });
 
         writeFile(folder / "house.krt", R"(<drawing version="1">
+            <pagesetup name="PDF" config="KRT To PDF.kpc" media="A4"/>
             <layout name="Ground" tab="1" media="A4" plot="layout"/>
             <layout name="Upper" tab="2" media="A4" plot="layout"/>
         </drawing>)");
@@ -47,13 +48,18 @@ protected:
 TEST_F(Background, getsWholeLists)
 {
     zqbgAllowBGPlot = true;
+    list.sheetType = 2;
+    for (ZqPlDSDEntry& sheet : list.entries) {
+        sheet.setupType = 1;
+        sheet.NPS = u"PDF"; // what the device makes of them is one file
+    }
     for (const bool takes : {true, false}) {
         takesLists = takes;
         host::commands().failed = false;
         BgPackagingAndPublish(list, publish::Job(list).data, true);
         EXPECT_EQ(host::commands().failed, !takes);
     }
-    EXPECT_EQ(told, u"list of 2; list of 2; ");
+    EXPECT_EQ(told, u"2 sheets of type 6; 2 sheets of type 6; ");
     EXPECT_FALSE(std::filesystem::exists(folder / "all.pdf"));
 }
 
