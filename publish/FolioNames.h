@@ -1,4 +1,4 @@
-// Output formats, and the names of what is written.
+// Output formats, the names of what is written, and questions about files.
 #pragma once
 
 #include "host/api/PlotConfig.h"
