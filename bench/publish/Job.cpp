@@ -2,6 +2,7 @@
 #include "host/api/host.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/Folders.h"
 #include "qvxcore/Utf.h"
 
 #include <sys/resource.h>
@@ -88,6 +89,7 @@ public:
     // In KB, at most, by a process of its own.
     double memory(int drawings)
     {
+        host::tempFolder(); // is there before, or the child would leave one of its own behind
         const pid_t child = fork();
         if (child == 0) {
             const bool isWhole = publish(drawings) == std::uint64_t(drawings * sheetsOfEach);
