@@ -34,7 +34,6 @@ bool prepareOutput(ZqPlDSDData& list)
     if (folder.empty() && IsMultiSheetDSD(list)) return refuse(4171);
     if (!folder.empty() && !IsUrl(folder) && !isFolder(folder)) return refuse(4172, folder);
 
-    if (IsMultiSheetDSD(list) && !list.promptForQvxName) UseFirstSheetKrtForQvx(list);
     if (!IsMultiSheetDSD(list) && !plotsToDevices(list) && folder.empty()) GetProjectPathInRegistry(list.projectPath);
     return true;
 }

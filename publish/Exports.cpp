@@ -74,9 +74,10 @@ bool askForFile(ZqPlDSDData& list, Format format)
     BrixPlotInternalServices& plotting = *ZqPlGetHostAppServices()->internalServices();
     const ZqString name = QVXCore::toUtf16(zqNativePath(list.destinationName).replace_extension().native());
     const ZqString layout = zqdbHostApplicationServices()->layoutManager()->activeLayoutName();
-    list.destinationName = plotting.getPlotFileName(configFor(format).get(), name, layout);
-    if (!plotting.promptPlotFileName(list.destinationName)) return false;
     setOutput(list, format, true);
+    list.destinationName = plotting.getPlotFileName(configFor(format).get(), name, layout);
+    FixDestinationExtension(list);
+    if (!plotting.promptPlotFileName(list.destinationName)) return false;
     FixDestinationExtension(list);
     // Where a user answers, the job asks this itself.
     const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;

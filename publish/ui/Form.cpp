@@ -18,7 +18,7 @@ ZqArray<ZqString> words(ZqText text)
     ZqArray<ZqString> all;
     for (size_t end; !text.empty(); text.remove_prefix(std::min(end + 1, text.size()))) {
         end = std::min(text.find(u' '), text.size());
-        all.emplace_back(text.substr(0, end));
+        if (end > 0) all.emplace_back(text.substr(0, end));
     }
     return all;
 }
@@ -90,6 +90,7 @@ void Form::number(ZqText question, int least, int most, int& value)
 ZqArray<int> Form::numbers(ZqText question, int most)
 {
     for (ZqString answer; answers(question, {}, answer);) {
+        std::replace(answer.begin(), answer.end(), u',', u' ');
         ZqArray<int> all;
         for (const ZqString& word : words(answer))
             all.push_back(readNumber(word));

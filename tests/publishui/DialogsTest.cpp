@@ -145,8 +145,8 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
     params.npsKrtsArray = {path("setups.krt")};
     const ZqString out = path("out.pdf"), saved = path("house");
     EXPECT_EQ(show(publish::publishFromApiDialog, params,
-                  {u"Remove", u"4", u"2", u"PAgesetup", u"2", u"1", u"Type", u"Pdf", u"", u"File", out, u"Save", saved,
-                      u"Close"}),
+                  {u"Remove", u"4", u"2, 2", u"PAgesetup", u"2", u"1", u"Type", u"Pdf", u"", u"File", out, u"Save",
+                      saved, u"Close"}),
         0);
     EXPECT_TRUE(shows("2  house-Site (A3 sheet)")) << printed;
     EXPECT_EQ(list.entries.size(), 3u); // the caller's own stays
