@@ -4,6 +4,7 @@
 #include "host/editor/Terminal.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/TextFiles.h"
 #include "host/runtime/The.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
@@ -136,7 +137,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
 
     ZqText wrong;
     int number = 0;
-    for (std::string line; wrong.empty() && std::getline(in, line); ++number)
+    for (std::string line; wrong.empty() && nextLine(in, line); ++number)
         if (!line.empty() && line.front() != ';') wrong = follow(QVXCore::toUtf16(line), config);
     if (wrong.empty() && !config) wrong = u"this is no plot configuration";
     if (!wrong.empty()) {

@@ -83,7 +83,7 @@ Settings::Settings()
 {
     std::ifstream in(file_);
     std::string line;
-    for (int number = 1; std::getline(in, line); ++number)
+    for (int number = 1; host::nextLine(in, line); ++number)
         if (!readLine(line))
             host::terminal().complain(
                 QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));

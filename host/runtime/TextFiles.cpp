@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cstdio>
 #include <cstring>
+#include <istream>
 #include <memory>
 #include <stdexcept>
 
@@ -26,6 +27,13 @@ std::string wholeFile(ZqText path, uint64_t most)
     }
     if (std::ferror(file.get())) throw std::runtime_error(std::strerror(errno));
     return bytes;
+}
+
+bool nextLine(std::istream& in, std::string& line)
+{
+    if (!std::getline(in, line)) return false;
+    if (line.ends_with('\r')) line.pop_back();
+    return true;
 }
 
 std::string escaped(char sign)

@@ -3,10 +3,15 @@
 
 #include "host/api/Types.h"
 
+#include <iosfwd>
+
 namespace host {
 
 // The bytes of a file. Throws a std::runtime_error that says why it cannot be read, or that there are more than allowed.
 std::string wholeFile(ZqText path, uint64_t most);
+
+// False at the end. Lines may end as on any system.
+bool nextLine(std::istream& in, std::string& line);
 
 // A sign that has a meaning for the file is written as "%" and two hexadecimal digits.
 std::string escaped(char sign);

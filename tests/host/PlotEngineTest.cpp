@@ -167,8 +167,8 @@ TEST_F(PlotEngine, cancellingNeverLosesAWholePage)
 TEST_F(PlotEngine, devicesGetEachCopyWhole)
 {
     std::filesystem::create_directory(folder / "spool");
-    writeFile(
-        host::folder() / "Plotter.kpc", "; in the hall\nbase=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
+    writeFile(host::folder() / "Plotter.kpc",
+        "; in the hall\r\nbase=PostScript.kpc\r\nfolder=" + (folder / "spool") + "\r\n");
     ZqPlPlotInfo info;
     info.layout = layout(u"First");
     info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
