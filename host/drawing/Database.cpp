@@ -4,10 +4,10 @@
 #include "host/drawing/Writer.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/RxClass.h"
+#include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
-#include <charconv>
 
 ZQRX_CLASS(ZqDbObject, ZqGiDrawable);
 ZQRX_CLASS(ZqDbDictionary, ZqDbObject);
@@ -128,11 +128,8 @@ ZqStatus ZqDbDatabase::krxOut(ZqText path) { return saveAs(path); }
 
 ZqDbObjectId ZqDbDatabase::objectByHandle(ZqText handle) const
 {
-    const std::string digits = QVXCore::toUtf8(handle);
     uint64_t value = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value, 16);
-    const bool whole = error == std::errc() && end == digits.data() + digits.size();
-    return whole ? contents_->byHandle(value) : ZqDbObjectId{};
+    return host::readNumber(QVXCore::toUtf8(handle), value, 16) ? contents_->byHandle(value) : ZqDbObjectId{};
 }
 
 int zqdbGetDbmod(const ZqDbDatabase* database) { return database ? database->dbmod & 0xFF : 0; }

@@ -6,12 +6,11 @@
 #include "host/drawing/Paper.h"
 #include "host/drawing/Plane.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cstring>
 #include <expat.h>
 
 namespace host {
@@ -415,11 +414,9 @@ void Reader::startExtension()
 template<class T> T& Reader::entity()
 {
     uint64_t handle = 0;
-    if (const char* const digits = attributes_.take("handle")) {
-        const char* const end = digits + std::strlen(digits);
-        if (std::from_chars(digits, end, handle, 16).ptr != end || handle == 0 || handle >= Contents::firstNamed)
+    if (const char* const digits = attributes_.take("handle"))
+        if (!readNumber(digits, handle, 16) || handle == 0 || handle >= Contents::firstNamed)
             throw Slip(inQuotes(digits) + " is no handle");
-    }
     auto made = std::make_unique<T>();
     T& entity = *made;
     entityFields(attributes_, entity);

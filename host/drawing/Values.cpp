@@ -1,5 +1,6 @@
 #include "host/drawing/Values.h"
 #include "host/drawing/Paper.h"
+#include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -49,8 +50,7 @@ void finish(std::string_view text)
 int wholeNumber(std::string_view text, int least, int most)
 {
     int value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size() || value < least || value > most)
+    if (!readNumber(text, value) || value < least || value > most)
         throw std::runtime_error("no whole number from " + write(least) + " to " + write(most));
     return value;
 }
@@ -167,7 +167,7 @@ void read(std::string_view text, ZqCmColor& value)
         value.value = uint32_t(text == "bylayer" ? zqByLayer : zqByBlock) << 24;
     else if (!text.starts_with('#'))
         value.setColorIndex(wholeNumber(text, 1, 255));
-    else if (text.size() == 7 && std::from_chars(text.data() + 1, text.data() + 7, rgb, 16).ptr == text.data() + 7)
+    else if (text.size() == 7 && readNumber(text.substr(1), rgb, 16))
         value.value = uint32_t(zqByColor) << 24 | rgb;
     else
         throw std::runtime_error("no colour such as #a0b0c0");

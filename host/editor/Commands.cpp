@@ -5,6 +5,7 @@
 #include "host/runtime/Restore.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/SystemRegistry.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/Utf.h"
@@ -114,11 +115,8 @@ void Commands::typeQueued()
     auto place = typed.begin();
     for (const Queued& queued : std::exchange(queued_, {})) {
         if (queued.document && documents().activateDocument(queued.document) != zqOk) continue; // it is closed
-        for (ZqText rest = queued.text; !rest.empty();) {
-            const size_t end = std::min(rest.find(u'\n'), rest.size());
-            place = typed.insert(place, ZqString(rest.substr(0, end))) + 1;
-            rest.remove_prefix(std::min(end + 1, rest.size()));
-        }
+        for (ZqText rest = queued.text; !rest.empty();)
+            place = typed.insert(place, ZqString(takePart(rest, u'\n'))) + 1;
     }
 }
 

@@ -7,8 +7,8 @@
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Linker.h"
 #include "host/runtime/Restore.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/The.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 
@@ -73,7 +73,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
     auto database = std::make_unique<ZqDbDatabase>(path.empty());
     ZqString name;
     if (path.empty()) {
-        name = zqFormat(u"Drawing%d.krt", QVXCore::toUtf16(std::to_string(++newDrawings_)));
+        name = u"Drawing" + numberText(++newDrawings_) + u".krt";
     } else {
         name = absolutePath(path, {});
         const ZqStatus status = database->readKrtFile(name);

@@ -9,6 +9,7 @@
 #include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
 #include "host/runtime/SystemRegistry.h"
+#include "host/runtime/Text.h"
 
 #include <algorithm>
 
@@ -132,12 +133,10 @@ void setLayout()
 
     ZqArray<ZqDbObjectId> selected;
     for (ZqText rest = *typed; !rest.empty();) {
-        const size_t end = std::min(rest.find(u';'), rest.size());
-        selected.push_back(layouts.findLayoutNamed(rest.substr(0, end)));
+        const ZqText name = takePart(rest, u';');
+        selected.push_back(layouts.findLayoutNamed(name));
         if (selected.back().isNull())
-            return refuse(
-                u"No such layout: " + ZqString(rest.substr(0, end)) + u". There are " + layoutNames(*drawing));
-        rest.remove_prefix(std::min(end + 1, rest.size()));
+            return refuse(u"No such layout: " + ZqString(name) + u". There are " + layoutNames(*drawing));
     }
     if (layouts.setCurrentLayout(typed->substr(0, typed->find(u';'))) != zqOk)
         return refuse(u"The layout cannot be shown");

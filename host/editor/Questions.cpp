@@ -3,11 +3,11 @@
 #include "host/api/Paths.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cmath>
 #include <utility>
 
@@ -72,27 +72,14 @@ bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)
     return true;
 }
 
-ZqString numberText(double number)
-{
-    char digits[32];
-    const auto end = std::to_chars(digits, digits + sizeof digits, number).ptr;
-    return {digits, end};
-}
-
 bool readNumbers(ZqText text, char16_t between, double& first, double& second)
 {
     std::string bytes = QVXCore::toUtf8(text);
     std::erase(bytes, ' ');
-    const size_t place = bytes.find(char(between));
-    if (place == bytes.npos) return false;
-    const auto read = [](const char* from, const char* end, double& number) {
-        const auto [stop, error] = std::from_chars(from, end, number);
-        return error == std::errc() && stop == end && std::isfinite(number);
-    };
+    std::string_view rest = bytes;
     double numbers[2];
-    const char* const start = bytes.data();
-    if (!read(start, start + place, numbers[0]) || !read(start + place + 1, start + bytes.size(), numbers[1]))
-        return false;
+    if (!readNumber(takePart(rest, char(between)), numbers[0]) || !readNumber(rest, numbers[1])) return false;
+    if (!std::isfinite(numbers[0]) || !std::isfinite(numbers[1])) return false;
     first = numbers[0];
     second = numbers[1];
     return true;
@@ -116,9 +103,8 @@ std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed)
         const auto answer = askText(prompt, false, needed);
         if (!answer || answer->empty()) return answer;
         for (ZqText rest = keywords; !rest.empty();) {
-            const size_t end = std::min(rest.find(u' '), rest.size());
-            if (means(*answer, rest.substr(0, end))) return ZqString(rest.substr(0, end));
-            rest.remove_prefix(std::min(end + 1, rest.size()));
+            const ZqText keyword = takePart(rest, u' ');
+            if (means(*answer, keyword)) return ZqString(keyword);
         }
         terminal().print(u"Not one of the answers: " + *answer + u"\n");
     }

@@ -17,7 +17,6 @@ std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed =
 // Two corners, each typed as x,y; the ones given are the default if there is one. False: cancelled.
 bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1);
 
-ZqString numberText(double number);
 bool readNumbers(ZqText text, char16_t between, double& first, double& second); // false when they are no two numbers
 
 }

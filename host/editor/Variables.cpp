@@ -4,6 +4,7 @@
 #include "host/drawing/Fields.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
@@ -11,7 +12,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <charconv>
 #include <map>
 #include <utility>
 
@@ -168,7 +168,7 @@ std::optional<ZqString> host::variableText(ZqText name)
     ZqValue value;
     if (zqedGetVar(name, value) != zqNormal) return {};
     if (const auto* text = std::get_if<ZqString>(&value)) return *text;
-    return QVXCore::toUtf16(std::to_string(std::get<int16_t>(value)));
+    return host::numberText(std::get<int16_t>(value));
 }
 
 bool host::setVariableText(ZqText name, ZqText value)
@@ -176,9 +176,6 @@ bool host::setVariableText(ZqText name, ZqText value)
     const Variable* variable = find(name);
     if (!variable) return false;
     if (std::holds_alternative<ZqString>(variable->start)) return zqedSetVar(name, ZqString(value)) == zqNormal;
-    const std::string digits = QVXCore::toUtf8(value);
     int32_t number = 0;
-    const char* end = digits.data() + digits.size();
-    const auto read = std::from_chars(digits.data(), end, number);
-    return read.ec == std::errc() && read.ptr == end && zqedSetVar(name, number) == zqNormal;
+    return host::readNumber(QVXCore::toUtf8(value), number) && zqedSetVar(name, number) == zqNormal;
 }

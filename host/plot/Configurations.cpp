@@ -4,13 +4,13 @@
 #include "host/editor/Terminal.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
 #include "host/runtime/The.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
-#include <charconv>
 #include <fstream>
 #include <optional>
 
@@ -66,12 +66,7 @@ bool read(ZqText text, bool& value)
     return value || text == u"no";
 }
 
-bool read(ZqText text, int32_t& value)
-{
-    const std::string digits = QVXCore::toUtf8(text);
-    const char* const end = digits.data() + digits.size();
-    return std::from_chars(digits.data(), end, value) == std::from_chars_result{end, std::errc()};
-}
+bool read(ZqText text, int32_t& value) { return readNumber(QVXCore::toUtf8(text), value); }
 
 bool read(ZqText text, ZqString& value)
 {
@@ -80,7 +75,7 @@ bool read(ZqText text, ZqString& value)
 }
 
 ZqText written(bool value) { return value ? u"yes" : u"no"; }
-ZqString written(int32_t value) { return QVXCore::toUtf16(std::to_string(value)); }
+ZqString written(int32_t value) { return numberText(value); }
 ZqString written(ZqString value)
 {
     std::replace(value.begin(), value.end(), u'\n', u' ');

@@ -2,8 +2,8 @@
 #include "host/api/PlotServices.h"
 #include "host/api/Resources.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/The.h"
-#include "qvxcore/Utf.h"
 
 namespace {
 
@@ -17,7 +17,7 @@ const ZqPlPlotLoggingErrorHandler*& current() { return host::the<CurrentHandler>
 void report(const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, unsigned id, ZqText text, ZqPlLogKind kind)
 {
     if (!handler.enabled) return;
-    if (log) log->logLine(QVXCore::toUtf16(std::to_string(id)) + u": " + ZqString(text), kind);
+    if (log) log->logLine(host::numberText(id) + u": " + ZqString(text), kind);
     if (!handler.quiet) host::terminal().complain(text);
 }
 

@@ -2,6 +2,7 @@
 #include "host/api/Paths.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -69,7 +70,7 @@ ZqStatus PlotLog::write(ZqText line)
 ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, ZqText sheetSet, int64_t time)
 {
     forgetProblems();
-    job_ = u"Job " + QVXCore::toUtf16(std::to_string(id));
+    job_ = u"Job " + numberText(id);
     ZqString fields;
     appendField(fields, u"name", name);
     appendField(fields, u"user", login);

@@ -1,6 +1,6 @@
 #include "host/api/PlotEngine.h"
 #include "host/editor/Terminal.h"
-#include "qvxcore/Utf.h"
+#include "host/runtime/Text.h"
 
 namespace {
 
@@ -20,8 +20,6 @@ private:
     int lower_ = 0, upper_ = 1, position_ = 0;
 };
 
-ZqString number(int value) { return QVXCore::toUtf16(std::to_string(value)); }
-
 }
 
 PlotProgressHelper::PlotProgressHelper(CWnd*, bool, int, ZqPlPlotProgressDialog* dialog, bool, bool) : dialog_(dialog)
@@ -38,7 +36,8 @@ PlotProgressHelper::~PlotProgressHelper() = default;
 void PlotProgressHelper::SetProgressInfo(ZqText, ZqText title, int current, int total, int)
 {
     if (terminal_)
-        host::terminal().showProgress(ZqString(title) + u" (" + number(current + 1) + u" of " + number(total) + u")");
+        host::terminal().showProgress(
+            ZqString(title) + u" (" + host::numberText(current + 1) + u" of " + host::numberText(total) + u")");
 }
 
 void PlotProgressHelper::SetPlotStatus(int, ZqPlPlotProgressDialog*) {}

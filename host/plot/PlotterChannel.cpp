@@ -1,5 +1,6 @@
 #include "host/api/Paths.h"
 #include "host/plot/Configurations.h"
+#include "host/runtime/Text.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
@@ -35,8 +36,7 @@ public:
         std::filesystem::path file;
         std::error_code none;
         do {
-            const ZqString number = QVXCore::toUtf16(std::to_string(++copy));
-            file = folder_ / zqNativePath(name + u"-" + number + extension_);
+            file = folder_ / zqNativePath(name + u"-" + host::numberText(++copy) + extension_);
         } while (std::filesystem::exists(file, none));
         ready_ = !folder_.empty() && file_.open(file);
     }

@@ -4,6 +4,7 @@
 #include "host/editor/Questions.h"
 #include "host/editor/Terminal.h"
 #include "host/plot/Sheet.h"
+#include "host/runtime/Text.h"
 
 #include <algorithm>
 

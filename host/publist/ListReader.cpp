@@ -2,11 +2,11 @@
 #include "host/drawing/Attributes.h"
 #include "host/publist/Fields.h"
 #include "host/publist/ListFolder.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
-#include <charconv>
 #include <stdexcept>
 
 namespace host {
@@ -154,8 +154,7 @@ void Reader::readPrecision()
 
 void Reader::take(std::string_view text, int& field)
 {
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), field);
-    if (error != std::errc() || end != text.data() + text.size()) throw Slip("no whole number");
+    if (!readNumber(text, field)) throw Slip("no whole number");
 }
 
 void Reader::take(std::string_view text, Target& field)
@@ -193,13 +192,11 @@ ZqPlDSDData readList(ZqText path)
     std::string_view rest = text;
     if (rest.starts_with("\uFEFF")) rest.remove_prefix(3); // some editors begin with it
     for (int number = 1; !rest.empty(); ++number) {
-        const size_t end = std::min(rest.find('\n'), rest.size());
         try {
-            reader.readLine(rest.substr(0, end));
+            reader.readLine(takePart(rest, '\n'));
         } catch (const std::runtime_error& error) {
             throw Slip(file + std::to_string(number) + ": " + error.what());
         }
-        rest.remove_prefix(std::min(end + 1, rest.size()));
     }
     return reader.finish();
 }

@@ -1,5 +1,6 @@
 #include "host/api/Paths.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -33,7 +34,7 @@ ZqString zqTempFileName(ZqText prefix, ZqText extension)
     static int counter = 0;
     ZqString name(prefix);
     std::replace(name.begin(), name.end(), u'/', u'_');
-    name += QVXCore::toUtf16(std::to_string(++counter));
+    name += host::numberText(++counter);
     if (!extension.empty() && extension.front() != u'.') name += u'.';
     return QVXCore::toUtf16((host::tempFolder() / "").native()) + name + ZqString(extension);
 }

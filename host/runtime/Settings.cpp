@@ -1,6 +1,7 @@
 #include "host/api/Registry.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
 #include "host/runtime/The.h"
 #include "qvxcore/SavedFile.h"
@@ -9,7 +10,6 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <charconv>
 #include <cstring>
 #include <fstream>
 #include <utility>
@@ -109,9 +109,7 @@ bool Settings::readLine(std::string_view line)
         return true;
     }
     uint32_t number = 0;
-    const char* end = value.data() + value.size();
-    const auto read = std::from_chars(value.data(), end, number);
-    if (read.ec != std::errc() || read.ptr != end) return false;
+    if (!host::readNumber(value, number)) return false;
     values.emplace_back(unescape(line.substr(0, equals)), number);
     return true;
 }

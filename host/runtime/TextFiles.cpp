@@ -1,8 +1,8 @@
 #include "host/runtime/TextFiles.h"
 #include "host/api/Paths.h"
+#include "host/runtime/Text.h"
 
 #include <cerrno>
-#include <charconv>
 #include <cstdio>
 #include <cstring>
 #include <istream>
@@ -48,8 +48,7 @@ std::string unescape(std::string_view text)
     std::string plain;
     for (size_t i = 0; i < text.size(); ++i) {
         uint8_t code = 0;
-        const char* const digits = text.data() + i + 1;
-        if (text[i] == '%' && i + 2 < text.size() && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2) {
+        if (text[i] == '%' && i + 2 < text.size() && readNumber(text.substr(i + 1, 2), code, 16)) {
             plain += char(code);
             i += 2;
         } else {

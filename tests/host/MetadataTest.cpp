@@ -44,33 +44,3 @@ TEST_F(Metadata, reactorsDescribeSheetsAndEntities)
     EXPECT_TRUE(manager.currentSheetInfo().pageProperties.empty());
     EXPECT_FALSE(manager.currentEntityInfo().findNode({7}, {}, node));
 }
-
-TEST_F(Metadata, plotSettingsAreAskedForInAShell)
-{
-    ASSERT_TRUE(zqrxLoadModule(u"ZqPlotPrompt", true, false));
-    auto& linker = *zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
-    const auto wanted = reinterpret_cast<int (*)(bool&)>(linker.symbol(u"BrixPlotCmdLn", u"promptForDetailedPlotCfg"));
-    const auto ask = reinterpret_cast<int (*)(ZqDbPlotSettings&, int)>(
-        linker.symbol(u"BrixPlotCmdLn", u"promptForDetailedPlotSettings"));
-    bool yes = false;
-    answer({u"y"});
-    EXPECT_EQ(wanted(yes), 0);
-    EXPECT_TRUE(yes);
-    EXPECT_EQ(wanted(yes), -2);
-
-    ZqDbPlotSettings settings(true);
-    answer({u"B7", u"a3", u"Portrait", u"Window", u"10,20", u"0,0", u"huge", u"1:50"});
-    EXPECT_EQ(ask(settings, 935 | 8), 100) << printed;
-    EXPECT_EQ(settings.canonicalMediaName, u"A3");
-    EXPECT_EQ(settings.paperWidth, 420);
-    EXPECT_EQ(settings.plotRotation, 1);
-    EXPECT_EQ(settings.plotType, 4);
-    EXPECT_EQ(settings.window[3], 20);
-    EXPECT_EQ(settings.plotScale(), 1 / 50.);
-
-    answer({u"", u"", u"Fit"}); // not for the area
-    EXPECT_EQ(ask(settings, 935), 100) << printed;
-    EXPECT_EQ(settings.plotScale(), 0);
-    EXPECT_EQ(settings.plotRotation, 1);
-    EXPECT_EQ(ask(settings, 935), -2);
-}

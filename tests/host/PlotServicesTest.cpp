@@ -134,3 +134,37 @@ TEST_F(PlotServices, refuseWhileAnotherPlotRuns)
     services().alertBackgroundPlotInProgress(nullptr);
     EXPECT_TRUE(host::commands().failed);
 }
+
+TEST_F(PlotServices, askForPlotSettings)
+{
+    ASSERT_TRUE(zqrxLoadModule(u"ZqPlotPrompt", true, false));
+    auto& linker = *zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
+    const auto wanted = reinterpret_cast<int (*)(bool&)>(linker.symbol(u"BrixPlotCmdLn", u"promptForDetailedPlotCfg"));
+    const auto ask = reinterpret_cast<int (*)(ZqDbPlotSettings&, int)>(
+        linker.symbol(u"BrixPlotCmdLn", u"promptForDetailedPlotSettings"));
+    bool yes = false;
+    answer({u"y"});
+    EXPECT_EQ(wanted(yes), 0);
+    EXPECT_TRUE(yes);
+    EXPECT_EQ(wanted(yes), -2);
+
+    ZqDbPlotSettings settings(true);
+    answer({u"B7", u"a3", u"Portrait", u"Window", u"100000,20", u"0,0", u"huge", u"1:50"});
+    EXPECT_EQ(ask(settings, 935 | 8), 100) << printed;
+    EXPECT_EQ(settings.canonicalMediaName, u"A3");
+    EXPECT_EQ(settings.paperWidth, 420);
+    EXPECT_EQ(settings.plotRotation, 1);
+    EXPECT_EQ(settings.plotType, 4);
+    EXPECT_EQ(settings.window[3], 20);
+    EXPECT_EQ(settings.plotScale(), 1 / 50.);
+
+    answer({u"", u"", u"Fit"}); // not for the area
+    EXPECT_EQ(ask(settings, 935), 100) << printed;
+    EXPECT_EQ(settings.plotScale(), 0);
+    EXPECT_EQ(settings.plotRotation, 1);
+    EXPECT_EQ(ask(settings, 935), -2);
+
+    answer({u"Window", u"", u""});
+    EXPECT_EQ(ask(settings, 8), 100);
+    EXPECT_TRUE(printed.ends_with("Opposite corner <100000,20>: \n")) << printed;
+}
