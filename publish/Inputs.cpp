@@ -132,7 +132,8 @@ bool promptForListFile(ZqString& path)
     if (!answersCome(fromScript | fromDialogScript) && intVariable(u"FILEDIA") != 0) return pickListFile(path);
     for (;;) {
         ZqString name;
-        if (zqedGetString(true, text(4003, path), name) != zqNormal) return false;
+        const ZqString offer = path.empty() ? u"" : u" <" + path + u">";
+        if (zqedGetString(true, text(4003, offer), name) != zqNormal) return false;
         if (name.empty()) name = path;
         if (name.empty()) continue;
         if (name == u"~" && !answersCome(fromScript)) return pickListFile(path);

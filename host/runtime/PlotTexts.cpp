@@ -44,7 +44,7 @@ constexpr host::NumberedText texts[] = {
     {4000, u"PUBLISH"},
     {4001, u"-PUBLISH"},
     {4002, u"+PUBLISH"},
-    {4003, u"Publish list <%s>: "},
+    {4003, u"Publish list%s: "},
     {4004, u"Not found: %s\n"},
     {4014, u"The sheet is ready to be published"},
     {4018, u"Plotting failed"},

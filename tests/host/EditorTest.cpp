@@ -208,7 +208,7 @@ TEST_F(Editor, textsHaveNumbers)
 {
     const ZqModule texts = zqLoadResourceLibrary(u"ZqPlotTexts");
     EXPECT_EQ(zqFormat(zqLoadString(texts, 4151), u"7"), u"Drawing7.krt");
-    EXPECT_EQ(zqFormat(zqLoadString(texts, 4003), u"50%s.dsd"), u"Publish list <50%s.dsd>: ");
+    EXPECT_EQ(zqFormat(zqLoadString(texts, 4003), u" <50%s.dsd>"), u"Publish list <50%s.dsd>: ");
     EXPECT_EQ(zqLoadString(texts, 1), u"");
     EXPECT_EQ(zqLoadString(zqGetResourceHandle(), 4151), u"");
     documents.pushModuleResources(texts);
