@@ -69,7 +69,7 @@ template<class Io> void fields(Io& io, ZqDbPlotSettings& settings)
     io.may("model", settings.modelType, "no");
     io.may("config", settings.plotCfgName, "");
     io.may("media", settings.canonicalMediaName, "");
-    io.may("paper", PaperSize{settings}, "");
+    io.may("paper", OwnPaper{settings}, "");
     io.may("paperunits", Words{settings.plotPaperUnits, unitWords}, "mm");
     io.may("plot", Words{settings.plotType, plotWords}, settings.modelType ? "extents" : "layout");
     io.may("window", Area{settings.window}, "0 0 0 0");

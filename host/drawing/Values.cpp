@@ -331,14 +331,14 @@ std::string write(const PlotScale& value)
     return write(scale.paper) + ":" + write(scale.drawing);
 }
 
-void read(std::string_view text, const PaperSize& value)
+void read(std::string_view text, const OwnPaper& value)
 {
     if (text.empty()) return;
     value.settings.paperWidth = takeSize(text);
     value.settings.paperHeight = takeSize(text);
     finish(text);
 }
-std::string write(const PaperSize& value)
+std::string write(const OwnPaper& value)
 {
     const ZqDbPlotSettings& settings = value.settings;
     const bool known = settings.paperWidth == 0 || findPaper(settings.canonicalMediaName);

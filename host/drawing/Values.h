@@ -50,8 +50,8 @@ struct FieldName {
 struct PlotScale {
     ZqDbPlotSettings& settings;
 };
-struct PaperSize {
-    ZqDbPlotSettings& settings; // empty when the paper's name tells it
+struct OwnPaper {
+    ZqDbPlotSettings& settings; // its size; empty when its name tells it
 };
 
 // The corners of a polyline come first. The others hold a value for each corner, and are empty when all are 0.
@@ -91,7 +91,7 @@ void read(std::string_view text, const Words& value);
 void read(std::string_view text, const FilePath& value);
 void read(std::string_view text, const FieldName& value);
 void read(std::string_view text, const PlotScale& value);
-void read(std::string_view text, const PaperSize& value);
+void read(std::string_view text, const OwnPaper& value);
 void read(std::string_view text, const Corners& value);
 void read(std::string_view text, const Bulges& value);
 void read(std::string_view text, const Width& value);
@@ -117,7 +117,7 @@ std::string write(const Weight& value);
 std::string write(const Words& value);
 std::string write(const FieldName& value);
 std::string write(const PlotScale& value);
-std::string write(const PaperSize& value);
+std::string write(const OwnPaper& value);
 std::string write(const Corners& value);
 std::string write(const Bulges& value);
 std::string write(const Width& value);
