@@ -75,8 +75,8 @@ protected:
     {
         cairo_show_page(cairo.get());
         const cairo_status_t status = cairo_status(cairo.get());
-        failed_ = failed_ || status != CAIRO_STATUS_SUCCESS;
-        if (failed_ && status != CAIRO_STATUS_WRITE_ERROR) // the file has told of that
+        if (status != CAIRO_STATUS_SUCCESS) failed_ = true;
+        if (status != CAIRO_STATUS_SUCCESS && status != CAIRO_STATUS_WRITE_ERROR) // the file has told of that
             tellPlotFileError(QVXCore::toUtf16(cairo_status_to_string(status)));
         return works();
     }
