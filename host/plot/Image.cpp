@@ -109,12 +109,7 @@ Picture readJpeg(std::string file)
     Picture picture{CairoPtr<cairo_surface_t>(surface)};
     if (!whole) return {};
 
-    // A PDF takes the file as it is.
-    auto* const kept = new std::string(std::move(file));
-    const auto release = [](void* bytes) { delete static_cast<std::string*>(bytes); };
-    if (cairo_surface_set_mime_data(
-            surface, CAIRO_MIME_TYPE_JPEG, reinterpret_cast<unsigned char*>(kept->data()), kept->size(), release, kept))
-        release(kept);
+    attach(surface, CAIRO_MIME_TYPE_JPEG, std::move(file)); // a PDF takes it as it is
     return picture;
 }
 
@@ -148,10 +143,6 @@ void shrink(CairoPtr<cairo_surface_t>& surface, double width, double height)
     cairo_paint(cairo.get());
     surface = std::move(smaller);
 }
-
-}
-
-namespace {
 
 void tellOnce(ZqText unreadable)
 {

@@ -166,7 +166,7 @@ public:
         if (next_ == layers_.size()) throw std::runtime_error("more objects than expected");
         const size_t end = offset + length;
         marked_ += contents_.substr(done_, name_ - done_);
-        marked_ += "/OC /Layer" + std::to_string(layers_[next_++]) + " BDC ";
+        marked_ += "/OC " + nameOf(layers_[next_++]) + "BDC ";
         marked_ += contents_.substr(name_, end - name_);
         marked_ += " EMC";
         done_ = end;
@@ -188,6 +188,24 @@ private:
     std::string marked_;
 };
 
+// The object of the first layer is given; those of the others follow.
+void layOnLayers(QPDFObjectHandle page, const ZqArray<int>& layers, int firstLayer, Update& update)
+{
+    QPDFObjectHandle contents = page.getKey("/Contents");
+    const std::shared_ptr<Buffer> bytes = contents.getStreamData();
+    Marker marker({reinterpret_cast<const char*>(bytes->getBuffer()), bytes->getSize()}, layers);
+    QPDFObjectHandle::parseContentStream(contents, &marker);
+    const std::string marked = marker.marked();
+    update.add(contents.getObjectID(),
+        "<< /Length " + std::to_string(marked.size()) + " >>\nstream\n" + marked + "\nendstream");
+
+    std::string properties;
+    for (const int layer : std::set<int>(layers.begin(), layers.end()))
+        properties += nameOf(layer) + reference(firstLayer + layer);
+    const std::string resources = with(page.getKey("/Resources"), "/Properties", "<< " + properties + ">>");
+    update.add(page.getObjectID(), with(page, "/Resources", resources));
+}
+
 }
 
 void PdfLayers::addObject(const ZqString& layer)
@@ -202,27 +220,15 @@ try {
     // begins with the places of all objects.
     const int pagesAtOnce = std::max(100, int(pages_.size()) / 10);
     std::optional<QPDF> document;
-    int firstLayer = 0; // its object; those of the others follow
+    int firstLayer = 0; // its object
     for (int i = 0; i < int(pages_.size()); ++i) {
         if (i % pagesAtOnce == 0) {
             document.emplace();
             document->processInputSource(std::make_shared<BlockSource>(pdf));
             firstLayer = document->getTrailer().getKey("/Size").getIntValueAsInt();
         }
-        QPDFObjectHandle page = document->getRoot().getKey("/Pages").getKey("/Kids").getArrayItem(i);
-        QPDFObjectHandle contents = page.getKey("/Contents");
-        const std::shared_ptr<Buffer> bytes = contents.getStreamData();
-        Marker marker({reinterpret_cast<const char*>(bytes->getBuffer()), bytes->getSize()}, pages_[i]);
-        QPDFObjectHandle::parseContentStream(contents, &marker);
-        const std::string marked = marker.marked();
-        update.add(contents.getObjectID(),
-            "<< /Length " + std::to_string(marked.size()) + " >>\nstream\n" + marked + "\nendstream");
-
-        std::string properties;
-        for (const int layer : std::set<int>(pages_[i].begin(), pages_[i].end()))
-            properties += nameOf(layer) + reference(firstLayer + layer);
-        const std::string resources = with(page.getKey("/Resources"), "/Properties", "<< " + properties + ">>");
-        update.add(page.getObjectID(), with(page, "/Resources", resources));
+        QPDFObjectHandle pages = document->getRoot().getKey("/Pages").getKey("/Kids");
+        layOnLayers(pages.getArrayItem(i), pages_[i], firstLayer, update);
     }
     if (!document) return false;
 

@@ -4,7 +4,7 @@
 
 #include "host/plot/DisplayList.h"
 
-using cairo_t = struct _cairo;
+#include <cairo.h>
 
 namespace host {
 
