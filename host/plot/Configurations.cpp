@@ -179,11 +179,7 @@ ZqString Configurations::standardName(int number)
 
 Configurations& configurations() { return the<Configurations>(); }
 
-ZqString deviceFolder(const ZqPlPlotConfig& config)
-{
-    const ZqString* const folder = findOption<ZqString>(config, u"folder");
-    return folder ? *folder : ZqString();
-}
+ZqString deviceFolder(const ZqPlPlotConfig& config) { return optionOf(config, u"folder", ZqString()); }
 
 }
 

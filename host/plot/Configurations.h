@@ -20,11 +20,12 @@ Configurations& configurations();
 // Where a device takes its jobs; empty for what makes files only.
 ZqString deviceFolder(const ZqPlPlotConfig& config);
 
-// Null when there is no such option, or none of that type.
-template<class T> const T* findOption(const ZqPlPlotConfig& config, ZqText name)
+// The other value when there is no such option, or none of that type.
+template<class T> T optionOf(const ZqPlPlotConfig& config, ZqText name, T otherwise)
 {
     const auto found = config.options.find(name);
-    return found == config.options.end() ? nullptr : std::get_if<T>(&found->second);
+    const T* const value = found == config.options.end() ? nullptr : std::get_if<T>(&found->second);
+    return value ? *value : otherwise;
 }
 
 }

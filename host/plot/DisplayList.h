@@ -4,6 +4,7 @@
 #include "host/api/Geometry.h"
 
 #include <algorithm>
+#include <limits>
 
 namespace host {
 
@@ -37,6 +38,14 @@ struct DisplayList {
 
     struct Rectangle {
         double left = 0, bottom = 0, right = 0, top = 0;
+
+        void reach(double x, double y) // as far as that point
+        {
+            left = std::min(left, x);
+            bottom = std::min(bottom, y);
+            right = std::max(right, x);
+            top = std::max(top, y);
+        }
     };
 
     struct Text {
@@ -66,6 +75,10 @@ struct DisplayList {
     ZqArray<Rectangle> clips;
     ZqArray<ZqString> layers;
 };
+
+// Becomes the box around all that it has to reach.
+inline constexpr DisplayList::Rectangle nowhere{std::numeric_limits<double>::max(), std::numeric_limits<double>::max(),
+    std::numeric_limits<double>::lowest(), std::numeric_limits<double>::lowest()};
 
 inline DisplayList::Rectangle common(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
 {

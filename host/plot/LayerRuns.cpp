@@ -11,14 +11,11 @@ constexpr float thinnestCover = 0.5; // millimetres; thinner lines hide nothing
 
 DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& item)
 {
-    DisplayList::Rectangle box{page.width, page.height, 0, 0};
-    const auto reach = [&box](double x, double y) {
-        box = {std::min(box.left, x), std::min(box.bottom, y), std::max(box.right, x), std::max(box.top, y)};
-    };
-    const auto reachCorners = [reach](const PlaneMatrix& m, double left, double bottom, double right, double top) {
+    DisplayList::Rectangle box = nowhere;
+    const auto reachCorners = [&box](const PlaneMatrix& m, double left, double bottom, double right, double top) {
         for (const double x : {left, right})
             for (const double y : {bottom, top})
-                reach(m.xx * x + m.xy * y + m.x0, m.yx * x + m.yy * y + m.y0);
+                box.reach(m.xx * x + m.xy * y + m.x0, m.yx * x + m.yy * y + m.y0);
     };
     if (item.kind == DisplayList::text) {
         const DisplayList::Text& text = page.texts[item.first];
@@ -29,7 +26,7 @@ DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& i
         const double beside = item.kind == DisplayList::fill ? 0 : item.pen.width;
         for (uint32_t i = item.first; i < item.first + item.count; ++i)
             for (const double side : {-beside, beside})
-                reach(page.points[i].x + side, page.points[i].y + side);
+                box.reach(page.points[i].x + side, page.points[i].y + side);
     }
     return box;
 }

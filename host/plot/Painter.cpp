@@ -2,6 +2,7 @@
 
 #include "host/drawing/Plane.h"
 #include "host/plot/WideLine.h"
+#include "host/runtime/Restore.h"
 
 #include <algorithm>
 #include <limits>
@@ -40,15 +41,21 @@ Rectangle grown(const Rectangle& area, double by)
 
 Rectangle boxAround(const ZqGePoint2d* points, size_t count)
 {
-    constexpr double far = std::numeric_limits<double>::max();
-    Rectangle box{far, far, -far, -far};
+    Rectangle box = nowhere;
     for (size_t i = 0; i < count; ++i)
-        box = {std::min(box.left, points[i].x), std::min(box.bottom, points[i].y), std::max(box.right, points[i].x),
-            std::max(box.top, points[i].y)};
+        box.reach(points[i].x, points[i].y);
     return box;
 }
 
 bool isFlat(const PlaneMatrix& m) { return !(std::abs(m.xx * m.yy - m.xy * m.yx) > 1e-6); }
+
+ZqGeMatrix3d fromModelToSheet(const ZqDbViewport& viewport)
+{
+    ZqGeMatrix3d size, toCenter;
+    size.setToScaling({viewport.customScale, viewport.customScale, viewport.customScale});
+    toCenter.setToTranslation(viewport.center - ZqGePoint3d());
+    return toCenter * size * viewMatrix(viewport);
+}
 
 // The part of a line within an area, in fractions of its length. None: from > to.
 struct Part {
@@ -164,41 +171,40 @@ void Painter::drawModel(const ZqDbViewport& viewport)
     const auto model = zqdbOpen<ZqDbBlockTableRecord>(drawing ? drawing->modelSpace : ZqDbObjectId());
     if (!model || !viewport.isOn || viewport.number == 1 || inModel_) return;
 
-    const ZqGeVector3d half{viewport.width / 2, viewport.height / 2, 0};
-    const ZqGePoint3d corners[] = {viewport.center - half, viewport.center + half};
-    const PlaneMatrix low = placed(corners[0], {}, {}), high = placed(corners[1], {}, {});
-    const auto [left, right] = std::minmax(low.x0, high.x0);
-    const auto [bottom, top] = std::minmax(low.y0, high.y0);
-    const Rectangle outerArea = area_, seen = common(area_, {left, bottom, right, top});
+    const Rectangle seen = common(area_, frameOf(viewport));
     if (!(seen.left < seen.right && seen.bottom < seen.top)) return;
 
-    const int outerClip = clip_;
-    const double outerUnit = unit_;
     std::map<Layer*, Layer> frozen;
     for (const ZqDbObjectId id : viewport.frozenLayers) {
         Layer& layer = looks_.layer(id);
         frozen.emplace(&layer, layer);
         layer.isHidden = layer.isFrozen = true;
     }
-    ZqGeMatrix3d size, toCenter;
-    size.setToScaling({viewport.customScale, viewport.customScale, viewport.customScale});
-    toCenter.setToTranslation(viewport.center - ZqGePoint3d());
-    pushModelTransform(toCenter * size * viewMatrix(viewport));
-    unit_ = scale();
-    show(seen);
-    look_ = {};
-    inModel_ = true;
-
-    for (const ZqDbObjectId id : model->entities)
-        if (const auto entity = zqdbOpen<ZqDbEntity>(id); entity && draw(entity.get())) break;
-
-    inModel_ = false;
-    area_ = outerArea;
-    clip_ = outerClip;
-    unit_ = outerUnit;
+    pushModelTransform(fromModelToSheet(viewport));
+    {
+        const Restore unit(unit_, scale());
+        const Restore area(area_, area_);
+        const Restore clip(clip_, clip_);
+        const Restore inModel(inModel_, true);
+        show(seen);
+        look_ = {};
+        for (const ZqDbObjectId id : model->entities)
+            if (const auto entity = zqdbOpen<ZqDbEntity>(id); entity && draw(entity.get())) break;
+    }
     popModelTransform();
     for (const auto& [layer, before] : frozen)
         *layer = before;
+}
+
+Rectangle Painter::frameOf(const ZqDbViewport& viewport) const
+{
+    const ZqGeVector3d half{viewport.width / 2, viewport.height / 2, 0};
+    Rectangle frame = nowhere;
+    for (const ZqGePoint3d& corner : {viewport.center - half, viewport.center + half}) {
+        const ZqGePoint3d at = ZqGePoint3d(corner).transformBy(matrices_.back());
+        frame.reach(at.x, at.y);
+    }
+    return frame;
 }
 
 PlaneMatrix Painter::placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const

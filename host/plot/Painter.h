@@ -54,6 +54,7 @@ private:
 
     void drawNoted(const ZqDbEntity& entity);
     void drawModel(const ZqDbViewport& viewport);
+    DisplayList::Rectangle frameOf(const ZqDbViewport& viewport) const; // on the page
     void show(const DisplayList::Rectangle& area);
 
     double scale() const; // of the current matrix

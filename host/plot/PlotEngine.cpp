@@ -41,8 +41,7 @@ struct TemporaryFile {
 std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::string& path)
 {
     if (config.modelName == u"postscript") return newPostScriptSink(path);
-    const bool* const layers = findOption<bool>(config, u"Include_Layer");
-    return newPdfSink(path, layers && *layers);
+    return newPdfSink(path, optionOf(config, u"Include_Layer", false));
 }
 
 // What is plotted for a device goes to a file first, so that the device gets whole jobs only, and each copy alike.
@@ -193,7 +192,6 @@ ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool)
 ZqStatus Engine::beginGenerateGraphics()
 {
     if (!page_ || failsHere("beginGenerateGraphics")) return zqFailed;
-    page_->items = {};
     if (ZqDbDatabase* const drawing = page_->layout.database()) drawing->evaluateFields(4);
     const ZqStatus status = drawSheet(page_->layout, *page_->settings, *page_->config, progress_, page_->items);
     page_->isDrawn = status == zqOk;

@@ -3,6 +3,7 @@
 #include "host/drawing/Paper.h"
 #include "host/editor/Terminal.h"
 #include "host/metadata/ReactorMgr.h"
+#include "host/plot/Configurations.h"
 #include "host/plot/Painter.h"
 
 #include <algorithm>
@@ -46,11 +47,11 @@ Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view
     }
     if (low.x > high.x) return {};
 
-    Rectangle box{far, far, -far, -far};
+    Rectangle box = nowhere;
     for (int corner = 0; corner < 8; ++corner) {
         ZqGePoint3d p{corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z};
         p.transformBy(view);
-        box = {std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x), std::max(box.top, p.y)};
+        box.reach(p.x, p.y);
     }
     return box;
 }
@@ -107,11 +108,17 @@ Placing place(const Part& part, const ZqDbPlotSettings& settings, const PaperSiz
     return placing;
 }
 
-template<class T> T optionOf(ZqPlPlotConfig& config, ZqText name, T otherwise)
+DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config)
 {
-    const ZqPlOption* const option = config.option(name);
-    const T* const value = option ? std::get_if<T>(option) : nullptr;
-    return value ? *value : otherwise;
+    const int most = settings.rasterDPI > 0 ? settings.rasterDPI : std::numeric_limits<int>::max();
+    DisplayList page;
+    page.width = paper.width;
+    page.height = paper.height;
+    page.name = optionOf(config, u"Sheet Name", ZqString());
+    page.multiply = config.lineMerge;
+    page.rasterLimit = std::min(optionOf(config, u"Raster_Limit", most), most);
+    page.monochromeLimit = std::min(optionOf(config, u"Monochrome_Raster_Limit", most), most);
+    return page;
 }
 
 }
@@ -125,7 +132,7 @@ PaperSize paperSize(const ZqDbPlotSettings& settings)
     return paper;
 }
 
-ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, ZqPlPlotConfig& config,
+ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config,
     ZqPlPlotProgress* progress, DisplayList& page)
 {
     const auto layout = zqdbOpen<ZqDbLayout>(id);
@@ -133,13 +140,7 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, ZqPlPlotCo
     if (!contents) return zqFailed;
 
     const PaperSize paper = paperSize(settings);
-    page.width = paper.width;
-    page.height = paper.height;
-    page.name = optionOf(config, u"Sheet Name", ZqString());
-    page.multiply = config.lineMerge;
-    const int most = settings.rasterDPI > 0 ? settings.rasterDPI : std::numeric_limits<int>::max();
-    page.rasterLimit = std::min(optionOf(config, u"Raster_Limit", most), most);
-    page.monochromeLimit = std::min(optionOf(config, u"Monochrome_Raster_Limit", most), most);
+    page = emptyPage(paper, settings, config);
 
     // Who looks at model space may stand aside of it.
     ZqGeMatrix3d view;
