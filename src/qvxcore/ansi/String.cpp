@@ -185,13 +185,10 @@ std::size_t QVXString::EncodeXML(const char16_t* in, std::size_t inBytes, char16
 {
     if (!in || inBytes == 0) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
     XMLSink<char16_t> sink{out, outBytes / 2};
-    for (; *in && !sink.tooSmall; ++in) {
-        const char16_t c = *in;
-        if (c >= 0xD800 && c < 0xDC00) {
-            if (in[1] < 0xDC00 || in[1] > 0xDFFF) QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
-            sink.put(0x10000 + ((c - 0xD800u) << 10) + (*++in - 0xDC00u), 8);
-        } else
-            sink.put(c, 4);
+    for (std::u16string_view rest = in; !rest.empty() && !sink.tooSmall;) {
+        const char32_t c = takeCharacter(rest);
+        if (isLeadSurrogate(c)) QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
+        sink.put(c, c > 0xFFFF ? 8 : 4);
     }
     if (sink.tooSmall || (out && outBytes < inBytes))
         QVX_THROW(QVXOverflowException, u"XML buffer provided is too small");

@@ -7,23 +7,6 @@ namespace {
 
 constexpr char32_t replacement = 0xFFFD;
 
-bool isLead(char16_t c) { return (c & 0xFC00) == 0xD800; }
-bool isTrail(char16_t c) { return (c & 0xFC00) == 0xDC00; }
-bool isSurrogate(char32_t c) { return (c & 0xFFFFF800) == 0xD800; }
-
-// Takes one character from the front; a lone surrogate comes as it is.
-char32_t take(std::u16string_view& text)
-{
-    const char16_t first = text[0];
-    if (isLead(first) && text.size() > 1 && isTrail(text[1])) {
-        const char32_t c = 0x10000 + ((first & 0x3FFu) << 10) + (text[1] & 0x3FFu);
-        text.remove_prefix(2);
-        return c;
-    }
-    text.remove_prefix(1);
-    return first;
-}
-
 std::size_t sequenceLength(unsigned char first)
 {
     if (first < 0x80) return 1;
@@ -31,8 +14,8 @@ std::size_t sequenceLength(unsigned char first)
     return first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
 }
 
-// Takes one character from the front. Of a damaged one, the bytes that could still have begun it go together.
-char32_t take(std::string_view& text)
+// Of a damaged character, the bytes that could still have begun it go together.
+char32_t takeCharacter(std::string_view& text)
 {
     const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text[i]); };
     const unsigned char first = byte(0);
@@ -55,6 +38,18 @@ char32_t take(std::string_view& text)
 
 }
 
+char32_t takeCharacter(std::u16string_view& text)
+{
+    const char16_t first = text[0];
+    if (isLeadSurrogate(first) && text.size() > 1 && isTrailSurrogate(text[1])) {
+        const char32_t c = 0x10000 + ((first & 0x3FFu) << 10) + (text[1] & 0x3FFu);
+        text.remove_prefix(2);
+        return c;
+    }
+    text.remove_prefix(1);
+    return first;
+}
+
 std::size_t encodeUtf8(char32_t c, char* out)
 {
     const std::size_t length = c < 0x80 ? 1 : c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
@@ -71,7 +66,7 @@ std::string toUtf8(std::u16string_view text)
     bytes.reserve(text.size());
     while (!text.empty()) {
         char letter[4];
-        const char32_t c = take(text);
+        const char32_t c = takeCharacter(text);
         bytes.append(letter, encodeUtf8(isSurrogate(c) ? replacement : c, letter));
     }
     return bytes;
@@ -96,7 +91,7 @@ void appendUtf16(std::u16string& to, std::string_view text)
         out = std::copy_n(reinterpret_cast<const unsigned char*>(text.data()), plain, out);
         text.remove_prefix(plain);
         if (text.empty()) break;
-        const char32_t c = take(text);
+        const char32_t c = takeCharacter(text);
         if (c < 0x10000)
             *out++ = static_cast<char16_t>(c);
         else {
@@ -110,7 +105,7 @@ void appendUtf16(std::u16string& to, std::string_view text)
 bool isValidUtf16(std::u16string_view text)
 {
     while (!text.empty())
-        if (isSurrogate(take(text))) return false;
+        if (isSurrogate(takeCharacter(text))) return false;
     return true;
 }
 

@@ -1,5 +1,7 @@
 #include "qvxcore/ansi/XMLEscape.h"
 
+#include "qvxcore/Utf.h"
+
 #include <string_view>
 
 namespace QVXCore {
@@ -26,7 +28,7 @@ std::string_view entity(char32_t c)
 // Whether XML can hold the character, at least as a reference.
 bool isXMLCharacter(char32_t c)
 {
-    return c >= 0x20 ? (c & 0xFFFFF800) != 0xD800 && c != 0xFFFE && c != 0xFFFF : c == '\t' || c == '\n' || c == '\r';
+    return c >= 0x20 ? !isSurrogate(c) && c != 0xFFFE && c != 0xFFFF : c == '\t' || c == '\n' || c == '\r';
 }
 
 }

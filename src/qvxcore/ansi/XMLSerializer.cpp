@@ -89,24 +89,19 @@ void QVXXMLSerializer::XMLOutputStream::encode(std::u16string_view text, bool is
         const std::size_t end = std::min(text.size(), i + piece);
         reserve(most * (end - i));
         char* out = block_ + used_;
-        for (; i < end; ++i) {
-            char32_t c = text[i];
-            if (isPlainXML(c)) {
-                *out++ = static_cast<char>(c);
+        while (i < end) {
+            if (isPlainXML(text[i])) {
+                *out++ = static_cast<char>(text[i++]);
                 continue;
             }
-            const std::size_t start = i;
-            const bool isPair = (c & 0xFC00) == 0xD800;
-            if (isPair) {
-                if (++i == text.size() || (text[i] & 0xFC00) != 0xDC00)
-                    QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
-                c = 0x10000 + ((c & 0x3FF) << 10) + (text[i] & 0x3FF);
-            }
-            if (isName && c >= 0x80) {
-                const std::string letter = toUtf8(text.substr(start, i + 1 - start));
-                out += letter.copy(out, letter.size());
-            } else
-                out += escapeXML(c, isPair ? 8 : 4, out);
+            std::u16string_view rest = text.substr(i);
+            const char32_t c = takeCharacter(rest);
+            i = text.size() - rest.size();
+            if (isLeadSurrogate(c)) QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
+            if (isName && c >= 0x80)
+                out += encodeUtf8(isSurrogate(c) ? U'\uFFFD' : c, out);
+            else
+                out += escapeXML(c, c > 0xFFFF ? 8 : 4, out);
         }
         used_ = out - block_;
     }
