@@ -200,42 +200,39 @@ namespace {
 
 template<class Char> double toDouble(const Char* text)
 {
-    const auto isDigit = [](Char c) { return c >= '0' && c <= '9'; };
-    std::string number;         // the same in the form that from_chars reads
-    std::int64_t magnitude = 0; // where the first digit that counts stands, to tell too large from too small
-    bool counts = false, fraction = false;
-    const bool negative = text && *text == '-';
+    if (!text) return 0;
+    const bool negative = *text == '-';
     if (negative) ++text;
-    for (; text && *text; ++text) {
-        if (isDigit(*text)) {
-            if (*text != '0') counts = true;
-            magnitude += counts ? !fraction : -int(fraction);
+    std::string number; // the same in the form that from_chars reads
+    const auto isDigit = [](Char c) { return c >= '0' && c <= '9'; };
+    const auto takeDigits = [&] {
+        for (; isDigit(*text); ++text)
             number += static_cast<char>(*text);
-        } else if (*text == 'e' || *text == 'E')
-            break;
-        else if (fraction) {
-            text = nullptr; // a second separator ends the number
-            break;
-        } else {
-            fraction = true;
-            number += '.';
-        }
+    };
+    takeDigits();
+    const std::size_t point = number.size();
+    if (*text && *text != 'e' && *text != 'E') {
+        number += '.';
+        ++text;
+        takeDigits();
     }
-    if (!counts) return negative ? -0.0 : 0.0;
-    if (text && *text) {
+    const std::size_t first = number.find_first_of("123456789");
+    if (first == std::string::npos) return negative ? -0.0 : 0.0;
+
+    std::int64_t exponent = 0;
+    if (*text == 'e' || *text == 'E') {
         const bool small = *++text == '-';
         if (*text && !isDigit(*text)) ++text;
-        std::int64_t exponent = 0;
         for (; isDigit(*text); ++text)
             exponent = std::min<std::int64_t>(10 * exponent + (*text - '0'), std::numeric_limits<int>::max());
         if (small) exponent = -exponent;
-        magnitude += exponent;
         number += 'e' + std::to_string(exponent);
     }
-    if (number[0] == '.') number.insert(0, 1, '0');
     double value = 0;
-    if (std::from_chars(number.data(), number.data() + number.size(), value).ec == std::errc::result_out_of_range)
-        value = magnitude > 0 ? HUGE_VAL : 0;
+    if (std::from_chars(number.data(), number.data() + number.size(), value).ec == std::errc::result_out_of_range) {
+        const std::int64_t magnitude = static_cast<std::int64_t>(point - first) + exponent;
+        value = magnitude > 0 ? HUGE_VAL : 0; // too large or too small
+    }
     return negative ? -value : value;
 }
 
