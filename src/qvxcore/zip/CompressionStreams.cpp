@@ -4,21 +4,11 @@
 #include "qvxcore/zip/Zlib.h"
 
 #include <algorithm>
-#include <span>
 
 namespace QVXCore {
 namespace {
 
 constexpr std::size_t blockSize = 16384;
-
-// Copies what there is, up to the room, and takes it off.
-std::uint64_t take(std::span<const unsigned char>& from, void* to, std::uint64_t room)
-{
-    const std::uint64_t count = std::min<std::uint64_t>(from.size(), room);
-    std::copy_n(from.data(), count, static_cast<unsigned char*>(to));
-    from = from.subspan(count);
-    return count;
-}
 
 const char16_t* complaint(int result)
 {
@@ -83,7 +73,7 @@ std::uint64_t QVXCompressingInputStream::read(void* buffer, std::uint64_t bytes)
         s.more = s.zlib.avail_out == 0;
         s.waiting = {s.output, blockSize - s.zlib.avail_out};
     }
-    return take(s.waiting, buffer, bytes);
+    return give(s.waiting, buffer, bytes);
 }
 
 std::int64_t QVXCompressingInputStream::seek(int, std::int64_t)
@@ -143,7 +133,7 @@ std::uint64_t QVXDecompressingInputStream::read(void* buffer, std::uint64_t byte
     if (!state_) QVX_THROW(QVXIOException, u"Decompression stream failed to initialize");
     State& s = *state_;
     auto* const out = static_cast<unsigned char*>(buffer);
-    std::uint64_t done = take(s.waiting, out, bytes);
+    std::uint64_t done = give(s.waiting, out, bytes);
     done += s.fill(*source_, out + done, bytes - done);
     if (done < bytes && s.result == Z_DATA_ERROR) QVX_THROW(QVXZlibDataException, complaint(s.result));
     if (done < bytes && s.result != Z_STREAM_END) QVX_THROW(QVXIOException, complaint(s.result));

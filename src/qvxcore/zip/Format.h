@@ -2,6 +2,7 @@
 #pragma once
 
 #include "qvxcore/String.h"
+#include "qvxcore/ZipEncryption.h"
 
 #include <cstdint>
 #include <initializer_list>
@@ -57,6 +58,17 @@ inline std::string encoded(const QVXString& text)
     std::string bytes(3 * text.length() + 1, '\0');
     bytes.resize(text.getUTF8(bytes.data(), bytes.size()));
     return bytes;
+}
+
+// What an entry is encrypted with from its first byte on. Name and password come encoded as above.
+inline ZipKeys keysOf(const std::string& name, std::string_view extra, const std::string& password)
+{
+    ZipKeys keys;
+    if (!password.empty() && extra == ownKeyMarker)
+        zipEntryKeyString(name.c_str(), password.c_str(), keys);
+    else
+        zipInitKeys(password.c_str(), keys);
+    return keys;
 }
 
 }

@@ -82,6 +82,16 @@ int openArchive(ZipReader& archive, ZipNameIndex& index)
     return index ? zipOk : zipBadFile;
 }
 
+// Whether an entry's header says the same as the directory.
+bool belongsTo(std::string_view header, const ZipDirectory::Entry& about)
+{
+    if (header.size() < zip::entryHeaderSize || zip::get(header, 0, 4) != zip::entrySignature) return false;
+    if (zip::get(header, 8, 2) != about.method || zip::get(header, 26, 2) != about.nameLength) return false;
+    const bool sumsMatch = zip::get(header, 14, 4) == about.crc && zip::get(header, 18, 4) == about.compressedSize &&
+        zip::get(header, 22, 4) == about.size;
+    return sumsMatch || about.flags & zip::sumsFollowFlag;
+}
+
 // Gives what is stored as inflate would.
 int copy(z_stream& stream)
 {
@@ -186,25 +196,14 @@ int unzOpenCurrentFile(ZipReader* archive, const QVXString& password)
     entry->left = about.size;
 
     const std::string header = readAt(*archive, entry->position, zip::entryHeaderSize);
-    if (header.size() < zip::entryHeaderSize || zip::get(header, 0, 4) != zip::entrySignature) return zipBadFile;
+    if (!belongsTo(header, about)) return zipBadFile;
     if (about.method != zip::stored && about.method != zip::deflated) return zipBadFile;
-    if (zip::get(header, 8, 2) != about.method || zip::get(header, 26, 2) != about.nameLength) return zipBadFile;
-    const bool sumsMatch = zip::get(header, 14, 4) == about.crc && zip::get(header, 18, 4) == about.compressedSize &&
-        zip::get(header, 22, 4) == about.size;
-    if (!sumsMatch && !(about.flags & zip::sumsFollowFlag)) return zipBadFile;
+    const std::uint64_t name = entry->position + header.size(), extra = name + about.nameLength;
     const std::uint32_t extraLength = zip::get(header, 28, 2);
-
+    entry->position = extra + extraLength;
     if (about.flags & zip::encryptedFlag) {
-        const std::string secret = zip::encoded(password);
-        const std::string more = readAt(*archive, entry->position + header.size(), about.nameLength + extraLength);
-        const std::string name = more.substr(0, about.nameLength);
-        if (!secret.empty() && more.substr(name.size()) == zip::ownKeyMarker)
-            zipEntryKeyString(name.c_str(), secret.c_str(), entry->keys);
-        else
-            zipInitKeys(secret.c_str(), entry->keys);
-    }
-    entry->position += header.size() + about.nameLength + extraLength;
-    if (about.flags & zip::encryptedFlag) {
+        entry->keys = zip::keysOf(
+            readAt(*archive, name, about.nameLength), readAt(*archive, extra, extraLength), zip::encoded(password));
         unsigned char random[zipCryptHeaderSize];
         if (entry->compressedLeft < sizeof random) return zipBadFile;
         if (readAt(*archive, entry->position, random, sizeof random) != sizeof random) return zipBadFile;
@@ -223,24 +222,16 @@ std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t 
     if (!archive || !archive->entry) return zipBadParameter;
     ZipReader::Entry& entry = *archive->entry;
     auto* const out = static_cast<unsigned char*>(buffer);
-    std::uint64_t done = 0;
-    while (done < bytes && entry.left + entry.waiting.size() > 0) {
-        if (entry.waiting.empty()) {
-            // zlib works best on large pieces, so small reads share one.
-            const bool direct = bytes - done >= sizeof archive->unpacked;
-            const std::uint64_t count = std::min(direct ? bytes - done : sizeof archive->unpacked, entry.left);
-            unsigned char* const to = direct ? out + done : archive->unpacked;
-            if (const int result = unpack(*archive, entry, to, count); result != zipOk) return result;
-            if (direct) {
-                done += count;
-                continue;
-            }
-            entry.waiting = {to, count};
-        }
-        const std::uint64_t count = std::min<std::uint64_t>(bytes - done, entry.waiting.size());
-        std::copy_n(entry.waiting.data(), count, out + done);
-        entry.waiting = entry.waiting.subspan(count);
-        done += count;
+    std::uint64_t done = give(entry.waiting, out, bytes);
+    while (done < bytes && entry.left > 0) {
+        // zlib works best on large pieces, so small reads share one.
+        const std::uint64_t room = bytes - done;
+        const bool direct = room >= sizeof archive->unpacked;
+        const std::uint64_t count = std::min(direct ? room : sizeof archive->unpacked, entry.left);
+        unsigned char* const to = direct ? out + done : archive->unpacked;
+        if (const int result = unpack(*archive, entry, to, count); result != zipOk) return result;
+        if (!direct) entry.waiting = {to, count};
+        done += direct ? count : give(entry.waiting, out + done, room);
     }
     return static_cast<std::int64_t>(done);
 }

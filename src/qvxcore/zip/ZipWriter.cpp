@@ -140,10 +140,7 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
     header += storedName;
     header += extra;
     if (entry->encrypted) {
-        if (extra == zip::ownKeyMarker)
-            zipEntryKeyString(storedName.c_str(), secret.c_str(), entry->keys);
-        else
-            zipInitKeys(secret.c_str(), entry->keys);
+        entry->keys = zip::keysOf(storedName, extra, secret);
         unsigned char random[zipCryptHeaderSize];
         zipCryptHeader(time << 16, random, entry->keys);
         header.append(reinterpret_cast<const char*>(random), sizeof random);

@@ -1,9 +1,21 @@
 // zlib's streams for raw deflate data, released with their object.
 #pragma once
 
+#include <algorithm>
+#include <cstdint>
+#include <span>
 #include <zlib.h>
 
 namespace QVXCore {
+
+// Gives out what waits, up to the room, and returns the bytes.
+inline std::uint64_t give(std::span<const unsigned char>& waiting, void* to, std::uint64_t room)
+{
+    const std::uint64_t count = std::min<std::uint64_t>(waiting.size(), room);
+    std::copy_n(waiting.data(), count, static_cast<unsigned char*>(to));
+    waiting = waiting.subspan(count);
+    return count;
+}
 
 struct Deflater : z_stream {
     Deflater() : z_stream{} {}
