@@ -12,7 +12,7 @@ namespace QVXCore {
 
 class QVXFileInputStream : public QVXInputStream, public virtual QVXCoreMemory {
 public:
-    void attach(QVXFileDescriptor* descriptor); // becomes the stream's own
+    void attach(QVXFileDescriptor* descriptor); // once, an open one, which becomes the stream's own
 
     std::uint64_t available() override;
     std::uint64_t read(void* buffer, std::uint64_t bytes) override;

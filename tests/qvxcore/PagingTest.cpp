@@ -165,5 +165,4 @@ TEST(PageFile, keepsRecordsOfAllSizesUnseen)
     for (const std::uint32_t key : {0u, undone, undone + 1})
         EXPECT_EQ(messageOf<QVXIOException>([&] { file.load(key, bytes); }), u"Move cursor failed");
     EXPECT_EQ(folder.files(), 0u);
-    unsetenv("TMP");
 }

@@ -58,6 +58,12 @@ int read(QVXInputStream& stream, char* buffer, int bytes)
     return count;
 }
 
+std::u16string complaint(XML_Parser parser)
+{
+    const char* const what = XML_ErrorString(XML_GetErrorCode(parser));
+    return toUtf16((what ? what : "") + (" [line: " + std::to_string(XML_GetCurrentLineNumber(parser)) + "]"));
+}
+
 // In UTF-16 with the low byte first, a document ends with a zero byte that belongs to it.
 bool isLowByteFirst(const char* start) { return start[1] == 0 || (start[0] == '\xFF' && start[1] == '\xFE'); }
 
@@ -85,24 +91,23 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
     Events events{*callback_, parser.get(), nullptr};
     XML_SetUserData(parser.get(), &events);
     char block[blockSize];
-    bool lowByteFirst = false;
-    for (int kept = 0, final = false; !final; kept = 1) {
-        int size = kept + read(stream, block + kept, blockSize - kept);
-        if (!kept) lowByteFirst = size > 1 && isLowByteFirst(block);
-        final = size < blockSize;
+    int size = read(stream, block, blockSize);
+    const bool lowByteFirst = size > 1 && isLowByteFirst(block);
+    for (;;) {
+        const bool last = size < blockSize;
         // The last byte waits for the next block, since a zero at the very end only terminates the document.
-        if (!final || (size > 0 && block[size - 1] == 0 && !lowByteFirst)) --size;
-        const bool parsed = XML_Parse(parser.get(), block, size, final) == XML_STATUS_OK;
+        if (!last || (size > 0 && block[size - 1] == 0 && !lowByteFirst)) --size;
+        const bool parsed = XML_Parse(parser.get(), block, size, last) == XML_STATUS_OK;
         if (events.failure) std::rethrow_exception(events.failure);
         if (!parsed) {
-            const XML_Error error = XML_GetErrorCode(parser.get());
-            const char* const what = XML_ErrorString(error);
-            const std::u16string message = toUtf16(
-                (what ? what : "") + (" [line: " + std::to_string(XML_GetCurrentLineNumber(parser.get())) + "]"));
-            if (error == XML_ERROR_DUPLICATE_ATTRIBUTE) QVX_THROW(QVXXMLDuplicateAttributeException, message);
+            const std::u16string message = complaint(parser.get());
+            if (XML_GetErrorCode(parser.get()) == XML_ERROR_DUPLICATE_ATTRIBUTE)
+                QVX_THROW(QVXXMLDuplicateAttributeException, message);
             QVX_THROW(QVXIOException, message);
         }
+        if (last) break;
         block[0] = block[blockSize - 1];
+        size = 1 + read(stream, block + 1, blockSize - 1);
     }
     parser_ = std::move(parser);
 }
