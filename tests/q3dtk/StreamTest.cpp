@@ -11,12 +11,15 @@
 #include <unistd.h>
 #include <zlib.h>
 
+#include "qvx/q3dtk/Definitions.h"
 #include "qvx/q3dtk/Framing.h"
 #include "qvx/q3dtk/Geometry.h"
 #include "qvx/q3dtk/Nurbs.h"
 #include "qvx/q3dtk/OpcodeNames.h"
+#include "qvx/q3dtk/Payloads.h"
 #include "qvx/q3dtk/Reader.h"
 #include "qvx/q3dtk/Segments.h"
+#include "qvx/q3dtk/Text.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/Throw.h"
 
@@ -234,6 +237,20 @@ TEST_F(Stream, refusesBeforeTheFirstByteWhatItCannotCarry)
         surface.optionals = surface.has_trims;
         surface.new_trim(SV_NURBS_Trim::polyline)->count = 1;
         EXPECT_EQ(write(tk, surface), "failed: bad NURBS Surface count");
+
+        TK_User_Data data;
+        TK_XML xml;
+        TK_URL url;
+        TK_Text note('T');
+        TK_Texture texture;
+        const std::pair<BBaseOpcodeHandler&, BArray<char>&> endless[] = {
+            {data, data.data}, {xml, xml.data}, {url, url.string}, {note, note.string}, {texture, texture.image}};
+        for (const auto& [handler, bytes] : endless) {
+            ASSERT_TRUE(bytes.reserve(largest_array + 1));
+            bytes.set_size(largest_array + 1);
+            EXPECT_EQ(write(tk, handler), "failed: a text is longer than its length field can say");
+            bytes = {};
+        }
         EXPECT_EQ(tk.total(), 0);
     }
 }

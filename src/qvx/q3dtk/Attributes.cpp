@@ -271,12 +271,7 @@ TK_Status TK_Camera::clone(BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHa
     return s;
 }
 
-TK_Status TK_Camera::before_write(BStreamFileToolkit& tk)
-{
-    if (opcode() != '}') return TK_Ok;
-    const TK_Status s = since(tk, 610);
-    return s == TK_Ok ? fits(tk, name) : s;
-}
+TK_Status TK_Camera::before_write(BStreamFileToolkit& tk) { return opcode() == '}' ? since(tk, 610, name) : TK_Ok; }
 
 template<class Ar> TK_Status TK_Camera::fields(Ar& ar)
 {

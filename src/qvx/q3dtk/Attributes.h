@@ -107,7 +107,7 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 1150); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 1150, string, largest_array); }
 };
 
 class TK_User_Options final : public OpcodeWithFields<TK_User_Options> {
@@ -120,7 +120,10 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit&) { return string.empty() ? TK_Not_Applicable : TK_Ok; }
+    TK_Status before_write(BStreamFileToolkit& tk)
+    {
+        return string.empty() ? TK_Not_Applicable : fits(tk, string, largest_array);
+    }
 };
 
 class TK_Unicode_Options final : public OpcodeWithFields<TK_Unicode_Options> {
@@ -133,7 +136,10 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return string.empty() ? TK_Not_Applicable : since(tk, 905); }
+    TK_Status before_write(BStreamFileToolkit& tk)
+    {
+        return string.empty() ? TK_Not_Applicable : since(tk, 905, string, largest_array / sizeof(char16_t));
+    }
 
 private:
     std::int32_t length_ = 0;

@@ -73,10 +73,16 @@ protected:
         needs(v);
         return TK_Ok;
     }
-    // For before_write. A text must not be longer than its length field can say.
-    static TK_Status fits(BStreamFileToolkit& tk, const BArray<char>& text, std::size_t most = 255)
+    // For before_write. A text must not be longer than its length field can say; with 32 bits, that is the largest array.
+    template<class T> static TK_Status fits(BStreamFileToolkit& tk, const BArray<T>& text, std::size_t most = 255)
     {
         return text.size() <= most ? TK_Ok : tk.Error("a text is longer than its length field can say");
+    }
+    // An opcode that came with version v, and its text.
+    template<class T> TK_Status since(BStreamFileToolkit& tk, int v, const BArray<T>& text, std::size_t most = 255)
+    {
+        const TK_Status s = since(tk, v);
+        return s == TK_Ok ? fits(tk, text, most) : s;
     }
     // The names of a style and of what is drawn in it have to match, so one that is too long for its field is cut, between
     // two characters, and both alike.

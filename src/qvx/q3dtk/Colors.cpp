@@ -69,7 +69,8 @@ TK_Status TK_Color::before_write(BStreamFileToolkit& tk)
     };
     for (const auto& [channel, name, refusal] : names)
         if (channels & channel && name.size() > 255) return tk.Error(refusal);
-    return TK_Masked_Color::before_write(tk);
+    const TK_Status s = fits(tk, diffuse.name, largest_array);
+    return s == TK_Ok ? TK_Masked_Color::before_write(tk) : s;
 }
 
 template<class Ar> TK_Status TK_Color::fields(Ar& ar)
@@ -170,7 +171,8 @@ void TK_Color_Map::Reset()
 TK_Status TK_Color_Map::before_write(BStreamFileToolkit& tk)
 {
     if (format != text) return length < 0 || length > most_colors ? tk.Error("bad Color Map length") : TK_Ok;
-    return since(tk, 1345) == TK_Ok ? TK_Ok : tk.Error("String Color Maps not supported in this file version");
+    if (since(tk, 1345) != TK_Ok) return tk.Error("String Color Maps not supported in this file version");
+    return fits(tk, string, largest_array);
 }
 
 template<class Ar> TK_Status TK_Color_Map::fields(Ar& ar)

@@ -24,6 +24,8 @@ void TK_Texture::Reset()
 TK_Status TK_Texture::before_write(BStreamFileToolkit& tk)
 {
     if (flags == 0 && name.view() == image.view()) return TK_Not_Applicable;
+    for (const BArray<char>* text : {&name, &image})
+        if (const TK_Status s = fits(tk, *text, largest_array); s != TK_Ok) return s;
     return fits(tk, transform);
 }
 
@@ -67,8 +69,7 @@ void TK_Glyph_Definition::Reset()
 
 TK_Status TK_Glyph_Definition::before_write(BStreamFileToolkit& tk)
 {
-    if (const TK_Status s = since(tk, 1160); s != TK_Ok) return s;
-    const TK_Status s = fits(tk, name);
+    const TK_Status s = since(tk, 1160, name);
     return s == TK_Ok ? fits(tk, data, 65535) : s;
 }
 
@@ -89,8 +90,7 @@ void TK_Line_Style::Reset()
 
 TK_Status TK_Line_Style::before_write(BStreamFileToolkit& tk)
 {
-    if (const TK_Status s = since(tk, 1160); s != TK_Ok) return s;
-    const TK_Status s = fits(tk, name);
+    const TK_Status s = since(tk, 1160, name);
     return s == TK_Ok ? fits(tk, definition, 65535) : s;
 }
 

@@ -37,6 +37,7 @@ public:
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
+    TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, data, largest_array); }
 
 private:
     std::uint8_t end_ = 0;
@@ -51,7 +52,7 @@ public:
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705, data, largest_array); }
 };
 
 class TK_URL final : public OpcodeWithFields<TK_URL> {
@@ -61,7 +62,7 @@ public:
     BArray<char> string;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, largest_array); }
 };
 
 // Names another stream that belongs to this one. The toolkit lists it, and opens nothing.
@@ -73,5 +74,5 @@ public:
 
     TK_Status Execute(BStreamFileToolkit& tk) override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, largest_array); }
 };

@@ -63,11 +63,7 @@ void TK_Reference::Reset()
     OpcodeWithFields::Reset();
 }
 
-TK_Status TK_Reference::before_write(BStreamFileToolkit& tk)
-{
-    const TK_Status s = since(tk, 1520);
-    return s == TK_Ok ? fits(tk, condition) : s;
-}
+TK_Status TK_Reference::before_write(BStreamFileToolkit& tk) { return since(tk, 1520, condition); }
 
 template<class Ar> TK_Status TK_Reference::fields(Ar& ar)
 {

@@ -181,6 +181,8 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
     };
     if (has_negative_count()) wire_suboptions2_ |= negative_faces;
     if (!coded_) trivial_compress_faces(faces(), has_signed_faces(tk.target_version), block_);
+    if ((tk.ascii_mode ? face_list.size() * sizeof(std::int32_t) : block_.size()) > largest_array)
+        return tk.Error(bad_faces);
     wire_suboptions_ =
         std::uint8_t(wire_suboptions2_ ? wire_suboptions_ | has_suboptions2 : wire_suboptions_ & ~has_suboptions2);
     return TK_Ok;

@@ -41,7 +41,10 @@ void TK_Text::Reset()
 
 TK_Status TK_Text::before_write(BStreamFileToolkit& tk)
 {
-    return options & has_region && region_count > std::size(region) ? tk.Error(bad_region) : TK_Ok;
+    if (options & has_region && region_count > std::size(region)) return tk.Error(bad_region);
+    for (const Attribute& attribute : attributes)
+        if (const TK_Status s = fits(tk, attribute.name, largest_array); s != TK_Ok) return s;
+    return fits(tk, string, largest_array);
 }
 
 template<class Ar> TK_Status TK_Text::fields(Ar& ar)
@@ -118,8 +121,9 @@ TK_Status TK_Font::before_write(BStreamFileToolkit& tk)
     if (type != 0) return tk.Error(unknown_type);
     if (encoding == TK_Text::utf32)
         if (const TK_Status s = since(tk, 1210); s != TK_Ok) return s;
-    const TK_Status s = fits(tk, name);
-    return s == TK_Ok ? fits(tk, lookup) : s;
+    for (const BArray<char>* text : {&name, &lookup})
+        if (const TK_Status s = fits(tk, *text); s != TK_Ok) return s;
+    return fits(tk, data, largest_array);
 }
 
 template<class Ar> TK_Status TK_Font::fields(Ar& ar)
