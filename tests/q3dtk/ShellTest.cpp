@@ -338,17 +338,6 @@ TEST(Shell, isRefusedWhenItCannotBeRight)
         EXPECT_EQ(tk.message, message) << stream;
     }
 
-    // A little that would take much memory.
-    for (const auto& [stream, message] : std::vector<std::pair<std::string, const char*>>{
-             {stream_bytes("'S' 90 01 00 00") + std::string(most_nested + 1, ')'), "too many opcodes within one"},
-             {stream_bytes("'M' 08 i1500 i1500") + std::string(12 * 1500 * 1500, '\0') + "\x1B\x7F",
-                 "invalid vertex parameter width"},
-         }) {
-        TestToolkit tk;
-        EXPECT_EQ(read(tk, stream).status, TK_Fail) << message;
-        EXPECT_EQ(tk.message, message);
-    }
-
     TK_Shell shell;
     fill(shell, sheet(1, 1, [](int, int) { return 1; }));
     shell.set_vertex_marker_sizes(shell.points.data());

@@ -255,6 +255,26 @@ TEST_F(Stream, refusesBeforeTheFirstByteWhatItCannotCarry)
     }
 }
 
+TEST_F(Stream, takesLittleMemoryForFewBytes)
+{
+    // A collection whose text has nearly all parts that one opcode may have.
+    const std::string crowded =
+        stream_bytes("'S' 90 01 00 00 'T' 0.0 0.0 0.0 00 02 i262140") + std::string(2 * 262140, '\0');
+    const std::string mesh = stream_bytes("'M' 08 i1500 i1500") + std::string(12 * 1500 * 1500, '\0');
+    const std::pair<std::string, const char*> cases[] = {
+        {crowded + "))))", "too many opcodes within one"},
+        {crowded + stream_bytes("'T' 0.0 0.0 0.0 00 02 i3"), "bad Text attribute count"},
+        {crowded + stream_bytes("'A' 04 00 00 i0 i0 01 00 i0 01 00 i0 01 00 i0"), "too many trims"},
+        {crowded + stream_bytes("10 04 15 i16384"), "too many points without coordinates"},
+        {mesh + "\x1B\x7F", "invalid vertex parameter width"},
+    };
+    for (const auto& [stream, message] : cases) {
+        TestToolkit tk;
+        EXPECT_EQ(read(tk, stream).status, TK_Fail) << message;
+        EXPECT_EQ(tk.message, message);
+    }
+}
+
 TEST_F(Stream, handlersAreClonedWithoutTheirData)
 {
     TestToolkit tk;

@@ -298,6 +298,9 @@ public:
         return s;
     }
 
+    // Counts parts of the opcode that take more memory than their bytes. False when a reader meets too many.
+    bool may_have(std::int64_t parts) { return writing || (tk_.parts_met += parts) <= most_parts; }
+
     // A named group of fields; only the text form shows it.
     TK_Status group(const char* tag)
     {
@@ -462,6 +465,8 @@ TK_Status OpcodeWithFields<Handler, Base>::opcode_around(BStreamFileToolkit& tk,
     if (ar.writing) {
         if (const TK_Status s = self().before_write(tk); s != TK_Ok) return s == TK_Not_Applicable ? TK_Ok : s;
         tk.begin_object(this->opcode_);
+    } else if (tk.nesting == 1) {
+        tk.parts_met = 0;
     }
     BSF_STEP(ar.start_opcode());
     BSF_STEP(self().fields(ar));

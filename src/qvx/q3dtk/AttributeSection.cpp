@@ -611,11 +611,10 @@ template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes&
         BSF_STEP(ar.nested(*end_));
     } else {
         items.clear();
-        if (tk.nesting == 1) tk.nested_opcodes = 0;
         for (next_.restart();;) {
             BSF_STEP(next_.find(tk, opcode_));
             if (opcode_ == 0) break;
-            if (++tk.nested_opcodes > most_nested) return ar.fail(too_many_nested);
+            if (!ar.may_have(1)) return ar.fail(too_many_nested);
             // What can't be copied is of no use here. It is read with the toolkit's own handler, and forgotten.
             nested_ = &tk.handler(opcode_);
             if (nested_->can_be_cloned()) {

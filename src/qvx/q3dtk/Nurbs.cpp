@@ -13,6 +13,38 @@ static const HandlerFamily nurbs([](HandlerTable& table) {
 
 template class OpcodeWithFields<SV_NURBS_Trim>;
 
+namespace {
+
+using Trims = std::deque<std::unique_ptr<SV_NURBS_Trim>>;
+
+bool are_whole(const Trims& trims)
+{
+    return trims.size() <= std::size_t(most_parts) &&
+        std::ranges::all_of(trims, [](const auto& trim) { return trim->is_whole(); });
+}
+
+// A type stands before each trim, and a 0 after the last.
+template<class Ar> TK_Status trim_list(Ar& ar, int& place, std::uint8_t& next, Trims& trims)
+{
+    BSF_FIELDS_AT(place)
+    if (ar.reading) trims.clear();
+    for (ar.progress() = 0; ar.progress() < std::ssize(trims); ++ar.progress()) {
+        trims[std::size_t(ar.progress())]->rewind();
+        BSF_STEP(ar.nested(*trims[std::size_t(ar.progress())]));
+    }
+    for (next = 0;;) {
+        BSF_STEP(ar.flags8("Type", next));
+        if (next == 0) break;
+        if (next > SV_NURBS_Trim::collection) return ar.fail("Unknown trim type");
+        if (!ar.may_have(1)) return ar.fail("too many trims");
+        trims.push_back(std::make_unique<SV_NURBS_Trim>(next));
+        BSF_STEP(ar.nested(*trims.back()));
+    }
+    BSF_END;
+}
+
+}
+
 bool TK_NURBS_Curve::set_curve(std::uint8_t new_degree, std::int32_t new_count, float new_start, float new_end)
 {
     degree = new_degree;
@@ -62,7 +94,7 @@ template<class Ar> TK_Status TK_NURBS_Curve::fields(Ar& ar)
 bool SV_NURBS_Trim::is_whole() const
 {
     const std::int64_t n = count;
-    if (type == collection) return std::ranges::all_of(children, [](const auto& child) { return child->is_whole(); });
+    if (type == collection) return are_whole(children);
     if (type != polyline && type != curve) return false;
     return n <= largest_count && holds(points, 2 * n) &&
         (type == polyline ||
@@ -70,26 +102,15 @@ bool SV_NURBS_Trim::is_whole() const
                 (!(options & has_knots) || holds(knots, degree + n + 1))));
 }
 
-// A type stands before each child, and a 0 after the last.
 template<class Ar> TK_Status SV_NURBS_Trim::fields(Ar& ar)
 {
     BSF_FIELDS
+    list_place_ = 0;
     if (ar.writing) BSF_STEP(ar.flags8("Type", type));
     BSF_STEP(ar.flags8("Options", options));
     if (type == collection) {
-        if (ar.reading) children.clear();
-        for (ar.progress() = 0; ar.progress() < std::ssize(children); ++ar.progress()) {
-            children[std::size_t(ar.progress())]->rewind();
-            BSF_STEP(ar.nested(*children[std::size_t(ar.progress())]));
-        }
         ar.indent(-1);
-        for (next_ = 0;;) {
-            BSF_STEP(ar.flags8("Type", next_));
-            if (next_ == 0) break;
-            if (next_ > collection) return ar.fail("Unknown trim type");
-            children.push_back(std::make_unique<SV_NURBS_Trim>(next_));
-            BSF_STEP(ar.nested(*children.back()));
-        }
+        BSF_STEP(trim_list(ar, list_place_, next_, children));
         ar.indent(1);
     } else {
         BSF_STEP(ar.count("Count", count, "bad NURBS Trim count"));
@@ -150,13 +171,14 @@ TK_Status TK_NURBS_Surface::before_write(BStreamFileToolkit& tk)
     const bool good = has_good_size() && holds(control_points, 3 * u * v) &&
         (!(optionals & has_weights) || holds(weights, u * v)) &&
         (!(optionals & has_knots) || (holds(knots[0], degree[0] + u + 1) && holds(knots[1], degree[1] + v + 1))) &&
-        (!(optionals & has_trims) || std::ranges::all_of(trims, [](const auto& trim) { return trim->is_whole(); }));
+        (!(optionals & has_trims) || are_whole(trims));
     return good ? TK_Ok : tk.Error(bad_surface);
 }
 
 template<class Ar> TK_Status TK_NURBS_Surface::fields(Ar& ar)
 {
     BSF_FIELDS
+    list_place_ = 0;
     BSF_STEP(ar.flags8("Optionals", optionals));
     BSF_STEP(ar.u8s("Degree", degree, 2));
     BSF_STEP(ar.i32s("Size", size, 2));
@@ -167,19 +189,6 @@ template<class Ar> TK_Status TK_NURBS_Surface::fields(Ar& ar)
         BSF_STEP(ar.floats("U_Knots", knots[0], degree[0] + size[0] + 1));
         BSF_STEP(ar.floats("V_Knots", knots[1], degree[1] + size[1] + 1));
     }
-    if (optionals & has_trims) {
-        if (ar.reading) trims.clear();
-        for (ar.progress() = 0; ar.progress() < std::ssize(trims); ++ar.progress()) {
-            trims[std::size_t(ar.progress())]->rewind();
-            BSF_STEP(ar.nested(*trims[std::size_t(ar.progress())]));
-        }
-        for (next_ = 0;;) {
-            BSF_STEP(ar.flags8("Type", next_));
-            if (next_ == 0) break;
-            if (next_ > SV_NURBS_Trim::collection) return ar.fail("Unknown trim type");
-            trims.push_back(std::make_unique<SV_NURBS_Trim>(next_));
-            BSF_STEP(ar.nested(*trims.back()));
-        }
-    }
+    if (optionals & has_trims) BSF_STEP(trim_list(ar, list_place_, next_, trims));
     BSF_END;
 }

@@ -44,6 +44,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:
+    int list_place_ = 0;
     std::uint8_t next_ = 0;
 };
 
@@ -70,5 +71,6 @@ public:
 private:
     bool has_good_size() const;
 
+    int list_place_ = 0;
     std::uint8_t next_ = 0;
 };

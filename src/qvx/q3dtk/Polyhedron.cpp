@@ -137,7 +137,7 @@ TK_Status TK_Polyhedron::check(BStreamFileToolkit& tk)
     if (vertex_parameters.width < 1 || vertex_parameters.width > widest_parameters ||
         vertex_parameters.floats.size() > largest_array / sizeof(float))
         return tk.Error(bad_parameter_width);
-    if (collection.size() > std::size_t(most_nested)) return tk.Error(too_many_nested);
+    if (collection.size() > std::size_t(most_parts)) return tk.Error(too_many_nested);
     for (const auto values : attributes)
         for (const BArray<char>& name : (this->*values).names)
             if (const TK_Status s = fits(tk, name, 127); s != TK_Ok) return s;

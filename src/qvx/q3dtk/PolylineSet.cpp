@@ -9,7 +9,8 @@ namespace {
 const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPolypoint>(0x10); });
 
 constexpr std::uint16_t x_mode = 0x300;
-constexpr std::int32_t most_points = largest_array / 12; // a stream may have a single bit for each
+constexpr std::int32_t most_points = largest_array / 12;                 // a stream may have a single bit for each
+constexpr std::int64_t most_unsent_points = 1 << 14, points_a_part = 32; // which take as much memory
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
 
 std::span<const std::uint8_t> bytes(const BArray<char>& array)
@@ -50,10 +51,10 @@ std::int64_t TK_PolyPolypoint::values_of(int axis) const
     return values[mode(axis)];
 }
 
-// Points of which nothing is sent cost a stream nothing, so there may not be many.
-bool TK_PolyPolypoint::has_too_few_values() const
+// Points that cost a stream nothing, so there may not be many. Some for each length are fine.
+std::int64_t TK_PolyPolypoint::unsent_points() const
 {
-    return dims_ == 0 && point_count_ > (1 << 14) + 8 * std::int64_t(primitive_count_);
+    return dims_ == 0 ? std::max<std::int64_t>(point_count_ - 8 * std::int64_t(primitive_count_), 0) : 0;
 }
 
 TK_PolyPolypoint::Mode TK_PolyPolypoint::find_mode(int axis) const
@@ -94,7 +95,7 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
     for (int axis = 0; axis < 3; ++axis)
         wire_suboptions_ = std::uint16_t(wire_suboptions_ | find_mode(axis) << (8 + 2 * axis));
     dims_ = (mode(0) == varies) + (mode(1) == varies) + (mode(2) == varies);
-    if (has_too_few_values()) {
+    if (unsent_points() > most_unsent_points) {
         wire_suboptions_ &= std::uint16_t(~x_mode);
         dims_ = 1;
     }
@@ -257,7 +258,8 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
         summed_ = 0;
         sum_ = 0;
         if (more_lengths() || sum_ != point_count_ || lengths.empty()) return ar.fail(bad_counts);
-        if (has_too_few_values()) return ar.fail("too many points without coordinates");
+        if (unsent_points() > most_unsent_points || !ar.may_have(unsent_points() / points_a_part))
+            return ar.fail("too many points without coordinates");
         scheme_ = plain;
     }
     if (wire_suboptions_ & quantized) {

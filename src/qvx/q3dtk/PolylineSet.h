@@ -39,7 +39,7 @@ private:
     Mode mode(int axis) const { return Mode(wire_suboptions_ >> (8 + 2 * axis) & 3); }
     std::int64_t values_of(int axis) const; // that stand in the packed points
     std::int64_t packed_count() const { return values_of(0) + values_of(1) + values_of(2); }
-    bool has_too_few_values() const;
+    std::int64_t unsent_points() const;
     Mode find_mode(int axis) const;
     void find_box(const BStreamFileToolkit& tk);
 

@@ -64,7 +64,7 @@ public:
     bool ascii_mode = false;  // the text form instead of the binary one
     int tab_level = 0;
     int nesting = 0;                                    // handlers at work, each within the one before
-    int nested_opcodes = 0;                             // that a reader has met within the outermost one
+    std::int64_t parts_met = 0;                         // by a reader, within the outermost opcode
     std::vector<std::uint32_t> pauses;                  // where in the stream they stand
     std::optional<std::array<float, 6>> world_bounding; // minimum, then maximum
     void set_world_bounding(const float (&box)[6]) { std::copy_n(box, 6, world_bounding.emplace().begin()); }

@@ -12,6 +12,7 @@ const HandlerFamily texts([](HandlerTable& table) {
 
 constexpr const char* unknown_type = "Unknown font type";
 constexpr const char* bad_region = "bad Text region count";
+constexpr const char* bad_attribute_count = "bad Text attribute count";
 
 // Two small numbers in a byte, where 15 stands for -1.
 std::uint8_t pack(const int (&pair)[2]) { return std::uint8_t((pair[0] & 0xF) | (pair[1] & 0xF) << 4); }
@@ -42,6 +43,7 @@ void TK_Text::Reset()
 TK_Status TK_Text::before_write(BStreamFileToolkit& tk)
 {
     if (options & has_region && region_count > std::size(region)) return tk.Error(bad_region);
+    if (attributes.size() > std::size_t(most_parts)) return tk.Error(bad_attribute_count);
     for (const Attribute& attribute : attributes)
         if (const TK_Status s = fits(tk, attribute.name, largest_array); s != TK_Ok) return s;
     return fits(tk, string, largest_array);
@@ -85,7 +87,8 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
     }
     if (o & has_attributes) {
         attribute_count_ = std::int32_t(attributes.size());
-        BSF_STEP(ar.count("Count", attribute_count_, "bad Text attribute count"));
+        BSF_STEP(ar.count("Count", attribute_count_, bad_attribute_count));
+        if (!ar.may_have(attribute_count_)) return ar.fail(bad_attribute_count);
         if (ar.reading) attributes.clear();
         for (ar.progress() = 0; ar.progress() < attribute_count_; ++ar.progress()) {
             if (ar.reading) attributes.emplace_back();
