@@ -80,15 +80,20 @@ bool chooseScale(ZqDbPlotSettings& settings)
     for (;;) {
         const auto answer = askText(withDefault(u"Scale, such as 1:50, or Fit", present));
         if (!answer || answer->empty()) return answer.has_value();
-        settings.useStandardScale = zqStricmp(*answer, u"Fit") == 0;
+        const bool fits = zqStricmp(*answer, u"Fit") == 0;
+        const bool isScale =
+            readNumbers(*answer, u':', scale.paper, scale.drawing) && scale.paper > 0 && scale.drawing > 0;
+        if (!fits && !isScale) {
+            terminal().print(u"No scale: " + *answer + u'\n');
+            continue;
+        }
+        settings.useStandardScale = fits;
         settings.stdScaleType = 0;
-        if (settings.useStandardScale) return true;
-        if (readNumbers(*answer, u':', scale.paper, scale.drawing) && scale.paper > 0 && scale.drawing > 0) {
+        if (isScale) {
             settings.scaleNumerator = scale.paper;
             settings.scaleDenominator = scale.drawing;
-            return true;
         }
-        terminal().print(u"No scale: " + *answer + u'\n');
+        return true;
     }
 }
 

@@ -164,6 +164,10 @@ TEST_F(PlotServices, askForPlotSettings)
     EXPECT_EQ(settings.plotRotation, 1);
     EXPECT_EQ(ask(settings, 935), -2);
 
+    answer({u"", u"", u"huge", u""});
+    EXPECT_EQ(ask(settings, 935), 100) << printed;
+    EXPECT_EQ(settings.plotScale(), 0); // what was no scale has changed nothing
+
     answer({u"Window", u"", u""});
     EXPECT_EQ(ask(settings, 8), 100);
     EXPECT_TRUE(printed.ends_with("Opposite corner <100000,20>: \n")) << printed;
