@@ -9,9 +9,6 @@
 
 namespace host {
 
-using Contents = ZqDbDatabase::Contents;
-using Kind = Contents::Kind;
-
 std::string inQuotes(std::string_view text); // and cut, if it is long
 
 // What has been named so far. Letter case is ignored.

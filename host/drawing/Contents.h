@@ -74,3 +74,10 @@ private:
     ZqArray<Place> places_;
     ZqArray<uint32_t> byHandle_; // the places, sorted by handle; fewer when some have joined since
 };
+
+namespace host {
+
+using Contents = ZqDbDatabase::Contents;
+using Kind = Contents::Kind;
+
+}

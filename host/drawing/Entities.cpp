@@ -63,7 +63,7 @@ ZqGiTextStyle ZqDbText::style() const
 {
     const ZqDbDatabase* const drawing = objectId().database();
     ZqDbObjectId used = styleId;
-    if (used.isNull() && drawing) used = drawing->contents().tables[ZqDbDatabase::Contents::textStyles].front();
+    if (used.isNull() && drawing) used = drawing->contents().tables[host::Contents::textStyles].front();
 
     ZqGiTextStyle result;
     if (const auto named = zqdbOpen<ZqDbTextStyleTableRecord>(used))

@@ -8,9 +8,6 @@
 
 namespace host {
 
-using Contents = ZqDbDatabase::Contents;
-using Kind = Contents::Kind;
-
 inline constexpr std::string_view visibilityWords[] = {"yes", "no"};
 inline constexpr std::string_view plotWords[] = {"display", "extents", "", "", "window", "layout"};
 inline constexpr std::string_view unitWords[] = {"inches", "mm"};

@@ -1,3 +1,4 @@
+#include "host/drawing/Hatch.h"
 #include "host/drawing/Plane.h"
 
 #include <algorithm>

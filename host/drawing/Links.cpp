@@ -33,7 +33,7 @@ ZqArray<ZqDbObjectId> zqdbGetHostKrtXrefGraph(ZqDbDatabase* database)
     ZqArray<const ZqDbDatabase*> drawings{database};
     std::set<const ZqDbDatabase*> known{nullptr, database}; // several drawings may link the same
     for (size_t i = 0; database && i < drawings.size(); ++i)
-        for (const ZqDbObjectId id : drawings[i]->contents().tables[ZqDbDatabase::Contents::blocks]) {
+        for (const ZqDbObjectId id : drawings[i]->contents().tables[host::Contents::blocks]) {
             const auto block = zqdbOpen<ZqDbBlockTableRecord>(id);
             const ZqDbDatabase* const linked = block ? block->externalDatabase.get() : nullptr;
             if (linked) links.push_back(id);

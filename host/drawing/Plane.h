@@ -21,7 +21,4 @@ struct Plane {
 // Points along one of so many arcs of an outline, with chords that stay within the distance as far as memory allows.
 ZqArray<ZqGePoint3d> chordsOf(const ZqGeCircArc3d& arc, double distance, size_t arcs);
 
-// About how many strokes a hatch is drawn with.
-double strokesOf(const ZqDbHatch& hatch);
-
 }

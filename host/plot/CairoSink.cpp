@@ -1,15 +1,15 @@
+#include "host/api/Paths.h"
 #include "host/plot/DrawPage.h"
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/LayerRuns.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/PdfLayers.h"
-
-#include "host/api/Paths.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
 #include <cairo-pdf.h>
 #include <cairo-ps.h>
+
 #include <cstring>
 
 namespace host {

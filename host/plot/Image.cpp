@@ -1,5 +1,4 @@
 #include "host/plot/Image.h"
-
 #include "host/api/Paths.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/The.h"

@@ -1,5 +1,4 @@
 #include "host/plot/Looks.h"
-
 #include "host/api/Paths.h"
 
 #include <algorithm>

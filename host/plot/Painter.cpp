@@ -1,5 +1,4 @@
 #include "host/plot/Painter.h"
-
 #include "host/drawing/Plane.h"
 #include "host/plot/WideLine.h"
 #include "host/runtime/Restore.h"

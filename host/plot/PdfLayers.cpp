@@ -1,5 +1,4 @@
 #include "host/plot/PdfLayers.h"
-
 #include "qvxcore/Utf.h"
 
 #define POINTERHOLDER_TRANSITION 4 // no old pointer class in the library's headers

@@ -1,5 +1,4 @@
 #include "host/api/PlotEngine.h"
-
 #include "host/api/Paths.h"
 #include "host/editor/Documents.h"
 #include "host/editor/Questions.h"

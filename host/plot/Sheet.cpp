@@ -1,5 +1,4 @@
 #include "host/plot/Sheet.h"
-
 #include "host/drawing/Paper.h"
 #include "host/editor/Terminal.h"
 #include "host/metadata/ReactorMgr.h"

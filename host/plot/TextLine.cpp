@@ -1,5 +1,4 @@
 #include "host/plot/TextLine.h"
-
 #include "host/api/Graphics.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
