@@ -26,7 +26,7 @@ public:
     bool write(const void* data, std::size_t bytes);
     bool seek(std::uint64_t position);
     std::uint64_t position() const { return position_ + used_; }
-    std::uint64_t size() const { return position() > end_ ? position() : end_; }
+    std::uint64_t size() const { return used_ > 0 && position() > end_ ? position() : end_; }
 
     bool close();
     void discard(); // closes, and leaves the old file
@@ -45,7 +45,7 @@ private:
     std::unique_ptr<char[]> buffer_;
     std::size_t used_ = 0;
     std::uint64_t position_ = 0; // of the buffer's start
-    std::uint64_t end_ = 0;      // of what was written before the last seek
+    std::uint64_t end_ = 0;      // of what has left the buffer
 };
 
 }

@@ -12,14 +12,13 @@ public:
 
     void open() override;
     void close() override;
-    std::uint64_t size() override { return size_; }
+    std::uint64_t size() override { return saved_.size(); }
     std::int64_t seek(int origin, std::int64_t offset) override; // returns the position before the move
     std::uint64_t write(const void* data, std::uint64_t bytes) override;
     void flush() override {}
 
 private:
     SavedFile saved_;
-    std::uint64_t size_ = 0;
 };
 
 }

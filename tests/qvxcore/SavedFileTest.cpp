@@ -26,7 +26,11 @@ TEST(SavedFile, takesThePlaceOfTheOldOneOnlyWhenClosed)
 
     SavedFile file;
     ASSERT_TRUE(file.open(path));
-    ASSERT_TRUE(file.write("new", 3) && file.seek(0) && file.write("N", 1) && file.close());
+    ASSERT_TRUE(file.write("new", 3) && file.seek(100));
+    EXPECT_EQ(file.size(), 3u); // only what is written counts
+    ASSERT_TRUE(file.seek(0) && file.write("N", 1));
+    EXPECT_EQ(file.size(), 3u);
+    ASSERT_TRUE(file.close());
     EXPECT_EQ(readFile(path), "New");
     struct stat status;
     stat(path.c_str(), &status);

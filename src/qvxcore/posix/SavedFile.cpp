@@ -102,7 +102,6 @@ bool SavedFile::seek(std::uint64_t position)
 {
     if (error_ || !isOpen()) return fail(EBADF);
     if (position == this->position()) return true;
-    end_ = size();
     if (!flush()) return false;
     if (lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0) return fail(errno);
     position_ = position;
@@ -136,12 +135,13 @@ bool SavedFile::fail(int error)
     return false;
 }
 
-bool SavedFile::flush() { return writeThrough(buffer_.get(), std::exchange(used_, 0)); }
+bool SavedFile::flush() { return used_ == 0 || writeThrough(buffer_.get(), std::exchange(used_, 0)); }
 
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {
     if (!writeAll(descriptor_, data, bytes)) return fail(errno);
     position_ += bytes;
+    end_ = std::max(end_, position_);
     return true;
 }
 

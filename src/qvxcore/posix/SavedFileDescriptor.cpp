@@ -3,8 +3,6 @@
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
 
-#include <algorithm>
-
 namespace QVXCore {
 
 void SavedFileDescriptor::open()
@@ -13,7 +11,6 @@ void SavedFileDescriptor::open()
     const std::u16string_view name = file().name().view();
     if (!isValidUtf16(name)) QVX_THROW(QVXStringException, u"Failed to convert filename using local ANSI code page");
     if (!saved_.open(toUtf8(name))) QVX_THROW(QVXIOException, u"Failed to open file");
-    size_ = 0;
 }
 
 void SavedFileDescriptor::close()
@@ -24,7 +21,7 @@ void SavedFileDescriptor::close()
 std::int64_t SavedFileDescriptor::seek(int origin, std::int64_t offset)
 {
     const auto before = static_cast<std::int64_t>(saved_.position());
-    const auto base = origin == fromStart ? 0 : origin == fromCurrent ? before : static_cast<std::int64_t>(size_);
+    const auto base = origin == fromStart ? 0 : origin == fromCurrent ? before : static_cast<std::int64_t>(size());
     if (base + offset < 0 || !saved_.seek(static_cast<std::uint64_t>(base + offset)))
         QVX_THROW(QVXIOException, u"Failed to seek");
     return before;
@@ -33,7 +30,6 @@ std::int64_t SavedFileDescriptor::seek(int origin, std::int64_t offset)
 std::uint64_t SavedFileDescriptor::write(const void* data, std::uint64_t bytes)
 {
     if (!saved_.write(data, bytes)) QVX_THROW(QVXIOException, u"File write error");
-    size_ = std::max(size_, saved_.position());
     return bytes;
 }
 
