@@ -3,6 +3,7 @@
 #include "host/plot/Cairo.h"
 #include "host/plot/Sheet.h"
 #include "host/plot/TextLine.h"
+#include "tests/TempFolder.h"
 
 #include <cairo-pdf.h>
 #include <malloc.h>
@@ -14,21 +15,15 @@
 
 namespace {
 
-struct OutputFile {
-    const std::string path = std::filesystem::temp_directory_path() / ("bench-" + std::to_string(getpid()) + ".pdf");
-
-    ~OutputFile() { std::remove(path.c_str()); }
-};
-
 // The function is called after each page.
 void plot(
-    ZqPlPlotInfo info, const OutputFile& file, int pages, const std::function<void(int)>& plotted = [](int) {})
+    ZqPlPlotInfo info, const std::string& file, int pages, const std::function<void(int)>& plotted = [](int) {})
 {
     std::unique_ptr<ZqPlPlotEngine> engine;
     ZqPlPlotFactory::createPublishEngine(engine);
     ZqPlPlotPageInfo page;
     engine->beginPlot(nullptr);
-    engine->beginDocument(info, u"", 1, true, QVXCore::toUtf16(file.path));
+    engine->beginDocument(info, u"", 1, true, QVXCore::toUtf16(file));
     for (int i = 1; i <= pages; ++i) {
         engine->beginPage(page, info, i == pages);
         engine->beginGenerateGraphics();
@@ -56,7 +51,7 @@ public:
     {
         constexpr double point = 25.4 / 72;
         const host::CairoPtr<cairo_surface_t> surface(
-            cairo_pdf_surface_create(file.path.c_str(), page_.width / point, page_.height / point));
+            cairo_pdf_surface_create(file.c_str(), page_.width / point, page_.height / point));
         const host::CairoPtr<cairo_t> cairo(cairo_create(surface.get()));
         cairo_translate(cairo.get(), 0, page_.height / point);
         cairo_scale(cairo.get(), 1 / point, -1 / point);
@@ -87,7 +82,8 @@ public:
         }
     }
 
-    const OutputFile file;
+    const TempFolder folder;
+    const std::string file = folder / "town.pdf";
     ZqPlPlotInfo info;
 
 private:
@@ -112,8 +108,8 @@ uint64_t linesOf(const std::string& file)
 
 const bench::Row plotting("plot a drawing of 100,000 entities as PDF", "the same strokes in cairo", 1.3, [] {
     const auto town = std::make_shared<PlottedTown>();
-    return bench::Pair{[town] { return plot(town->info, town->file, 1), linesOf(town->file.path); },
-        [town] { return town->drawStraight(), linesOf(town->file.path); }};
+    return bench::Pair{[town] { return plot(town->info, town->file, 1), linesOf(town->file); },
+        [town] { return town->drawStraight(), linesOf(town->file); }};
 });
 
 const bench::SizeRow memory(
@@ -125,13 +121,14 @@ const bench::SizeRow memory(
         info.layout = zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->at(u"Ground floor");
         ZqPlPlotInfoValidator().validate(info);
         *info.validatedConfig->option(u"Include_Layer") = true;
-        const OutputFile file;
+        const TempFolder folder;
+        const std::string file = folder / "house.pdf";
         double kept = 0;
         plot(info, file, last, [&kept](int page) {
             if (page == first) kept = -double(mallinfo2().uordblks);
             if (page == last) kept += double(mallinfo2().uordblks);
         });
-        return bench::Sizes{kept / (last - first) / 1024, double(std::filesystem::file_size(file.path)) / last / 1024};
+        return bench::Sizes{kept / (last - first) / 1024, double(std::filesystem::file_size(file)) / last / 1024};
     });
 
 }

@@ -3,10 +3,8 @@
 
 #include "host/api/host.h"
 #include "qvxcore/Utf.h"
+#include "tests/TempFolder.h"
 
-#include <unistd.h>
-
-#include <cstdio>
 #include <fstream>
 #include <memory>
 
@@ -49,9 +47,6 @@ public:
         out.close();
         read()->saveAs(QVXCore::toUtf16(path_));
     }
-    ~Town() { std::remove(path_.c_str()); }
-    Town(const Town&) = delete;
-    Town& operator=(const Town&) = delete;
 
     const std::string& path() const { return path_; }
 
@@ -63,7 +58,8 @@ public:
     }
 
 private:
-    const std::string path_ = std::filesystem::temp_directory_path() / ("town-" + std::to_string(getpid()) + ".krt");
+    const TempFolder folder_;
+    const std::string path_ = folder_ / "town.krt";
 };
 
 inline const Town& town()

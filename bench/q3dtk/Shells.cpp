@@ -1,10 +1,10 @@
 #include "bench/Bench.h"
 #include "qvx/q3dtk/edgebreaker/Edgebreaker.h"
+#include "tests/TempFolder.h"
 #include "tests/q3dtk/Shapes.h"
 
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <memory>
 
 #include <zlib.h>
@@ -70,12 +70,12 @@ bench::Pair decoding()
 bench::Sizes figure_size()
 {
     const Bytes block = code(scanned_figure());
-    const std::string file = std::filesystem::temp_directory_path() / "bench-figure.drc";
+    const TempFolder folder;
+    const std::string file = folder / "figure.drc";
     const std::string command =
         "draco_encoder -i /usr/share/glmark2/models/bunny.obj -qp 11 -o " + file + " >/dev/null";
     if (std::system(command.c_str()) != 0) return {};
     const double size = double(std::filesystem::file_size(file));
-    std::filesystem::remove(file);
     return {double(deflated(block).size()) / 69666, size / 69666};
 }
 
