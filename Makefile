@@ -13,8 +13,7 @@ FLAGS  ?=
 
 test:
 	@tools/need $(BUILD_TOOLS) $(TEST_TOOLS)
-	@cmake --preset $(PRESET) $(FLAGS) >build.log 2>&1 || { cat build.log; exit 1; }
-	@rm -f build.log
+	@cmake --preset $(PRESET) $(FLAGS) >/dev/null
 	cmake --build --preset $(PRESET) --target all tests
 	ctest --preset $(PRESET) --no-tests=error
 
