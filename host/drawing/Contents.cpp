@@ -46,7 +46,7 @@ ZqDbDatabase::Contents::~Contents() { drawings()[number_] = nullptr; }
 
 ZqDbLayout& ZqDbDatabase::Contents::makeLayout(ZqText name, bool model)
 {
-    auto& dictionary = static_cast<ZqDbDictionary&>(*find(database_.layoutDictionary));
+    auto& dictionary = get<ZqDbDictionary>(database_.layoutDictionary);
     const uint64_t handle = handleFor(handleOf(dictionary.objectId()), name);
     auto& layout = make<ZqDbLayout>(handle);
     layout.modelType = model;

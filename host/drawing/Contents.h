@@ -32,6 +32,9 @@ struct ZqDbDatabase::Contents {
     ZqDbObject* find(ZqDbObjectId id) const; // null when there is none
     void erase(ZqDbObjectId id);
 
+    // What is known to be there, and to be a T.
+    template<class T> T& get(ZqDbObjectId id) const { return static_cast<T&>(*find(id)); }
+
     // Takes an object in. One without a handle gets the next free one as soon as somebody asks for a handle.
     ZqDbObjectId add(std::unique_ptr<ZqDbObject> object, uint64_t handle = 0);
 

@@ -87,7 +87,6 @@ private:
     void startAttribute();
     void startViewport();
 
-    template<class T> T& found(ZqDbObjectId id) { return static_cast<T&>(*contents_.find(id)); }
     template<class T> T& record(Kind kind);
     template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
     template<class T> T& entity();
@@ -162,7 +161,7 @@ Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
 {
     const auto& linetypes = contents_.tables[Contents::linetypes];
     for (const ZqDbObjectId id : linetypes)
-        names_.addKnown(Contents::linetypes, found<ZqDbLinetypeTableRecord>(id).name, id, false);
+        names_.addKnown(Contents::linetypes, contents_.get<ZqDbLinetypeTableRecord>(id).name, id, false);
     names_.addKnown(Contents::textStyles, u"Standard", contents_.tables[Contents::textStyles].front(), true);
     names_.addKnown(Contents::layers, u"0", drawing.layerZero, true);
     names_.addKnown(Contents::layouts, u"Model", drawing.currentLayout, true);
@@ -265,7 +264,7 @@ void Reader::finish()
             if (id == twice) throw Slip(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " is there twice");
 
     for (const auto& [line, id] : sheets_) {
-        const size_t windows = found<ZqDbLayout>(id).viewports.size() - 1;
+        const size_t windows = contents_.get<ZqDbLayout>(id).viewports.size() - 1;
         if (costs_[id].strokes + windows * contents_.modelCost.strokes > mostStrokes)
             throw Slip(at(line) + "its viewports show more than can be drawn");
     }
@@ -293,7 +292,7 @@ template<class T> T& Reader::record(Kind kind)
     const std::string_view name = attributes_.takeNeeded("name");
     ZqDbObjectId& id = names_.define(kind, name);
     if (id.isNull()) id = contents_.makeRecord<T>(kind, QVXCore::toUtf16(name)).objectId();
-    T& record = found<T>(id);
+    T& record = contents_.get<T>(id);
     fields(attributes_, record);
     return record;
 }
@@ -327,18 +326,18 @@ template<class T> T& Reader::addNamed(ZqDbObjectId dictionary, Kind kind, std::u
 {
     const std::string_view name = attributes_.takeNeeded("name");
     ZqDbObjectId& id = names_.define(kind, name);
-    auto& entries = found<ZqDbDictionary>(dictionary).entries;
+    auto& entries = contents_.get<ZqDbDictionary>(dictionary).entries;
     entries.emplace_back(QVXCore::toUtf16(name), ZqDbObjectId{});
     const uint64_t handle = contents_.handleFor(contents_.handleOf(dictionary), entries.back().first);
     id = entries.back().second = contents_.add(std::move(object), handle);
-    return found<T>(id);
+    return contents_.get<T>(id);
 }
 
 void Reader::startFile()
 {
     int kind = 0;
     attributes_.need("kind", Words{kind, fileWords});
-    const auto& dictionaries = found<ZqDbDictionary>(drawing_.namedObjectsDictionary).entries;
+    const auto& dictionaries = contents_.get<ZqDbDictionary>(drawing_.namedObjectsDictionary).entries;
     auto& file = addNamed(dictionaries[kind].second, kind == 0 ? Contents::images : Contents::underlays,
         std::make_unique<ZqDbFileReference>());
     fields(attributes_, file);
@@ -357,7 +356,7 @@ void Reader::startPageSetup()
         addNamed(layout_->extensionDictionary(), Contents::overrides, std::move(settings));
     else {
         auto& setup = addNamed(drawing_.plotSettingsDictionary, Contents::pageSetups, std::move(settings));
-        setup.plotSettingsName = found<ZqDbDictionary>(drawing_.plotSettingsDictionary).entries.back().first;
+        setup.plotSettingsName = contents_.get<ZqDbDictionary>(drawing_.plotSettingsDictionary).entries.back().first;
     }
 }
 
@@ -366,8 +365,8 @@ void Reader::startLayout()
     const std::string_view name = attributes_.takeNeeded("name");
     ZqDbObjectId& id = names_.define(Contents::layouts, name);
     if (id.isNull()) id = contents_.makeLayout(QVXCore::toUtf16(name), false).objectId();
-    layout_ = &found<ZqDbLayout>(id);
-    space_ = &found<ZqDbBlockTableRecord>(layout_->blockTableRecordId);
+    layout_ = &contents_.get<ZqDbLayout>(id);
+    space_ = &contents_.get<ZqDbBlockTableRecord>(layout_->blockTableRecordId);
     cost_ = {};
     if (!layout_->modelType) sheets_.push_back({line(), id});
 
@@ -401,7 +400,7 @@ void Reader::settlePaper(ZqDbPlotSettings& settings) const
 void Reader::startView()
 {
     if (!layout_->modelType) throw Slip("only model space has a view");
-    viewFields(attributes_, found<ZqDbViewport>(layout_->viewports.front()));
+    viewFields(attributes_, contents_.get<ZqDbViewport>(layout_->viewports.front()));
 }
 
 void Reader::startExtension()

@@ -43,12 +43,12 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion)
         values[u"path"] = fileName;
     }
     for (const ZqDbObjectId id : contents_->tables[Contents::blocks])
-        evaluate(zqdbOpen<ZqDbBlockTableRecord>(id)->entities, values);
-    for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(layoutDictionary)->entries) {
+        evaluate(contents_->get<ZqDbBlockTableRecord>(id).entities, values);
+    for (const auto& [name, id] : contents_->get<ZqDbDictionary>(layoutDictionary).entries) {
         const auto layout = zqdbOpen<ZqDbLayout>(id);
         if (!layout) continue;
         values[u"layout"] = layout->layoutName;
-        evaluate(zqdbOpen<ZqDbBlockTableRecord>(layout->blockTableRecordId)->entities, values);
+        evaluate(contents_->get<ZqDbBlockTableRecord>(layout->blockTableRecordId).entities, values);
     }
     return zqOk;
 }

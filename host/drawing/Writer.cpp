@@ -58,8 +58,7 @@ public:
     void may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids);
 
 private:
-    template<class T> T& found(ZqDbObjectId id) const { return static_cast<T&>(*contents_.find(id)); }
-    const auto& entries(ZqDbObjectId dictionary) const { return found<ZqDbDictionary>(dictionary).entries; }
+    const auto& entries(ZqDbObjectId dictionary) const { return contents_.get<ZqDbDictionary>(dictionary).entries; }
 
     const std::string& nameOf(ZqDbObjectId id) const;
     std::string pathOf(const FilePath& file) const;
@@ -101,7 +100,7 @@ Writer::Writer(const ZqDbDatabase& drawing, ZqText path)
 {
     for (const auto& table : contents_.tables)
         for (const ZqDbObjectId id : table)
-            names_[id] = QVXCore::toUtf8(found<ZqDbSymbolTableRecord>(id).name);
+            names_[id] = QVXCore::toUtf8(contents_.get<ZqDbSymbolTableRecord>(id).name);
     for (const auto& [key, dictionary] : entries(drawing.namedObjectsDictionary))
         for (const auto& [name, id] : entries(dictionary))
             names_[id] = QVXCore::toUtf8(name);
@@ -185,11 +184,11 @@ std::string Writer::write()
             writeTable<ZqDbLayerTableRecord>("layer", Contents::layers, 1);
             writeFiles();
             for (const ZqDbObjectId id : contents_.tables[Contents::blocks])
-                writeBlock(found<ZqDbBlockTableRecord>(id));
+                writeBlock(contents_.get<ZqDbBlockTableRecord>(id));
             for (const auto& [name, id] : entries(drawing_.plotSettingsDictionary))
-                writePageSetup(name, found<ZqDbPlotSettings>(id));
+                writePageSetup(name, contents_.get<ZqDbPlotSettings>(id));
             for (const auto& [name, id] : entries(drawing_.layoutDictionary))
-                writeLayout(found<ZqDbLayout>(id));
+                writeLayout(contents_.get<ZqDbLayout>(id));
         });
     return std::move(out_);
 }
@@ -198,7 +197,7 @@ template<class T> void Writer::writeTable(const char* name, Kind kind, size_t bu
 {
     const auto& table = contents_.tables[kind];
     for (size_t i = 0; i < table.size(); ++i) {
-        T& record = found<T>(table[i]);
+        T& record = contents_.get<T>(table[i]);
         if (i < builtIn && writesNothing([&] { fields(*this, record); })) continue; // every drawing has it like this
         element(name, [&] { need("name", record.name), fields(*this, record); });
     }
@@ -212,7 +211,7 @@ void Writer::writeFiles()
             element("file", [&] {
                 need("name", name);
                 attribute("kind", std::string(fileWords[kind]));
-                fields(*this, found<ZqDbFileReference>(id));
+                fields(*this, contents_.get<ZqDbFileReference>(id));
             });
 }
 
@@ -234,7 +233,7 @@ void Writer::writeLayout(ZqDbLayout& layout)
         if (const auto setup = pageSetups_.find(zqLower(layout.plotSettingsName)); setup != pageSetups_.end()) {
             attribute("pagesetup", QVXCore::toUtf8(layout.plotSettingsName));
             inherits_ = true;
-            fields(*this, found<ZqDbPlotSettings>(setup->second));
+            fields(*this, contents_.get<ZqDbPlotSettings>(setup->second));
             inherits_ = false;
         }
         if (layout.objectId() == drawing_.currentLayout) attribute("current", "yes");
@@ -242,15 +241,15 @@ void Writer::writeLayout(ZqDbLayout& layout)
         inherited_.clear();
     };
     element("layout", attributes, [&] {
-        const auto view = [&] { viewFields(*this, found<ZqDbViewport>(layout.viewports.front())); };
+        const auto view = [&] { viewFields(*this, contents_.get<ZqDbViewport>(layout.viewports.front())); };
         if (layout.modelType && !writesNothing(view)) element("view", view);
-        writeEntities(found<ZqDbBlockTableRecord>(layout.blockTableRecordId).entities);
+        writeEntities(contents_.get<ZqDbBlockTableRecord>(layout.blockTableRecordId).entities);
         if (layout.extensionDictionary().isNull()) return;
         element(
             "extension", [] {},
             [&] {
                 for (const auto& [name, id] : entries(layout.extensionDictionary()))
-                    writePageSetup(name, found<ZqDbPlotSettings>(id));
+                    writePageSetup(name, contents_.get<ZqDbPlotSettings>(id));
             });
     });
 }
@@ -258,7 +257,7 @@ void Writer::writeLayout(ZqDbLayout& layout)
 void Writer::writeEntities(const ZqArray<ZqDbObjectId>& ids)
 {
     for (const ZqDbObjectId id : ids) {
-        auto& entity = found<ZqDbEntity>(id);
+        auto& entity = contents_.get<ZqDbEntity>(id);
         writeAs<ZqDbLine>("line", entity) || writeAs<ZqDbPolyline>("polyline", entity) ||
             writeAs<ZqDbCircle>("circle", entity) || writeAs<ZqDbArc>("arc", entity) ||
             writeAs<ZqDbHatch>("hatch", entity) || writeAs<ZqDbAttributeDefinition>("attdef", entity) ||
