@@ -1,9 +1,9 @@
-#include "host/api/Paths.h"
 #include "host/plot/DrawPage.h"
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/LayerRuns.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/PdfLayers.h"
+#include "host/plot/TemporaryFile.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
@@ -11,6 +11,7 @@
 #include <cairo-ps.h>
 
 #include <cstring>
+#include <optional>
 
 namespace host {
 namespace {
@@ -107,30 +108,24 @@ public:
 
 class PdfSink : public CairoSink {
 public:
-    ~PdfSink() override
-    {
-        std::error_code none;
-        if (!temporary_.empty()) std::filesystem::remove(temporary_, none);
-    }
-
     // With layers there are two files: cairo's, and that with the layers.
     bool open(const std::string& path, bool layers)
     {
         if (layers) {
             if (!target_.open(path)) return false;
-            temporary_ = zqNativePath(zqTempFileName(u"plot", u"pdf"));
+            plain_.emplace(u"pdf");
         }
-        return CairoSink::open(layers ? temporary_ : path, cairo_pdf_surface_create_for_stream);
+        return CairoSink::open(layers ? plain_->path : path, cairo_pdf_surface_create_for_stream);
     }
 
     bool addPage(const DisplayList& page) override
     {
         cairo_pdf_surface_set_size(surface(), page.width / point, page.height / point);
         const CairoPtr<cairo_t> cairo = newPage(page);
-        if (temporary_.empty())
-            drawItems(cairo.get(), page, page.items, true);
-        else
+        if (plain_)
             drawLayers(cairo.get(), page);
+        else
+            drawItems(cairo.get(), page, page.items, true);
         if (!show(cairo)) return false;
 
         const std::string number = "page=" + std::to_string(++pages_);
@@ -143,7 +138,7 @@ public:
     bool finish() override
     {
         if (!CairoSink::finish()) return false;
-        return temporary_.empty() || (layers_.write(temporary_, target_.bytes) ? target_.close() : target_.fail());
+        return !plain_ || (layers_.write(plain_->path, target_.bytes) ? target_.close() : target_.fail());
     }
 
 private:
@@ -165,7 +160,7 @@ private:
 
     int pages_ = 0;
     PdfLayers layers_;
-    std::string temporary_;
+    std::optional<TemporaryFile> plain_; // cairo's file, when there are layers
     PlotFile target_;
 };
 

@@ -264,10 +264,10 @@ bool Painter::pline(const ZqDbPolyline& line)
         corners.front().before = corners.front().after;
         corners.back().after = corners.back().before;
     }
-    return add(corners, line.closed, line.normal);
+    return addWideLine(corners, line.closed, line.normal);
 }
 
-bool Painter::add(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal)
+bool Painter::addWideLine(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal)
 {
     double thinnest = std::numeric_limits<double>::max(), widest = 0;
     ZqArray<ZqGePoint3d> points;

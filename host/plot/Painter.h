@@ -62,7 +62,7 @@ private:
     bool isHidden() const { return look_.layer && look_.layer->isHidden; }
 
     bool add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
-    bool add(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal);
+    bool addWideLine(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal);
     void addCut(const DisplayList::Pen& pen, const ZqArray<ZqGePoint2d>& path, const DisplayList::Rectangle& most);
 
     DisplayList& page_;

@@ -1,11 +1,11 @@
 #include "host/api/PlotEngine.h"
-#include "host/api/Paths.h"
 #include "host/editor/Documents.h"
 #include "host/editor/Questions.h"
 #include "host/editor/Terminal.h"
 #include "host/plot/Configurations.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/Sheet.h"
+#include "host/plot/TemporaryFile.h"
 #include "host/runtime/FailPoint.h"
 
 #include <fstream>
@@ -21,20 +21,6 @@ public:
     void removeReactor(ZqApPlotLayoutReactor* reactor) override { reactors.remove(reactor); }
 
     ReactorList reactors;
-};
-
-// A file that is gone with its owner.
-struct TemporaryFile {
-    std::string path;
-
-    explicit TemporaryFile(ZqText extension) : path(zqNativePath(zqTempFileName(u"plot", extension))) {}
-    ~TemporaryFile()
-    {
-        std::error_code none;
-        std::filesystem::remove(path, none);
-    }
-    TemporaryFile(const TemporaryFile&) = delete;
-    TemporaryFile& operator=(const TemporaryFile&) = delete;
 };
 
 std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::string& path)
@@ -65,6 +51,22 @@ struct Device {
         return true;
     }
 };
+
+// Null when the device is not there.
+std::unique_ptr<Device> newDevice(const ZqPlPlotInfo& info, ZqText document, int copies)
+{
+    const ZqPlPlotConfig& config = *info.validatedConfig;
+    const auto layout = zqdbOpen<ZqDbLayout>(info.layout);
+    auto device = std::make_unique<Device>(
+        Device{zqplNewPlotterChannel(), std::make_unique<TemporaryFile>(config.defaultExtension), ZqString(document),
+            layout ? layout->layoutName : ZqString(), copies});
+    try {
+        device->channel->attach(config);
+    } catch (const std::runtime_error&) {
+        return nullptr;
+    }
+    return device;
+}
 
 struct Document {
     std::shared_ptr<const ZqPlPlotConfig> config;
@@ -142,15 +144,8 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
 
     Document document{info.validatedConfig, nullptr, nullptr};
     if (!isPreview() && !toFile) {
-        const auto layout = zqdbOpen<ZqDbLayout>(info.layout);
-        document.device = std::make_unique<Device>(
-            Device{zqplNewPlotterChannel(), std::make_unique<TemporaryFile>(document.config->defaultExtension),
-                ZqString(name), layout ? layout->layoutName : ZqString(), copies});
-        try {
-            document.device->channel->attach(*document.config);
-        } catch (const std::runtime_error&) {
-            return zqDeviceNotReady;
-        }
+        document.device = newDevice(info, name, copies);
+        if (!document.device) return zqDeviceNotReady;
     }
     if (!isPreview()) {
         document.sink =
