@@ -6,6 +6,7 @@
 #include "BaseOpcodeHandler.h"
 #include "HandlerFamily.h"
 
+#include <cassert>
 #include <cmath>
 #include <exception>
 #include <initializer_list>
@@ -16,12 +17,15 @@
 // - no local variable lives from one step to the next (the compiler refuses one that is initialised between two steps;
 //   those before BSF_FIELDS are made anew by every call),
 // - every step stands on a line of its own, and not inside `if constexpr` or a lambda.
+// A step may be a script itself.
 #define BSF_FIELDS_AT(where)                       \
     switch (int& bsf_place = (where); bsf_place) { \
     default:                                       \
         return ar.fail(nullptr);                   \
     case 0:
-#define BSF_FIELDS BSF_FIELDS_AT(ar.place())
+#define BSF_FIELDS                       \
+    const auto bsf_script = ar.script(); \
+    BSF_FIELDS_AT(bsf_script.place)
 #define BSF_STEP(...)                                                                           \
     do {                                                                                        \
         bsf_place = __LINE__;                                                                   \
@@ -71,7 +75,18 @@ public:
     Archive(BStreamFileToolkit& tk, BBaseOpcodeHandler& h) : tk_(tk), h_(h) {}
 
     BStreamFileToolkit& toolkit() { return tk_; }
-    int& place() { return h_.place_; }
+    // Where a script goes on. One within another has a place of its own.
+    struct Script {
+        int& depth;
+        int& place;
+        ~Script() { --depth; }
+    };
+    Script script()
+    {
+        assert(depth_ < std::ssize(h_.places_));
+        int& place = h_.places_[depth_++];
+        return {depth_, place};
+    }
     std::int64_t& progress() { return h_.progress_; }
     TK_Status fail(const char* message) { return tk_.Error(message); }
 
@@ -217,7 +232,7 @@ public:
         if (!fits(v, n)) return fail(refusal);
         if constexpr (!text) return array(v, n);
         Archive& ar = *this;
-        BSF_FIELDS_AT(h_.text_.place())
+        BSF_FIELDS
         BSF_STEP(writing ? h_.text_.write_opening(tk_, tag) : h_.text_.read_opening(tk_, tag));
         BSF_STEP(array(v, n));
         BSF_STEP(writing ? h_.text_.write_closing(tk_, tag) : h_.text_.read_closing(tk_, tag));
@@ -243,7 +258,7 @@ public:
                                                               : INT32_MAX;
         const char* const second = how == Length::u8_i32 ? tag : "Real_Length";
         Archive& ar = *this;
-        BSF_FIELDS_AT(h_.length_place_)
+        BSF_FIELDS
         h_.code_ = n < escape ? n : how == Length::u8_u16_i32 && n > 65535 ? 255 : escape;
         BSF_STEP(how == Length::i32                            ? i32(tag, h_.code_)
                 : how == Length::u16 || how == Length::u16_i32 ? u16(tag, h_.code_)
@@ -263,7 +278,7 @@ public:
     TK_Status string(Length how, const char* length_tag, const char* tag, BArray<char>& v, bool always = true)
     {
         Archive& ar = *this;
-        BSF_FIELDS_AT(h_.string_place_)
+        BSF_FIELDS
         if (writing) h_.length_ = std::int32_t(v.size());
         BSF_STEP(length(how, length_tag, h_.length_));
         if (h_.length_ || (always && text)) {
@@ -391,6 +406,7 @@ private:
 
     BStreamFileToolkit& tk_;
     BBaseOpcodeHandler& h_;
+    int depth_ = 0; // of scripts within scripts
 };
 
 // A count alone takes little memory: beyond 64 KB an owner gets at most 32 times what has arrived. So it grows seldom,

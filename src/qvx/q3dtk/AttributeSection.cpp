@@ -175,8 +175,7 @@ TK_Status AttributeSection::find_family(BStreamFileToolkit& tk, TK_Polyhedron& p
 
 template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested)
 {
-    BSF_FIELDS_AT(place_)
-    family_place_ = list_place_ = values_place_ = 0;
+    BSF_FIELDS
     if (ar.writing) {
         for (family_ = families; family_ != std::end(families); ++family_) {
             if (!is_written(ar.toolkit(), polyhedron, nested)) continue;
@@ -269,7 +268,7 @@ template<class Ar> TK_Status AttributeSection::list(Ar& ar, std::int32_t total)
     const int bytes = total < 256 ? 1 : total < 65536 ? 2 : 4;
     const char* const count = f.coding == colors || f.coding == indices ? "Count" : f.count;
 
-    BSF_FIELDS_AT(list_place_)
+    BSF_FIELDS
     number_ = std::int32_t(numbers_.size());
     BSF_STEP(f.coding == added || bytes == 4 ? ar.i32(count, number_)
             : bytes == 2                     ? ar.u16(count, number_)
@@ -310,7 +309,7 @@ template<class Ar> TK_Status AttributeSection::listed_values(Ar& ar, ElementValu
     const int width = f.are_angles ? 2 : v.width;
     const auto i = [&] { return std::size_t(ar.progress()); };
 
-    BSF_FIELDS_AT(values_place_)
+    BSF_FIELDS
     if (!ar.sized(values_, {std::int64_t(numbers_.size()), width}) ||
         !ar.sized(bytes_, width ? 0 : std::int64_t(numbers_.size())))
         return ar.fail(no_memory);
@@ -346,7 +345,7 @@ template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& poly
     const std::int32_t total = polyhedron.count(v.element);
     const auto packed_width = [&] { return f.are_angles ? 2 : v.width; };
 
-    BSF_FIELDS_AT(family_place_)
+    BSF_FIELDS
     if (ar.writing) pack(v, false, v.width);
     BSF_STEP(ar.group(f.group));
     if (f.coding == added) {
@@ -446,7 +445,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     const auto dims = [&] { return f.coding == parameters && ar.version() < 1175 ? 3 : v.width; };
     const char* const group = is_listed_ && f.coding == colors && !of_faces ? "Vertex_Marker_Color" : f.group;
 
-    BSF_FIELDS_AT(family_place_)
+    BSF_FIELDS
     if (ar.writing) {
         pack(v, whole, dims());
         choose_coding(ar.toolkit(), std::size_t(dims()));
@@ -570,7 +569,7 @@ template<class Ar> TK_Status AttributeSection::regions(Ar& ar, TK_Polyhedron& po
     const std::int32_t total = polyhedron.face_count();
     const auto word_size = [&] { return scheme_ & 0x08 ? 1 : scheme_ & 0x10 ? 2 : 4; };
 
-    BSF_FIELDS_AT(family_place_)
+    BSF_FIELDS
     if (ar.writing) code_regions(polyhedron.face_regions);
     if (ar.text) scheme_ &= 0x3;
     BSF_STEP(ar.group("Face_Regions"));
@@ -601,7 +600,7 @@ template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes&
 {
     BStreamFileToolkit& tk = ar.toolkit();
 
-    BSF_FIELDS_AT(family_place_)
+    BSF_FIELDS
     if (ar.writing) {
         for (item_ = 0; item_ < items.size(); ++item_) {
             items[item_]->rewind();

@@ -20,7 +20,6 @@ class AttributeSection {
 public:
     template<class Ar> TK_Status fields(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested);
     template<class Ar> TK_Status collection(Ar& ar, NestedOpcodes& items); // up to a termination
-    void restart() { place_ = family_place_ = 0; }
 
 private:
     struct Family;
@@ -53,7 +52,6 @@ private:
     void code_regions(const BArray<std::int32_t>& regions);
     bool decode_regions(BArray<std::int32_t>& regions, std::size_t total);
 
-    int place_ = 0, family_place_ = 0, list_place_ = 0, values_place_ = 0;
     const Family* family_ = nullptr;
     std::uint32_t seen_ = 0;
     std::uint8_t opcode_ = 0, scheme_ = 0, bits_ = 0;

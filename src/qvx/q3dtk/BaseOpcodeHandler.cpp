@@ -52,7 +52,8 @@ void BBaseOpcodeHandler::Reset() { rewind(); }
 
 void BBaseOpcodeHandler::rewind()
 {
-    stage_ = place_ = string_place_ = length_place_ = 0;
+    stage_ = 0;
+    std::ranges::fill(places_, 0);
     progress_ = 0;
     array_done_ = array_end_ = 0;
     text_.reset();

@@ -117,9 +117,7 @@ private:
 
     // Where the present call goes on. A place is the source line of the step that comes next.
     int stage_ = 0;             // of the whole opcode; -1 when it is finished
-    int place_ = 0;             // among its fields
-    int string_place_ = 0;      // within a text with its length
-    int length_place_ = 0;      // within an escaped length
+    int places_[8] = {};        // in the script of its fields, and in those within it
     std::int64_t progress_ = 0; // element of the script's loop
     std::int32_t length_ = 0;   // of the text under way
     std::int32_t code_ = 0;     // first part of an escaped length

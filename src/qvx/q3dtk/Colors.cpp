@@ -29,7 +29,7 @@ template<class Ar> TK_Status TK_Masked_Color::mask_fields(Ar& ar, const char* co
         announce(announce(announce(newer_mask, extended_thrice), extended_twice), extended);
     auto& m = ar.field(known_mask, mask);
 
-    BSF_FIELDS_AT(mask_place_)
+    BSF_FIELDS
     BSF_STEP(ar.flags8(tags[0], m));
     if (m & extended) BSF_STEP(ar.flags8(tags[1], m, 8));
     if (m & extended_twice) BSF_STEP(ar.flags8(tags[2], m, 16));
@@ -92,7 +92,6 @@ template<class Ar> TK_Status TK_Color::fields(Ar& ar)
     const auto channel = [&]() -> Channel& { return this->*all[ar.progress()].channel; };
 
     BSF_FIELDS
-    mask_place_ = 0;
     BSF_STEP(mask_fields(ar, mask_tags));
     BSF_STEP(ar.flags8("Channels", c));
     if (c & extended) BSF_STEP(ar.flags8("Channels_Extended", c, 8));
@@ -117,7 +116,6 @@ template<class Ar> TK_Status TK_Color::fields(Ar& ar)
 template<class Ar> TK_Status TK_Color_RGB::fields(Ar& ar)
 {
     BSF_FIELDS
-    mask_place_ = 0;
     BSF_STEP(mask_fields(ar, plain_mask));
     BSF_STEP(ar.colors("RGB", rgb, 3));
     BSF_END;
@@ -126,7 +124,6 @@ template<class Ar> TK_Status TK_Color_RGB::fields(Ar& ar)
 template<class Ar> TK_Status TK_Color_By_Value::fields(Ar& ar)
 {
     BSF_FIELDS
-    mask_place_ = 0;
     BSF_STEP(mask_fields(ar, plain_mask));
     BSF_STEP(ar.u8("Space", space));
     BSF_STEP(ar.floats("Value", value, 3));
@@ -141,7 +138,6 @@ TK_Status TK_Color_By_Index::before_write(BStreamFileToolkit& tk)
 template<class Ar> TK_Status TK_Color_By_Index::fields(Ar& ar)
 {
     BSF_FIELDS
-    mask_place_ = 0;
     BSF_STEP(mask_fields(ar, plain_mask));
     if (ar.text) {
         BSF_STEP(ar.i32("Index", index));
@@ -155,7 +151,6 @@ template<class Ar> TK_Status TK_Color_By_Index::fields(Ar& ar)
 template<class Ar> TK_Status TK_Color_By_FIndex::fields(Ar& ar)
 {
     BSF_FIELDS
-    mask_place_ = 0;
     BSF_STEP(mask_fields(ar, plain_mask));
     BSF_STEP(ar.f32("Index", index));
     BSF_END;

@@ -56,8 +56,6 @@ public:
 
 protected:
     template<class Ar> TK_Status mask_fields(Ar& ar, const char* const (&tags)[4]);
-
-    int mask_place_ = 0;
 };
 
 // A material: up to seven channels, each a colour or the name of a texture.

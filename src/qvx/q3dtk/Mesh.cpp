@@ -70,7 +70,6 @@ template<class Ar> TK_Status TK_Mesh::fields(Ar& ar)
     };
 
     BSF_FIELDS
-    restart();
     if (ar.reading) wire_suboptions_ = 0, wire_suboptions2_ = 0;
     if (ar.version() > 100) BSF_STEP(expected("SubOptions", ar.flags8("SubOptions", wire_suboptions_)));
     if (wire_suboptions_ & has_suboptions2) BSF_STEP(ar.flags16("SubOptions2", wire_suboptions2_));
@@ -115,7 +114,6 @@ TK_Status TK_PolyCylinder::before_write(BStreamFileToolkit& tk)
 template<class Ar> TK_Status TK_PolyCylinder::fields(Ar& ar)
 {
     BSF_FIELDS
-    restart();
     count_ = point_count();
     BSF_STEP(ar.count("Count", count_, bad_count));
     BSF_STEP(ar.floats("Points", points, {3, count_}));

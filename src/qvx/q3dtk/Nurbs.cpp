@@ -24,9 +24,9 @@ bool are_whole(const Trims& trims)
 }
 
 // A type stands before each trim, and a 0 after the last.
-template<class Ar> TK_Status trim_list(Ar& ar, int& place, std::uint8_t& next, Trims& trims)
+template<class Ar> TK_Status trim_list(Ar& ar, std::uint8_t& next, Trims& trims)
 {
-    BSF_FIELDS_AT(place)
+    BSF_FIELDS
     if (ar.reading) trims.clear();
     for (ar.progress() = 0; ar.progress() < std::ssize(trims); ++ar.progress()) {
         trims[std::size_t(ar.progress())]->rewind();
@@ -105,12 +105,11 @@ bool SV_NURBS_Trim::is_whole() const
 template<class Ar> TK_Status SV_NURBS_Trim::fields(Ar& ar)
 {
     BSF_FIELDS
-    list_place_ = 0;
     if (ar.writing) BSF_STEP(ar.flags8("Type", type));
     BSF_STEP(ar.flags8("Options", options));
     if (type == collection) {
         ar.indent(-1);
-        BSF_STEP(trim_list(ar, list_place_, next_, children));
+        BSF_STEP(trim_list(ar, next_, children));
         ar.indent(1);
     } else {
         BSF_STEP(ar.count("Count", count, "bad NURBS Trim count"));
@@ -178,7 +177,6 @@ TK_Status TK_NURBS_Surface::before_write(BStreamFileToolkit& tk)
 template<class Ar> TK_Status TK_NURBS_Surface::fields(Ar& ar)
 {
     BSF_FIELDS
-    list_place_ = 0;
     BSF_STEP(ar.flags8("Optionals", optionals));
     BSF_STEP(ar.u8s("Degree", degree, 2));
     BSF_STEP(ar.i32s("Size", size, 2));
@@ -189,6 +187,6 @@ template<class Ar> TK_Status TK_NURBS_Surface::fields(Ar& ar)
         BSF_STEP(ar.floats("U_Knots", knots[0], degree[0] + size[0] + 1));
         BSF_STEP(ar.floats("V_Knots", knots[1], degree[1] + size[1] + 1));
     }
-    if (optionals & has_trims) BSF_STEP(trim_list(ar, list_place_, next_, trims));
+    if (optionals & has_trims) BSF_STEP(trim_list(ar, next_, trims));
     BSF_END;
 }

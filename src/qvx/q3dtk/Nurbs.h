@@ -44,7 +44,6 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:
-    int list_place_ = 0;
     std::uint8_t next_ = 0;
 };
 
@@ -71,6 +70,5 @@ public:
 private:
     bool has_good_size() const;
 
-    int list_place_ = 0;
     std::uint8_t next_ = 0;
 };

@@ -198,34 +198,33 @@ template<class Ar> TK_Status TK_Polyhedron::quantized_points(Ar& ar, const char*
 {
     BStreamFileToolkit& tk = ar.toolkit();
 
-    BSF_FIELDS_AT(points_place_)
+    BSF_FIELDS
     number_ = point_count();
     BSF_STEP(ar.count(nullptr, number_, bad_count));
     if (number_ == 0) {
         points.clear();
-        points_place_ = 0;
-        return TK_Ok;
-    }
-    if (!(wire_suboptions2_ & global_quantization)) {
-        BSF_STEP(ar.floats(nullptr, box_, 6));
-    } else if (!tk.world_bounding) {
-        return ar.fail("internal error: global quantization requested but no bounding is available");
     } else {
-        std::ranges::copy(*tk.world_bounding, box_);
-    }
-    BSF_STEP(ar.u8(nullptr, bits_));
-    coded_size_ = ar.writing ? std::int32_t(coded_points_.size()) : 3 * number_;
-    if (ar.version() >= 650) BSF_STEP(ar.count(nullptr, coded_size_, bad_count, std::int32_t(largest_array)));
-    BSF_STEP(ar.u8s(nullptr, coded_points_, coded_size_));
-    if (ar.reading) {
-        if (ar.version() < 650) bits_ = 8;
-        std::ranges::copy(box_, bounding);
-        const std::span<const std::uint8_t> coded(
-            reinterpret_cast<const std::uint8_t*>(coded_points_.data()), coded_points_.size());
-        if (bits_ < 1 || bits_ > 31 || coded.size() < packed_size(std::size_t(number_), 3, bits_))
-            return ar.fail("points that are shorter than their number");
-        resize(points, 3 * std::size_t(number_));
-        if (!decompress_float_array(coded, 3, bits_, box_, {points.data(), points.size()})) return ar.fail(nullptr);
+        if (!(wire_suboptions2_ & global_quantization)) {
+            BSF_STEP(ar.floats(nullptr, box_, 6));
+        } else if (!tk.world_bounding) {
+            return ar.fail("internal error: global quantization requested but no bounding is available");
+        } else {
+            std::ranges::copy(*tk.world_bounding, box_);
+        }
+        BSF_STEP(ar.u8(nullptr, bits_));
+        coded_size_ = ar.writing ? std::int32_t(coded_points_.size()) : 3 * number_;
+        if (ar.version() >= 650) BSF_STEP(ar.count(nullptr, coded_size_, bad_count, std::int32_t(largest_array)));
+        BSF_STEP(ar.u8s(nullptr, coded_points_, coded_size_));
+        if (ar.reading) {
+            if (ar.version() < 650) bits_ = 8;
+            std::ranges::copy(box_, bounding);
+            const std::span<const std::uint8_t> coded(
+                reinterpret_cast<const std::uint8_t*>(coded_points_.data()), coded_points_.size());
+            if (bits_ < 1 || bits_ > 31 || coded.size() < packed_size(std::size_t(number_), 3, bits_))
+                return ar.fail("points that are shorter than their number");
+            resize(points, 3 * std::size_t(number_));
+            if (!decompress_float_array(coded, 3, bits_, box_, {points.data(), points.size()})) return ar.fail(nullptr);
+        }
     }
     BSF_END;
 }

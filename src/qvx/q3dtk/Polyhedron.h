@@ -131,12 +131,6 @@ protected:
 
     void take_elements(TK_Polyhedron& from); // points, faces and all that they carry
 
-    void restart() // at the first field
-    {
-        section_.restart();
-        points_place_ = 0;
-    }
-
     // Quantised points, from their count on. When writing, quantize_points comes before the first byte.
     void quantize_points(const BStreamFileToolkit& tk);
     template<class Ar> TK_Status quantized_points(Ar& ar, const char* bad_count);
@@ -152,7 +146,6 @@ private:
     Edges edges_;
     bool has_edges_ = false;
 
-    int points_place_ = 0;
     std::int32_t number_ = 0, coded_size_ = 0;
     std::uint8_t bits_ = 0;
     float box_[6] = {};

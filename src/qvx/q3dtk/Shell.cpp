@@ -202,8 +202,6 @@ template<class Ar> TK_Status TK_Shell::fields(Ar& ar)
     BStreamFileToolkit& tk = ar.toolkit();
 
     BSF_FIELDS
-    geometry_place_ = 0;
-    restart();
     BSF_STEP(ar.flags8("SubOptions", wire_suboptions_));
     if (ar.reading) wire_suboptions2_ = 0;
     if (wire_suboptions_ & has_suboptions2) BSF_STEP(ar.flags16("SubOptions2", wire_suboptions2_));
@@ -235,7 +233,7 @@ template<class Ar> TK_Status TK_Shell::fields(Ar& ar)
 
 template<class Ar> TK_Status TK_Shell::geometry(Ar& ar)
 {
-    BSF_FIELDS_AT(geometry_place_)
+    BSF_FIELDS
     if (ar.reading) scheme_ = plain;
     if (wire_suboptions_ & (compressed_points | edgebreaker)) BSF_STEP(ar.u8(nullptr, scheme_));
     if (scheme_ == coded) {
@@ -290,7 +288,7 @@ bool TK_Shell::read_advanced(const BStreamFileToolkit& tk)
 
 template<class Ar> TK_Status TK_Shell::text_geometry(Ar& ar)
 {
-    BSF_FIELDS_AT(geometry_place_)
+    BSF_FIELDS
     BSF_STEP(ar.group("Points"));
     number_ = point_count();
     BSF_STEP(ar.count("Point_Count", number_, bad_points));

@@ -40,7 +40,7 @@ class TextForm {
 public:
     void reset()
     {
-        depth_ = stage_ = place_ = index_ = 0;
+        depth_ = stage_ = index_ = 0;
         has_tag_ = false;
         text_.clear();
     }
@@ -73,8 +73,6 @@ public:
 
     TK_Status read_line(BStreamFileToolkit& tk); // and forgets it
 
-    int& place() { return place_; }
-
 private:
     std::string opening(const BStreamFileToolkit& tk, const char* tag) const;
     TK_Status get_character(BStreamFileToolkit& tk, char& c);
@@ -83,7 +81,7 @@ private:
     TK_Status get_value(BStreamFileToolkit& tk, std::string_view& value);
 
     int depth_ = 0; // groups open around the next field
-    int stage_ = 0, place_ = 0;
+    int stage_ = 0;
     std::int32_t index_ = 0;
     bool has_tag_ = false; // text_ is a tag that a field has yet to take
     std::string text_;     // the word or tag being read
