@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <new>
+#include <span>
 #include <string_view>
 #include <type_traits>
 #include <utility>
@@ -40,7 +41,9 @@ public:
     std::size_t capacity() const { return capacity_; }
     bool empty() const { return size_ == 0; }
 
-    std::basic_string_view<T> view() const { return {data_, size_}; }
+    // A text or numbers.
+    using View = std::conditional_t<sizeof(T) < 4, std::basic_string_view<T>, std::span<const T>>;
+    View view() const { return {data_, size_}; }
     const T* c_str() const { return data_ ? data_ : &nothing; }
 
     [[nodiscard]] bool reserve(std::size_t n)
@@ -74,7 +77,7 @@ public:
         set_size(size_ + n);
         return true;
     }
-    [[nodiscard]] bool assign(std::basic_string_view<T> values)
+    [[nodiscard]] bool assign(View values)
     {
         clear();
         return append(values.data(), values.size());
@@ -91,6 +94,16 @@ private:
     T* data_ = nullptr;
     std::size_t size_ = 0, capacity_ = 0;
 };
+
+// As the codecs take them.
+inline std::span<std::uint8_t> bytes_of(BArray<char>& array)
+{
+    return {reinterpret_cast<std::uint8_t*>(array.data()), array.size()};
+}
+inline std::span<const std::uint8_t> bytes_of(const BArray<char>& array)
+{
+    return {reinterpret_cast<const std::uint8_t*>(array.data()), array.size()};
+}
 
 // Where exceptions are welcome.
 template<class T> void resize(BArray<T>& array, std::size_t n)

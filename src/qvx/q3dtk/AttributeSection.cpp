@@ -393,7 +393,7 @@ void AttributeSection::choose_coding(const BStreamFileToolkit& tk, std::size_t d
     resize(box_, std::max<std::size_t>(6, 2 * dims));
     std::ranges::fill(box_, 0.0f);
     if (family_->coding == parameters || family_->coding == indices)
-        find_bounding({values_.data(), values_.size()}, dims, {}, {box_.data(), 2 * dims});
+        find_bounding(values_, dims, {}, {box_.data(), 2 * dims});
 }
 
 // The box that readers know without being told, or the one that travels.
@@ -411,9 +411,7 @@ void AttributeSection::quantize(std::size_t dims)
 {
     if (scheme_ == as_angles) to_angles(), dims = 2;
     resize(bytes_, packed_size(values_.size() / dims, dims, bits_));
-    resize(bytes_,
-        compress_float_array({values_.data(), values_.size()}, dims, bits_, box(dims),
-            {reinterpret_cast<std::uint8_t*>(bytes_.data()), bytes_.size()}));
+    resize(bytes_, compress_float_array(values_, dims, bits_, box(dims), bytes_of(bytes_)));
 }
 
 bool AttributeSection::dequantize(std::size_t count, std::size_t dims, bool old)
@@ -424,10 +422,9 @@ bool AttributeSection::dequantize(std::size_t count, std::size_t dims, bool old)
     if (bits < 1 || bits > 31 || bytes_.size() < packed_size(count, dims, bits)) return false;
     resize(values_, count * dims);
     resize(box_, std::max<std::size_t>(6, 2 * dims));
-    const std::span<const std::uint8_t> packed(reinterpret_cast<const std::uint8_t*>(bytes_.data()), bytes_.size());
-    if (!decompress_float_array(packed, dims, bits, box(dims), {values_.data(), values_.size()})) return false;
+    if (!decompress_float_array(bytes_of(bytes_), dims, bits, box(dims), values_)) return false;
     if (angles) from_angles();
-    if (family_->coding == indices && family_->all == '#') snap_to_integers({values_.data(), values_.size()});
+    if (family_->coding == indices && family_->all == '#') snap_to_integers(values_);
     return true;
 }
 

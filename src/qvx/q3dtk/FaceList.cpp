@@ -127,6 +127,6 @@ bool trivial_decompress_faces(const BArray<char>& packed, bool has_negative_coun
     const int bits = packed.empty() ? 0 : packed[0];
     if (bits != 8 && bits != 16 && bits != 32) return false;
     resize(faces, (packed.size() - 1) / std::size_t(bits / 8));
-    widen(packed.data() + 1, bits / 8, has_negative_counts, {faces.data(), faces.size()});
+    widen(packed.data() + 1, bits / 8, has_negative_counts, faces);
     return true;
 }

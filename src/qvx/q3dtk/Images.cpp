@@ -85,7 +85,7 @@ TK_Status TK_Image::compress_image(BStreamFileToolkit& tk)
     if (coding_ == jpeg && format == rgb) return compress_jpeg(tk, pixels.data());
     if (coding_ == jpeg && has_alpha() && tk.target_version >= 1340) return compress_with_alpha(tk);
     if (coding_ == runs && format == gray) {
-        if (!encode_runs({pixels.data(), pixels.size()}, coded_)) return tk.Error(no_memory);
+        if (!encode_runs(pixels.view(), coded_)) return tk.Error(no_memory);
         if (coded_.size() < pixels.size()) return TK_Ok;
     }
     coding_ = none;

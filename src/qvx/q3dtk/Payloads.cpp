@@ -132,7 +132,7 @@ template<class Ar> TK_Status TK_External_Reference::fields(Ar& ar)
 TK_Status TK_External_Reference::Execute(BStreamFileToolkit& tk)
 {
     try {
-        tk.add_external_reference(resolve({string.data(), string.size()}, tk.file_name()), -1);
+        tk.add_external_reference(resolve(string.view(), tk.file_name()), -1);
         return TK_Ok;
     } catch (const std::bad_alloc&) {
         return tk.Error(no_memory);

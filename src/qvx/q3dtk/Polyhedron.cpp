@@ -190,8 +190,7 @@ void TK_Polyhedron::quantize_points(const BStreamFileToolkit& tk)
     std::ranges::copy(
         wire_suboptions2_ & global_quantization ? std::span<const float>(*tk.world_bounding) : bounding, box_);
     resize(coded_points_, packed_size(points.size() / 3, 3, bits_));
-    compress_float_array({points.data(), points.size()}, 3, bits_, box_,
-        {reinterpret_cast<std::uint8_t*>(coded_points_.data()), coded_points_.size()});
+    compress_float_array(points, 3, bits_, box_, bytes_of(coded_points_));
 }
 
 template<class Ar> TK_Status TK_Polyhedron::quantized_points(Ar& ar, const char* bad_count)
@@ -218,12 +217,10 @@ template<class Ar> TK_Status TK_Polyhedron::quantized_points(Ar& ar, const char*
         if (ar.reading) {
             if (ar.version() < 650) bits_ = 8;
             std::ranges::copy(box_, bounding);
-            const std::span<const std::uint8_t> coded(
-                reinterpret_cast<const std::uint8_t*>(coded_points_.data()), coded_points_.size());
-            if (bits_ < 1 || bits_ > 31 || coded.size() < packed_size(std::size_t(number_), 3, bits_))
+            if (bits_ < 1 || bits_ > 31 || coded_points_.size() < packed_size(std::size_t(number_), 3, bits_))
                 return ar.fail("points that are shorter than their number");
             resize(points, 3 * std::size_t(number_));
-            if (!decompress_float_array(coded, 3, bits_, box_, {points.data(), points.size()})) return ar.fail(nullptr);
+            if (!decompress_float_array(bytes_of(coded_points_), 3, bits_, box_, points)) return ar.fail(nullptr);
         }
     }
     BSF_END;

@@ -13,18 +13,12 @@ constexpr std::int32_t most_points = largest_array / 12;                 // a st
 constexpr std::int64_t most_unsent_points = 1 << 14, points_a_part = 32; // which take as much memory
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
 
-std::span<const std::uint8_t> bytes(const BArray<char>& array)
-{
-    return {reinterpret_cast<const std::uint8_t*>(array.data()), array.size()};
-}
-
 // False when there is no memory.
 bool encode(std::span<const float> values, int dims, int bits, std::span<float> box, BArray<char>& coded)
 {
     const std::size_t n = values.size() / std::size_t(dims);
     if (!coded.resize(packed_size(n, std::size_t(dims), bits))) return false;
-    const std::span<std::uint8_t> room(reinterpret_cast<std::uint8_t*>(coded.data()), coded.size());
-    return coded.resize(compress_float_array(values, std::size_t(dims), bits, box, room));
+    return coded.resize(compress_float_array(values, std::size_t(dims), bits, box, bytes_of(coded)));
 }
 
 }
@@ -170,7 +164,7 @@ TK_Status TK_PolyPolypoint::quantize(BStreamFileToolkit& tk)
     find_box(tk);
     coded_.clear();
     coded_leftovers_.clear();
-    const std::span<const float> values(packed_.data(), packed_.size());
+    const std::span<const float> values = packed_;
     const std::span<const float> varying = values.first(values.size() - std::size_t(leftovers_));
     leftover_range_[0] = leftover_range_[1] = 0;
     const bool done =
@@ -190,17 +184,17 @@ TK_Status TK_PolyPolypoint::decode(BStreamFileToolkit& tk)
     if (coded_.size() < needed) return tk.Error("error in bit unpacking for process_line_extend_points");
     if (!packed_.resize(std::size_t(packed_count()))) return tk.Error(no_memory);
     if (n == 0) return TK_Ok;
-    if (scheme_ == line_extend) return decode_line_extend(tk);
+    if (scheme_ == line_extend) return decode_line_extend(), TK_Ok;
     const std::span<const float> box(box_, 2 * std::size_t(dims_));
     const std::span<float> values(packed_.data(), n);
-    return decompress_float_array(bytes(coded_), std::size_t(dims_), bits_, box, values) ? TK_Ok : tk.Error(nullptr);
+    return decompress_float_array(bytes_of(coded_), std::size_t(dims_), bits_, box, values) ? TK_Ok : tk.Error(nullptr);
 }
 
 // Each point is expected where the two before it lead, and the code tells by how much that was wrong.
-TK_Status TK_PolyPolypoint::decode_line_extend(BStreamFileToolkit&)
+void TK_PolyPolypoint::decode_line_extend()
 {
     const std::int64_t largest = (std::int64_t(1) << bits_) - 1;
-    BitReader reader(bytes(coded_));
+    BitReader reader(bytes_of(coded_));
     std::int64_t before[3] = {}, last[3] = {};
     float* to = packed_.data();
     for (std::int32_t i = 0; i < point_count_; ++i)
@@ -213,13 +207,12 @@ TK_Status TK_PolyPolypoint::decode_line_extend(BStreamFileToolkit&)
             const float min = box_[d], max = box_[dims_ + d];
             *to++ = q == largest ? max : float(q) * ((max - min) * (1 / float(largest))) + min;
         }
-    return TK_Ok;
 }
 
 TK_Status TK_PolyPolypoint::decode_leftovers(BStreamFileToolkit& tk)
 {
     const std::span<float> values(packed_.data() + packed_.size() - leftovers_, std::size_t(leftovers_));
-    const bool done = decompress_float_array(bytes(coded_leftovers_), 1, bits_, leftover_range_, values);
+    const bool done = decompress_float_array(bytes_of(coded_leftovers_), 1, bits_, leftover_range_, values);
     return done ? TK_Ok : tk.Error("internal error from TK_PolyPolypoint::read_trivial_points");
 }
 

@@ -48,7 +48,7 @@ private:
     TK_Status unpack(BStreamFileToolkit& tk);
     TK_Status quantize(BStreamFileToolkit& tk);
     TK_Status decode(BStreamFileToolkit& tk);
-    TK_Status decode_line_extend(BStreamFileToolkit& tk);
+    void decode_line_extend();
     TK_Status decode_leftovers(BStreamFileToolkit& tk);
 
     std::uint16_t wire_suboptions_ = 0;

@@ -11,8 +11,6 @@ static const HandlerFamily shells([](HandlerTable& table) { table.add<TK_Shell>(
 static constexpr const char *bad_points = "bad Shell Point count",
                             *bad_faces = "the faces of a shell do not fit its points";
 
-template<class T> static std::span<const T> all(const BArray<T>& array) { return {array.data(), array.size()}; }
-
 TK_Status TK_Shell::set_faces(std::int32_t length, const std::int32_t* from)
 {
     face_list.clear();
@@ -23,12 +21,12 @@ TK_Status TK_Shell::set_faces(std::int32_t length, const std::int32_t* from)
 
 bool TK_Shell::take_faces()
 {
-    const auto count = count_faces(faces(), are_strips(), point_count());
+    const auto count = count_faces(face_list, are_strips(), point_count());
     set_face_count(count.value_or(0));
     return count.has_value();
 }
 
-Edges TK_Shell::find_edges() const { return enumerate_edges(faces(), are_strips(), point_count()); }
+Edges TK_Shell::find_edges() const { return enumerate_edges(face_list, are_strips(), point_count()); }
 
 void TK_Shell::Reset()
 {
@@ -52,10 +50,10 @@ void TK_Shell::_optimizeThisShell()
 {
     try {
         if (!take_faces() || !fits_elements()) return; // the writer will refuse it
-        const ShellVertices vertices = {all(points), all(vertex_normals.floats), all(vertex_parameters.floats),
-            std::size_t(vertex_parameters.width)};
+        const ShellVertices vertices = {
+            points, vertex_normals.floats, vertex_parameters.floats, std::size_t(vertex_parameters.width)};
         const Renumbering welded = weld_shell_vertices(
-            vertices, faces(), are_strips(), {point_tolerance, normal_tolerance, parameter_tolerance});
+            vertices, face_list, are_strips(), {point_tolerance, normal_tolerance, parameter_tolerance});
         if (welded.vertices.size() >= std::size_t(point_count())) return;
         TK_Shell shell;
         shell.suboptions = suboptions;
@@ -118,17 +116,17 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
     const ElementValues& normals = vertex_normals;
     const bool with_normals =
         !(tk.write_options & tk.full_normals) && !normals.empty() && std::ranges::count(normals.carried, 0) == 0;
-    EdgebreakerInput input = {std::int32_t(n), faces(), are_strips()};
-    if (with_points) input.points = all(points);
-    if (with_normals) input.normals = all(normals.floats);
+    EdgebreakerInput input = {std::int32_t(n), face_list, are_strips()};
+    if (with_points) input.points = points;
+    if (with_normals) input.normals = normals.floats;
     input.point_bits = tk.vertex_bits / 3;
     input.normal_bits = tk.normal_bits / 3;
     if (wire_suboptions2_ & global_quantization) input.bounding = *tk.world_bounding;
     input.version = tk.target_version;
     const std::size_t room = 18 * triangles + 36 * n + 82;
     if (!block_.reserve(room)) throw std::bad_alloc();
-    std::optional<EdgebreakerBlock> block =
-        edgebreaker_compress(input, {reinterpret_cast<std::uint8_t*>(block_.data()), room});
+    block_.set_size(room);
+    std::optional<EdgebreakerBlock> block = edgebreaker_compress(input, bytes_of(block_));
     if (!block) return;
     block_.set_size(block->size);
 
@@ -180,7 +178,7 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
         return false;
     };
     if (has_negative_count()) wire_suboptions2_ |= negative_faces;
-    if (!coded_) trivial_compress_faces(faces(), has_signed_faces(tk.target_version), block_);
+    if (!coded_) trivial_compress_faces(face_list, has_signed_faces(tk.target_version), block_);
     if ((tk.ascii_mode ? face_list.size() * sizeof(std::int32_t) : block_.size()) > largest_array)
         return tk.Error(bad_faces);
     wire_suboptions_ =
@@ -270,15 +268,14 @@ bool TK_Shell::read_advanced(const BStreamFileToolkit& tk)
 {
     std::span<const float> box;
     if (wire_suboptions2_ & global_quantization && tk.world_bounding) box = *tk.world_bounding;
-    const std::optional<EdgebreakerShell> shell =
-        edgebreaker_decompress({reinterpret_cast<const std::uint8_t*>(block_.data()), block_.size()}, box);
+    const std::optional<EdgebreakerShell> shell = edgebreaker_decompress(bytes_of(block_), box);
     if (!shell) return false;
     const bool points_follow = !(wire_suboptions_ & compressed_points) && tk.stream_version >= 651;
     if (!points_follow && shell->points.size() != 3 * std::size_t(shell->vertex_count)) return false;
     number_ = shell->vertex_count;
     if (shell->strips) suboptions |= triangle_strips;
     const auto keep = [](auto& to, const auto& from) {
-        if (!to.assign({from.data(), from.size()})) throw std::bad_alloc();
+        if (!to.assign(from)) throw std::bad_alloc();
     };
     keep(face_list, shell->faces);
     keep(points, shell->points);

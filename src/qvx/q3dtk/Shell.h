@@ -30,7 +30,6 @@ private:
     enum Scheme : std::uint8_t { quantized = 1, plain = 4, coded = 5 };
 
     Edges find_edges() const override;
-    std::span<const std::int32_t> faces() const { return {face_list.data(), face_list.size()}; }
     bool take_faces(); // counts them; false when they don't fit the points
     bool has_signed_faces(int version) const { return wire_suboptions2_ & negative_faces && version >= 650; }
     bool are_strips() const { return suboptions & triangle_strips; }
