@@ -2,12 +2,9 @@
 
 #include "Archive.h"
 #include "FloatCodec.h"
-#include "Framing.h"
 #include "Polyhedron.h"
 
 #include <numbers>
-
-extern template class OpcodeWithFields<TK_Terminator>;
 
 namespace {
 
@@ -23,7 +20,6 @@ enum Coding {
 };
 
 constexpr float pi = std::numbers::pi_v<float>;
-constexpr const char* bad_regions = "regions that go past the last face";
 constexpr std::uint8_t trivial = 1, plain_values = 4, as_angles = 7;
 constexpr std::uint8_t has_name = 255; // in a list
 
@@ -198,8 +194,8 @@ template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& pol
 
 template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested)
 {
-    if (family_->coding == face_regions) return regions(ar, polyhedron);
-    if (family_->coding == nested_opcodes) return collection(ar, nested);
+    if (family_->coding == face_regions) return regions_.fields(ar, polyhedron.face_regions, polyhedron.face_count());
+    if (family_->coding == nested_opcodes) return opcodes_.fields(ar, nested);
     return family_->coding < full ? quantized(ar, polyhedron) : plain(ar, polyhedron);
 }
 
@@ -496,141 +492,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     BSF_END;
 }
 
-// Regions travel as they are (0), or as runs of faces with the same one: from region 0 up (1), from another one up (2), or
-// each run with its own (3). Words of 1 or 2 bytes add 0x08 or 0x10.
-void AttributeSection::code_regions(const BArray<std::int32_t>& regions)
-{
-    struct Run {
-        std::int32_t region, length;
-    };
-    std::vector<Run> runs;
-    bool is_rising = true;
-    for (const std::int32_t region : regions) {
-        if (!runs.empty() && region == runs.back().region) {
-            ++runs.back().length;
-            continue;
-        }
-        is_rising &= runs.empty() || std::int64_t(region) - runs.back().region == 1;
-        runs.push_back({region, 1});
-    }
-    scheme_ = is_rising ? (regions[0] ? 2 : 1) : runs.size() < regions.size() / 2 ? 3 : 0;
-
-    int bytes = 1;
-    const auto fit = [&](std::int64_t v, std::int64_t most = 32767) {
-        bytes = std::max(bytes, v < -32768 || v > most ? 4 : v < -128 || v > 127 ? 2 : 1);
-    };
-    numbers_.clear();
-    if (scheme_) {
-        fit(std::int64_t(runs.size()), 65535);
-        numbers_.push_back(std::int32_t(runs.size()));
-    }
-    if (scheme_ == 2) numbers_.push_back(regions[0]);
-    for (const Run& run : runs) {
-        if (scheme_ == 0) numbers_.insert(numbers_.end(), std::size_t(run.length), run.region);
-        if (scheme_ == 3) numbers_.push_back(run.region);
-        if (scheme_) numbers_.push_back(run.length);
-        if (scheme_) fit(run.length);
-        if (scheme_ == 0 || scheme_ == 3) fit(run.region);
-    }
-    if (scheme_ == 2) fit(regions[0]);
-    resize(packed_numbers_, numbers_.size() * std::size_t(bytes));
-    narrow(numbers_, bytes, packed_numbers_.data());
-    scheme_ = std::uint8_t(scheme_ | (bytes == 1 ? 0x08 : bytes == 2 ? 0x10 : 0));
-}
-
-// False when the runs go past the last face.
-bool AttributeSection::decode_regions(BArray<std::int32_t>& regions, std::size_t total)
-{
-    const int form = scheme_ & 0x3;
-    regions.clear();
-    resize(regions, total);
-    if (form == 0) {
-        std::ranges::copy(numbers_, regions.begin());
-        return true;
-    }
-    std::size_t at = 0;
-    for (std::size_t i = form == 2; i < numbers_.size(); ++i) {
-        const std::int32_t region = form == 1 ? std::int32_t(i)
-            : form == 2                       ? std::int32_t(numbers_[0] + std::int64_t(i) - 1)
-                                              : numbers_[i++];
-        const std::size_t length = std::size_t(std::max(numbers_[i], 0));
-        if (length > total - at) return false;
-        std::fill_n(regions.begin() + at, length, region);
-        at += length;
-    }
-    return true;
-}
-
-template<class Ar> TK_Status AttributeSection::regions(Ar& ar, TK_Polyhedron& polyhedron)
-{
-    const std::int32_t total = polyhedron.face_count();
-    const auto word_size = [&] { return scheme_ & 0x08 ? 1 : scheme_ & 0x10 ? 2 : 4; };
-
-    BSF_FIELDS
-    if (ar.writing) code_regions(polyhedron.face_regions);
-    if (ar.text) scheme_ &= 0x3;
-    BSF_STEP(ar.group("Face_Regions"));
-    BSF_STEP(ar.u8("Compression_Scheme", scheme_));
-    if (ar.text) {
-        BSF_STEP(ar.i32s("Face_Regions", polyhedron.face_regions, total));
-    } else if (ar.writing) {
-        BSF_STEP(ar.u8s(nullptr, packed_numbers_, std::int64_t(packed_numbers_.size())));
-    } else {
-        if ((scheme_ & 0x18) == 0x18) return ar.fail("unknown region compression");
-        number_ = total;
-        if (scheme_ & 0x3) {
-            BSF_STEP(ar.u8s(nullptr, packed_numbers_, word_size()));
-            widen(packed_numbers_.data(), word_size(), false, {&number_, 1});
-            if (number_ < 0 || number_ > total) return ar.fail(bad_regions);
-            number_ = (scheme_ & 0x3) == 3 ? 2 * number_ : number_ + (scheme_ & 0x3) - 1;
-        }
-        BSF_STEP(ar.u8s(nullptr, packed_numbers_, {number_, word_size()}));
-        numbers_.resize(std::size_t(number_));
-        widen(packed_numbers_.data(), word_size(), true, numbers_);
-        if (!decode_regions(polyhedron.face_regions, std::size_t(total))) return ar.fail(bad_regions);
-    }
-    BSF_STEP(ar.end_group("Face_Regions"));
-    BSF_END;
-}
-
-template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes& items)
-{
-    BStreamFileToolkit& tk = ar.toolkit();
-
-    BSF_FIELDS
-    if (ar.writing) {
-        for (item_ = 0; item_ < items.size(); ++item_) {
-            items[item_]->rewind();
-            BSF_STEP(ar.nested(*items[item_]));
-        }
-        end_ = std::make_unique<TK_Terminator>(0, false);
-        BSF_STEP(ar.nested(*end_));
-    } else {
-        items.clear();
-        for (next_.restart();;) {
-            BSF_STEP(next_.find(tk, opcode_));
-            if (opcode_ == 0) break;
-            if (!ar.may_have(1)) return ar.fail(too_many_nested);
-            // What can't be copied is of no use here. It is read with the toolkit's own handler, and forgotten.
-            nested_ = &tk.handler(opcode_);
-            if (nested_->can_be_cloned()) {
-                items.emplace_back();
-                if (const TK_Status s = nested_->clone(tk, items.back()); s != TK_Ok) return s;
-                nested_ = items.back().get();
-            }
-            nested_->Reset();
-            BSF_STEP(ar.nested(*nested_));
-        }
-        BSF_STEP(ar.rest_of_line());
-    }
-    BSF_END;
-}
-
-#define ATTRIBUTE_SECTION(...)                                                       \
-    template TK_Status AttributeSection::fields(                                     \
-        Archive<__VA_ARGS__>& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested); \
-    template TK_Status AttributeSection::collection(Archive<__VA_ARGS__>& ar, NestedOpcodes& items)
-ATTRIBUTE_SECTION(true, true);
-ATTRIBUTE_SECTION(true, false);
-ATTRIBUTE_SECTION(false, true);
-ATTRIBUTE_SECTION(false, false);
+template TK_Status AttributeSection::fields(Archive<true, true>& ar, TK_Polyhedron& from, NestedOpcodes& nested);
+template TK_Status AttributeSection::fields(Archive<true, false>& ar, TK_Polyhedron& from, NestedOpcodes& nested);
+template TK_Status AttributeSection::fields(Archive<false, true>& ar, TK_Polyhedron& to, NestedOpcodes& nested);
+template TK_Status AttributeSection::fields(Archive<false, false>& ar, TK_Polyhedron& to, NestedOpcodes& nested);

@@ -2,24 +2,21 @@
 // a 0 at the end.
 #pragma once
 
-#include "Dispatch.h"
+#include "FaceRegions.h"
+#include "OpcodeList.h"
 
-#include <memory>
 #include <span>
 #include <vector>
 
 struct ElementValues;
 class TK_Polyhedron;
-using NestedOpcodes = std::vector<std::unique_ptr<BBaseOpcodeHandler>>;
 
 constexpr int widest_parameters = 127; // floats for each vertex
-constexpr const char *bad_parameter_width = "invalid vertex parameter width",
-                     *too_many_nested = "too many opcodes within one";
+constexpr const char* bad_parameter_width = "invalid vertex parameter width";
 
 class AttributeSection {
 public:
     template<class Ar> TK_Status fields(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested);
-    template<class Ar> TK_Status collection(Ar& ar, NestedOpcodes& items); // up to a termination
 
 private:
     struct Family;
@@ -30,7 +27,6 @@ private:
     template<class Ar> TK_Status family(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested);
     template<class Ar> TK_Status plain(Ar& ar, TK_Polyhedron& polyhedron);
     template<class Ar> TK_Status quantized(Ar& ar, TK_Polyhedron& polyhedron);
-    template<class Ar> TK_Status regions(Ar& ar, TK_Polyhedron& polyhedron);
 
     // Between the polyhedron and what travels.
     void pack(const ElementValues& v, bool whole, int dims);
@@ -49,22 +45,17 @@ private:
     void quantize(std::size_t dims);
     bool dequantize(std::size_t count, std::size_t dims, bool old);
 
-    void code_regions(const BArray<std::int32_t>& regions);
-    bool decode_regions(BArray<std::int32_t>& regions, std::size_t total);
-
     const Family* family_ = nullptr;
     std::uint32_t seen_ = 0;
     std::uint8_t opcode_ = 0, scheme_ = 0, bits_ = 0;
     std::int32_t number_ = 0;
 
     bool is_listed_ = false;            // else every element carries a value
-    std::vector<std::int32_t> numbers_; // of the elements that do, or the words that tell of regions
+    std::vector<std::int32_t> numbers_; // of the elements that do
     BArray<char> packed_numbers_;
     BArray<float> values_, box_;
     BArray<char> bytes_, no_name_;
 
-    std::size_t item_ = 0; // of the collection
-    NextOpcode next_;
-    BBaseOpcodeHandler* nested_ = nullptr;
-    std::unique_ptr<BBaseOpcodeHandler> end_;
+    FaceRegions regions_;
+    OpcodeList opcodes_;
 };

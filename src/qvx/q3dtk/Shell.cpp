@@ -219,7 +219,7 @@ template<class Ar> TK_Status TK_Shell::fields(Ar& ar)
     if (wire_suboptions_ & bounding_only) {
         BSF_STEP(ar.floats("Bounding_Box", bounding, 6));
     } else if (wire_suboptions2_ & (is_null | is_collection)) {
-        if (!(wire_suboptions2_ & is_null)) BSF_STEP(section_.collection(ar, collection));
+        if (!(wire_suboptions2_ & is_null)) BSF_STEP(items_.fields(ar, collection));
     } else {
         BSF_STEP(ar.text ? text_geometry(ar) : geometry(ar));
         if (ar.reading && !take_faces()) return ar.fail(bad_faces);

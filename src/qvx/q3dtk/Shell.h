@@ -43,6 +43,7 @@ private:
     template<class Ar> TK_Status text_geometry(Ar& ar);
 
     std::unique_ptr<TK_Shell> coded_;
+    OpcodeList items_; // of a collection
     std::int32_t index_ = 0, number_ = 0;
     std::uint8_t scheme_ = plain;
     BArray<char> block_; // of coded triangles, or of faces

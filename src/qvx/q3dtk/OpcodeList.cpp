@@ -1,0 +1,44 @@
+#include "OpcodeList.h"
+
+#include "Archive.h"
+#include "Framing.h"
+
+extern template class OpcodeWithFields<TK_Terminator>;
+
+template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
+{
+    BStreamFileToolkit& tk = ar.toolkit();
+
+    BSF_FIELDS
+    if (ar.writing) {
+        for (ar.progress() = 0; ar.progress() < std::ssize(items); ++ar.progress()) {
+            items[std::size_t(ar.progress())]->rewind();
+            BSF_STEP(ar.nested(*items[std::size_t(ar.progress())]));
+        }
+        end_ = std::make_unique<TK_Terminator>(0, false);
+        BSF_STEP(ar.nested(*end_));
+    } else {
+        items.clear();
+        for (next_.restart();;) {
+            BSF_STEP(next_.find(tk, opcode_));
+            if (opcode_ == 0) break;
+            if (!ar.may_have(1)) return ar.fail(too_many_nested);
+            // What can't be copied is of no use here. It is read with the toolkit's own handler, and forgotten.
+            under_way_ = &tk.handler(opcode_);
+            if (under_way_->can_be_cloned()) {
+                items.emplace_back();
+                if (const TK_Status s = under_way_->clone(tk, items.back()); s != TK_Ok) return s;
+                under_way_ = items.back().get();
+            }
+            under_way_->Reset();
+            BSF_STEP(ar.nested(*under_way_));
+        }
+        BSF_STEP(ar.rest_of_line());
+    }
+    BSF_END;
+}
+
+template TK_Status OpcodeList::fields(Archive<true, true>& ar, NestedOpcodes& items);
+template TK_Status OpcodeList::fields(Archive<true, false>& ar, NestedOpcodes& items);
+template TK_Status OpcodeList::fields(Archive<false, true>& ar, NestedOpcodes& items);
+template TK_Status OpcodeList::fields(Archive<false, false>& ar, NestedOpcodes& items);

@@ -1,0 +1,22 @@
+// The opcodes within another one, on their way to or from a stream: one after the other, up to a termination.
+#pragma once
+
+#include "Dispatch.h"
+
+#include <memory>
+#include <vector>
+
+using NestedOpcodes = std::vector<std::unique_ptr<BBaseOpcodeHandler>>;
+
+constexpr const char* too_many_nested = "too many opcodes within one";
+
+class OpcodeList {
+public:
+    template<class Ar> TK_Status fields(Ar& ar, NestedOpcodes& items);
+
+private:
+    NextOpcode next_;
+    std::uint8_t opcode_ = 0;
+    BBaseOpcodeHandler* under_way_ = nullptr;
+    std::unique_ptr<BBaseOpcodeHandler> end_;
+};
