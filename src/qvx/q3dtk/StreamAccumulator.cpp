@@ -132,18 +132,32 @@ TK_Status BStreamAccumulator::stop_compression()
     return result == Z_STREAM_END ? TK_Ok : TK_Fail;
 }
 
+std::string_view BStreamAccumulator::Input::front() const
+{
+    return kept.empty() ? std::string_view(data, fresh) : kept.view().substr(kept_at);
+}
+
+void BStreamAccumulator::Input::skip(std::size_t n)
+{
+    if (kept.empty()) {
+        data += n;
+        fresh -= n;
+    } else if ((kept_at += n) == kept.size()) {
+        kept.clear();
+        kept_at = 0;
+    }
+}
+
 std::size_t BStreamAccumulator::Input::take(char* to, std::size_t n)
 {
-    const std::size_t old = std::min(n, kept.size() - kept_at);
-    if (old) {
-        std::memcpy(to, kept.data() + kept_at, old);
-        if ((kept_at += old) == kept.size()) kept.clear(), kept_at = 0;
+    n = std::min(n, size());
+    for (std::size_t left = n; left > 0;) {
+        const std::size_t copied = front().copy(to, left);
+        skip(copied);
+        to += copied;
+        left -= copied;
     }
-    const std::size_t now = std::min(n - old, fresh);
-    if (now) std::memcpy(to + old, data, now);
-    data += now;
-    fresh -= now;
-    return old + now;
+    return n;
 }
 
 bool BStreamAccumulator::Input::keep()
@@ -181,7 +195,7 @@ TK_Status BStreamAccumulator::peek_byte(char& c)
 {
     while (in_.size() == 0)
         if (const TK_Status s = get_more(); s != TK_Ok) return s;
-    c = in_.kept.empty() ? *in_.data : in_.kept[in_.kept_at];
+    c = in_.front()[0];
     return TK_Ok;
 }
 
@@ -207,32 +221,22 @@ TK_Status BStreamAccumulator::start_decompression()
 // Inflates the next block behind what is kept. Once zlib has seen its end, the stream goes on with the bytes after it.
 TK_Status BStreamAccumulator::inflate_more()
 {
-    const bool old = !compressed_.kept.empty();
-    const char* const from = old ? compressed_.kept.data() + compressed_.kept_at : compressed_.data;
-    const std::size_t n = old ? compressed_.kept.size() - compressed_.kept_at : compressed_.fresh;
-    if (n == 0) return TK_Pending;
+    const std::string_view from = compressed_.front();
+    if (from.empty()) return TK_Pending;
 
-    zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(from));
-    zlib_->avail_in = uInt(std::min<std::size_t>(n, largest_array));
+    zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(from.data()));
+    zlib_->avail_in = uInt(std::min<std::size_t>(from.size(), largest_array));
     zlib_->next_out = reinterpret_cast<Bytef*>(block_.get());
     zlib_->avail_out = block_size;
     const int result = inflate(zlib_.get(), Z_NO_FLUSH);
-    const std::size_t used = std::size_t(reinterpret_cast<const char*>(zlib_->next_in) - from);
-    if (old) {
-        if ((compressed_.kept_at += used) == compressed_.kept.size()) compressed_.kept.clear(), compressed_.kept_at = 0;
-    } else {
-        compressed_.data += used;
-        compressed_.fresh -= used;
-    }
+    compressed_.skip(std::size_t(reinterpret_cast<const char*>(zlib_->next_in) - from.data()));
     in_.data = block_.get();
     in_.fresh = block_size - zlib_->avail_out;
 
     if (result == Z_STREAM_END) {
         end_coding();
-        const BArray<char>& rest = compressed_.kept;
-        if (!in_.keep()) return TK_Fail;
-        if (!rest.empty() && !in_.kept.append(rest.data() + compressed_.kept_at, rest.size() - compressed_.kept_at))
-            return TK_Fail;
+        const std::string_view rest = compressed_.kept.view().substr(compressed_.kept_at);
+        if (!in_.keep() || (!rest.empty() && !in_.kept.append(rest.data(), rest.size()))) return TK_Fail;
         in_.data = compressed_.data;
         in_.fresh = compressed_.fresh;
         compressed_ = Input();

@@ -81,6 +81,8 @@ private:
         std::size_t fresh = 0;
 
         std::size_t size() const { return kept.size() - kept_at + fresh; }
+        std::string_view front() const; // as many as lie together
+        void skip(std::size_t n);       // of these
         std::size_t take(char* to, std::size_t n);
         bool keep();
     };
