@@ -228,6 +228,8 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
     BSF_FIELDS
     BSF_STEP(ar.u16("Suboptions", wire_suboptions_));
     BSF_STEP(ar.count("Point_Count", point_count_, bad_counts, most_points));
+    summed_ = 0;
+    sum_ = 0;
     if (ar.reading) primitive_count_ = 1;
     if (wire_suboptions_ & has_primitive_count) BSF_STEP(ar.count("Primitive_Count", primitive_count_, bad_counts));
     if (wire_suboptions_ & is_single) {
@@ -238,9 +240,6 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
     } else if (ar.writing || wire_suboptions_ & has_primitive_count) {
         BSF_STEP(ar.i32s("Length", lengths, primitive_count_, bad_counts));
     } else {
-        summed_ = 0;
-        sum_ = 0;
-        lengths.clear();
         BSF_STEP(ar.i32s_while("Length", lengths, more_lengths));
         primitive_count_ = std::int32_t(lengths.size());
     }
@@ -248,8 +247,6 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
         suboptions = wire_suboptions_ & 0xF;
         dims_ = (mode(0) == varies) + (mode(1) == varies) + (mode(2) == varies);
         leftovers_ = packed_count() - dims_ * std::int64_t(point_count_);
-        summed_ = 0;
-        sum_ = 0;
         if (more_lengths() || sum_ != point_count_ || lengths.empty()) return ar.fail(bad_counts);
         if (unsent_points() > most_unsent_points || !ar.may_have(unsent_points() / points_a_part))
             return ar.fail("too many points without coordinates");
