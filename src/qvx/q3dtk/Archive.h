@@ -39,6 +39,13 @@
     return TK_Ok
 #define BSF_END BSF_END_AT(0)
 
+// For a script that other files run as well: its name, and its parameters after the archive.
+#define BSF_SCRIPT(name, ...)                                    \
+    template TK_Status name(Archive<true, true>&, __VA_ARGS__);  \
+    template TK_Status name(Archive<true, false>&, __VA_ARGS__); \
+    template TK_Status name(Archive<false, true>&, __VA_ARGS__); \
+    template TK_Status name(Archive<false, false>&, __VA_ARGS__)
+
 // How many values a field has: a number or, in braces, a product. A negative factor or an overflow makes it -1, which no
 // field takes.
 class Count {

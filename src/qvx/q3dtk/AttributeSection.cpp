@@ -492,7 +492,4 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     BSF_END;
 }
 
-template TK_Status AttributeSection::fields(Archive<true, true>& ar, TK_Polyhedron& from, NestedOpcodes& nested);
-template TK_Status AttributeSection::fields(Archive<true, false>& ar, TK_Polyhedron& from, NestedOpcodes& nested);
-template TK_Status AttributeSection::fields(Archive<false, true>& ar, TK_Polyhedron& to, NestedOpcodes& nested);
-template TK_Status AttributeSection::fields(Archive<false, false>& ar, TK_Polyhedron& to, NestedOpcodes& nested);
+BSF_SCRIPT(AttributeSection::fields, TK_Polyhedron&, NestedOpcodes&);

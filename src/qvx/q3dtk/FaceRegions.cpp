@@ -93,10 +93,4 @@ template<class Ar> TK_Status FaceRegions::fields(Ar& ar, BArray<std::int32_t>& r
     BSF_END;
 }
 
-template TK_Status FaceRegions::fields(Archive<true, true>& ar, BArray<std::int32_t>& regions, std::int32_t face_count);
-template TK_Status FaceRegions::fields(
-    Archive<true, false>& ar, BArray<std::int32_t>& regions, std::int32_t face_count);
-template TK_Status FaceRegions::fields(
-    Archive<false, true>& ar, BArray<std::int32_t>& regions, std::int32_t face_count);
-template TK_Status FaceRegions::fields(
-    Archive<false, false>& ar, BArray<std::int32_t>& regions, std::int32_t face_count);
+BSF_SCRIPT(FaceRegions::fields, BArray<std::int32_t>&, std::int32_t);

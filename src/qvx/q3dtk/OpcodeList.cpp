@@ -38,7 +38,4 @@ template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
     BSF_END;
 }
 
-template TK_Status OpcodeList::fields(Archive<true, true>& ar, NestedOpcodes& items);
-template TK_Status OpcodeList::fields(Archive<true, false>& ar, NestedOpcodes& items);
-template TK_Status OpcodeList::fields(Archive<false, true>& ar, NestedOpcodes& items);
-template TK_Status OpcodeList::fields(Archive<false, false>& ar, NestedOpcodes& items);
+BSF_SCRIPT(OpcodeList::fields, NestedOpcodes&);

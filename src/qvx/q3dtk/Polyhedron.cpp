@@ -226,7 +226,4 @@ template<class Ar> TK_Status TK_Polyhedron::quantized_points(Ar& ar, const char*
     BSF_END;
 }
 
-template TK_Status TK_Polyhedron::quantized_points(Archive<true, true>& ar, const char* bad_count);
-template TK_Status TK_Polyhedron::quantized_points(Archive<true, false>& ar, const char* bad_count);
-template TK_Status TK_Polyhedron::quantized_points(Archive<false, true>& ar, const char* bad_count);
-template TK_Status TK_Polyhedron::quantized_points(Archive<false, false>& ar, const char* bad_count);
+BSF_SCRIPT(TK_Polyhedron::quantized_points, const char*);
