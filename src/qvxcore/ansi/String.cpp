@@ -155,10 +155,10 @@ template<class Char> struct XMLSink {
     std::size_t count = 0;
     bool tooSmall = false;
 
-    void put(char32_t c, int digits)
+    void put(char32_t c)
     {
         char text[12];
-        const std::size_t length = escapeXML(c, digits, text);
+        const std::size_t length = escapeXML(c, 2 * sizeof(Char), text);
         if (out && count + length + 1 > room)
             tooSmall = true;
         else if (out)
@@ -174,7 +174,7 @@ std::size_t QVXString::EncodeXML(const char* in, std::size_t inBytes, char* out,
     if (!in || inBytes == 0) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
     XMLSink<char> sink{out, outBytes};
     for (std::size_t i = 0; i < inBytes && !sink.tooSmall; ++i)
-        if (in[i]) sink.put(static_cast<unsigned char>(in[i]), 2);
+        if (in[i]) sink.put(static_cast<unsigned char>(in[i]));
     if (sink.tooSmall || (out && outBytes < inBytes))
         QVX_THROW(QVXOverflowException, u"XML buffer provided is too small");
     if (out) out[sink.count] = 0;
@@ -188,7 +188,7 @@ std::size_t QVXString::EncodeXML(const char16_t* in, std::size_t inBytes, char16
     for (std::u16string_view rest = in; !rest.empty() && !sink.tooSmall;) {
         const char32_t c = takeCharacter(rest);
         if (isLeadSurrogate(c)) QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
-        sink.put(c, c > 0xFFFF ? 8 : 4);
+        sink.put(c);
     }
     if (sink.tooSmall || (out && outBytes < inBytes))
         QVX_THROW(QVXOverflowException, u"XML buffer provided is too small");

@@ -44,6 +44,7 @@ std::size_t escapeXML(char32_t c, int digits, char* out)
         c = 0xFFFD;
         digits = 4;
     }
+    if (c > 0xFFFF) digits = 8;
     out[0] = '&', out[1] = '#', out[2] = 'x';
     for (int i = 0; i < digits; ++i)
         out[3 + i] = "0123456789ABCDEF"[c >> 4 * (digits - 1 - i) & 0xF];

@@ -11,8 +11,8 @@ inline bool isPlainXML(char32_t c)
     return c >= 0x20 && c < 0x80 && c != U'<' && c != U'>' && c != U'&' && c != U'"' && c != U'\'';
 }
 
-// Writes the character, its entity, or a reference with so many hexadecimal digits, and returns the length: 12 at most.
-// What XML cannot hold becomes U+FFFD.
+// Writes the character, its entity, or a reference with so many hexadecimal digits, but always 8 beyond U+FFFF. Returns
+// the length, 12 at most. What XML cannot hold becomes U+FFFD.
 std::size_t escapeXML(char32_t c, int digits, char* out);
 
 }

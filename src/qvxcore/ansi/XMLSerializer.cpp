@@ -101,7 +101,7 @@ void QVXXMLSerializer::XMLOutputStream::encode(std::u16string_view text, bool is
             if (isName && c >= 0x80)
                 out += encodeUtf8(isSurrogate(c) ? U'\uFFFD' : c, out);
             else
-                out += escapeXML(c, c > 0xFFFF ? 8 : 4, out);
+                out += escapeXML(c, 4, out);
         }
         used_ = out - block_;
     }
