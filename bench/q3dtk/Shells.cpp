@@ -69,14 +69,14 @@ bench::Pair decoding()
 
 bench::Sizes figure_size()
 {
-    const Bytes block = code(scanned_figure());
+    const Shape figure = scanned_figure();
+    const double count = double(figure.faces.size() / 4);
     const TempFolder folder;
     const std::string file = folder / "figure.drc";
     const std::string command =
         "draco_encoder -i /usr/share/glmark2/models/bunny.obj -qp 11 -o " + file + " >/dev/null";
     if (std::system(command.c_str()) != 0) return {};
-    const double size = double(std::filesystem::file_size(file));
-    return {double(deflated(block).size()) / 69666, size / 69666};
+    return {double(deflated(code(figure)).size()) / count, double(std::filesystem::file_size(file)) / count};
 }
 
 const bench::Row code_row("code a shell of a million triangles", "deflate of its plain lists", 1, coding);

@@ -12,7 +12,7 @@ using namespace QVXCore;
 namespace {
 
 constexpr int objects = 1'000'000;
-constexpr int batch = 3686;
+constexpr int batch = 3686; // as many as leave memory together
 
 // Nine words: what a property with one owner takes.
 struct Content {
