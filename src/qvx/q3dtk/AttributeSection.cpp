@@ -424,6 +424,28 @@ bool AttributeSection::dequantize(std::size_t count, std::size_t dims, bool old)
     return true;
 }
 
+template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total, int dims)
+{
+    const bool old = ar.version() < 650, are_normals = family_->coding == normals;
+
+    BSF_FIELDS
+    number_ = 3 * carried(total);
+    if (are_normals && scheme_ != trivial && !is_listed_) number_ = std::int32_t((std::int64_t{bits_} * total + 7) / 8);
+    if (ar.writing) number_ = std::int32_t(bytes_.size());
+    if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(largest_array)));
+    BSF_STEP(ar.u8s(nullptr, bytes_, number_));
+    if (ar.reading) {
+        // Normals in a form that nobody knows are dropped.
+        const bool known = !are_normals || is_listed_ || scheme_ == trivial || (scheme_ == as_angles && !old);
+        if (!known)
+            values_.clear();
+        else if (!dequantize(std::size_t(carried(total)), std::size_t(dims), old))
+            return ar.fail("values that are shorter than their number");
+        bytes_.clear();
+    }
+    BSF_END;
+}
+
 template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& polyhedron)
 {
     const Family& f = *family_;
@@ -470,22 +492,7 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     } else if (old && f.coding == indices) {
         BSF_STEP(ar.floats(nullptr, values_, carried(total)));
     } else {
-        number_ = 3 * carried(total);
-        if (f.coding == normals && scheme_ != trivial && !is_listed_)
-            number_ = std::int32_t((std::int64_t{bits_} * total + 7) / 8);
-        if (ar.writing) number_ = std::int32_t(bytes_.size());
-        if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(largest_array)));
-        BSF_STEP(ar.u8s(nullptr, bytes_, number_));
-        if (ar.reading) {
-            // Normals in a form that nobody knows are dropped.
-            const bool known =
-                f.coding != normals || is_listed_ || scheme_ == trivial || (scheme_ == as_angles && !old);
-            if (!known)
-                values_.clear();
-            else if (!dequantize(std::size_t(carried(total)), std::size_t(v.width), old))
-                return ar.fail("values that are shorter than their number");
-            bytes_.clear();
-        }
+        BSF_STEP(codes(ar, total, v.width));
     }
     if (ar.reading) unpack(v, std::size_t(total));
     BSF_STEP(ar.end_group(group));

@@ -27,6 +27,7 @@ private:
     template<class Ar> TK_Status family(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested);
     template<class Ar> TK_Status plain(Ar& ar, TK_Polyhedron& polyhedron);
     template<class Ar> TK_Status quantized(Ar& ar, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status codes(Ar& ar, std::int32_t total, int dims);
 
     // Between the polyhedron and what travels.
     void pack(const ElementValues& v, bool whole, int dims);

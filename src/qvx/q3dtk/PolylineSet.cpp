@@ -216,9 +216,44 @@ TK_Status TK_PolyPolypoint::decode_leftovers(BStreamFileToolkit& tk)
     return done ? TK_Ok : tk.Error("internal error from TK_PolyPolypoint::read_trivial_points");
 }
 
-template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
+template<class Ar> TK_Status TK_PolyPolypoint::coded_points(Ar& ar)
 {
     BStreamFileToolkit& tk = ar.toolkit();
+
+    BSF_FIELDS
+    if (!(wire_suboptions_ & global_quantization)) {
+        BSF_STEP(ar.floats("Bounding", box_, 2 * dims_));
+        if (ar.reading) std::ranges::copy(box_, bounding);
+    } else if (!tk.world_bounding) {
+        return ar.fail("error in TK_PolyPolypoint::read_compressed_points: global quantization requested without "
+                       "bounding");
+    } else {
+        find_box(tk);
+    }
+    BSF_STEP(ar.i32("Bits_Per_Sample", bits_));
+    coded_size_ = std::int32_t(coded_.size());
+    BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, largest_array));
+    BSF_STEP(ar.u8s("Packed", coded_, coded_size_));
+    if (ar.reading)
+        if (const TK_Status s = decode(tk); s != TK_Ok) return s;
+    if (leftovers_ == 1) {
+        BSF_STEP(ar.f32("Leftover", packed_[packed_.size() - 1]));
+    } else if (leftovers_ > 1) {
+        leftover_scheme_ = trivial;
+        BSF_STEP(ar.u8("Compression_Scheme", leftover_scheme_));
+        if (wire_suboptions_ & global_quantization) return ar.fail("shared coordinates without a range");
+        BSF_STEP(ar.floats("Range", leftover_range_, 2));
+        coded_size_ = std::int32_t(coded_leftovers_.size());
+        BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, largest_array));
+        BSF_STEP(ar.u8s("Packed", coded_leftovers_, coded_size_));
+        if (ar.reading)
+            if (const TK_Status s = decode_leftovers(tk); s != TK_Ok) return s;
+    }
+    BSF_END;
+}
+
+template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
+{
     const auto more_lengths = [this] {
         for (; summed_ < lengths.size(); ++summed_)
             sum_ = lengths[summed_] < 0 ? INT64_MAX / 2 : sum_ + lengths[summed_];
@@ -259,36 +294,9 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
     if (scheme_ == plain) {
         BSF_STEP(ar.floats("Points", packed_, packed_count(), bad_counts));
     } else {
-        if (!(wire_suboptions_ & global_quantization)) {
-            BSF_STEP(ar.floats("Bounding", box_, 2 * dims_));
-            if (ar.reading) std::ranges::copy(box_, bounding);
-        } else if (!tk.world_bounding) {
-            return ar.fail("error in TK_PolyPolypoint::read_compressed_points: global quantization requested without "
-                           "bounding");
-        } else {
-            find_box(tk);
-        }
-        BSF_STEP(ar.i32("Bits_Per_Sample", bits_));
-        coded_size_ = std::int32_t(coded_.size());
-        BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, largest_array));
-        BSF_STEP(ar.u8s("Packed", coded_, coded_size_));
-        if (ar.reading)
-            if (const TK_Status s = decode(tk); s != TK_Ok) return s;
-        if (leftovers_ == 1) {
-            BSF_STEP(ar.f32("Leftover", packed_[packed_.size() - 1]));
-        } else if (leftovers_ > 1) {
-            leftover_scheme_ = trivial;
-            BSF_STEP(ar.u8("Compression_Scheme", leftover_scheme_));
-            if (wire_suboptions_ & global_quantization) return ar.fail("shared coordinates without a range");
-            BSF_STEP(ar.floats("Range", leftover_range_, 2));
-            coded_size_ = std::int32_t(coded_leftovers_.size());
-            BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, largest_array));
-            BSF_STEP(ar.u8s("Packed", coded_leftovers_, coded_size_));
-            if (ar.reading)
-                if (const TK_Status s = decode_leftovers(tk); s != TK_Ok) return s;
-        }
+        BSF_STEP(coded_points(ar));
     }
     if (ar.reading)
-        if (const TK_Status s = unpack(tk); s != TK_Ok) return s;
+        if (const TK_Status s = unpack(ar.toolkit()); s != TK_Ok) return s;
     BSF_END;
 }

@@ -50,6 +50,7 @@ private:
     TK_Status decode(BStreamFileToolkit& tk);
     void decode_line_extend();
     TK_Status decode_leftovers(BStreamFileToolkit& tk);
+    template<class Ar> TK_Status coded_points(Ar& ar);
 
     std::uint16_t wire_suboptions_ = 0;
     std::uint8_t scheme_ = plain, leftover_scheme_ = trivial;

@@ -74,6 +74,147 @@ void TK_Rendering_Options::expand_color_locks()
     }
 }
 
+template<class Ar> TK_Status TK_Rendering_Options::lock_fields(Ar& ar)
+{
+    const std::uint32_t known_locks = ar.known(lock_color_value, {{1550, Geometry::simple_reflection}});
+    auto& locked = ar.field(known_locks, lock_color_value);
+    const auto lock = [&]() -> Lock& { return color_locks[ar.progress()]; };
+
+    BSF_FIELDS
+    BSF_STEP(ar.i32("Lock_Mask", lock_mask));
+    BSF_STEP(ar.i32("Lock_Value", lock_value));
+    if (lock_mask & lock_value & 0x4) {
+        BSF_STEP(ar.flags32("Lock_Color_Mask", lock_color_mask));
+        BSF_STEP(ar.i32("Lock_Color_Value", locked));
+        if (ar.since(1106)) {
+            if (locked & old_text_contrast && ar.version() >= 1555) ar.needs(1555);
+            for (ar.progress() = 0; ar.progress() < lock_kinds; ++ar.progress()) {
+                if (!(locked & lock_bits(ar.progress(), ar.version()))) continue;
+                if (!ar.since(locks[ar.progress()].since)) {
+                    if (ar.reading) lock() = {locked_by_older_streams, locked_by_older_streams};
+                    continue;
+                }
+                BSF_STEP(ar.signed_flags16(locks[ar.progress()].mask, lock().mask));
+                BSF_STEP(ar.i16(locks[ar.progress()].value, lock().value));
+            }
+        } else if (ar.reading) {
+            expand_color_locks();
+        }
+    }
+    if (lock_mask & lock_value & 0x8000000) {
+        BSF_STEP(ar.flags32("Lock_Visibility_Mask", lock_visibility_mask));
+        BSF_STEP(ar.flags32("Lock_Visibility_Value", lock_visibility_value));
+    }
+    BSF_END;
+}
+
+template<class Ar> TK_Status TK_Rendering_Options::hidden_line_fields(Ar& ar)
+{
+    const std::uint32_t known_options =
+        announce(announce(ar.known(hidden_line.options, {{1150, ~0x7FFFu}}), 0x8000), 0x80);
+    auto& h = ar.field(known_options, hidden_line.options);
+
+    BSF_FIELDS
+    if (h > 0x7FFF) ar.needs(1150);
+    BSF_STEP(ar.flags8("HLR_Mask", h));
+    if (h & 0x80) BSF_STEP(ar.flags8("HLR_Mask", h, 8));
+    if (h & 0x8000) BSF_STEP(ar.bits16("HLR_Mask", h, 16));
+    if (h & 0x4) BSF_STEP(ar.i32("HLR_Line_Pattern", hidden_line.line_pattern));
+    if (h & 0x10) BSF_STEP(ar.f32("HLR_Dim_Factor", hidden_line.dim_factor));
+    if (h & 0x8) BSF_STEP(ar.f32("HLR_Face_Displacement", hidden_line.face_displacement));
+    if (h & 0x10000) BSF_STEP(ar.floats("Hidden_Line_Color", hidden_line.color, 3));
+    if (h & 0x20000) {
+        BSF_STEP(ar.f32("HLR_Weight", hidden_line.weight));
+        if (hidden_line.weight != -1) BSF_STEP(ar.u8("HLR_Weight_Units", hidden_line.weight_units));
+    }
+    if (h & 0x100000) BSF_STEP(ar.u8("HLR_HSR_Algorithm", hidden_line.hsr_algorithm));
+    BSF_END;
+}
+
+template<class Ar> TK_Status TK_Rendering_Options::nurbs_fields(Ar& ar, bool has_curves, bool has_surfaces)
+{
+    const auto known_mask = std::uint16_t(announce(ar.known(nurbs.mask, {{806, ~0x3Fu}}), 0x80));
+    auto& n = ar.field(known_mask, nurbs.mask);
+    const auto curve = [&](std::uint16_t bit) { return has_curves && n & nurbs.value & bit; };
+    const auto surface = [&](std::uint16_t bit) { return has_surfaces && n & nurbs.value & bit; };
+
+    BSF_FIELDS
+    if (n & 0x7C0) ar.needs(806);
+    BSF_STEP(ar.flags8("Nurbs_Mask", n));
+    if (n & 0x80) BSF_STEP(ar.flags8("Nurbs_Options_Mask", n, 8));
+    BSF_STEP(ar.bits8("Nurbs_Options_Value", nurbs.value));
+    if (n & 0x80) BSF_STEP(ar.bits8("Nurbs_Options_Value", nurbs.value, 8));
+    if (curve(0x1)) BSF_STEP(ar.i32("Curve_Budget", nurbs.curve_budget));
+    if (curve(0x2)) BSF_STEP(ar.i32("Curve_Continued_Budget", nurbs.curve_continued_budget));
+    if (surface(0x10)) BSF_STEP(ar.i32("Surface_Budget", nurbs.surface_budget));
+    if (surface(0x20)) BSF_STEP(ar.i32("Surface_Trim_Budget", nurbs.surface_trim_budget));
+    if (surface(0x400)) BSF_STEP(ar.f32("Surface_Max_Trim_Curve_Deviation", nurbs.surface_max_trim_curve_deviation));
+    if (surface(0x100)) BSF_STEP(ar.f32("Surface_Max_Facet_Angle", nurbs.surface_max_facet_angle));
+    if (surface(0x200)) BSF_STEP(ar.f32("Surface_Max_Facet_Deviation", nurbs.surface_max_facet_deviation));
+    if (surface(0x40)) BSF_STEP(ar.f32("Surface_Max_Facet_Width", nurbs.surface_max_facet_width));
+    if (curve(0x1000)) BSF_STEP(ar.f32("Curve_Max_Angle", nurbs.curve_max_angle));
+    if (curve(0x8)) BSF_STEP(ar.f32("Curve_Max_Deviation", nurbs.curve_max_deviation));
+    if (curve(0x2000)) BSF_STEP(ar.f32("Curve_Max_Length", nurbs.curve_max_length));
+    BSF_END;
+}
+
+template<class Ar> TK_Status TK_Rendering_Options::lod_fields(Ar& ar)
+{
+    const bool has_new_thresholds = lod.threshold_type == 4; // they came with version 1315, as did the fallback 5
+    const std::uint32_t known_mask = lod.mask & (has_new_thresholds && ar.version() < 1315 ? ~0x200u : ~0u);
+    const auto known_fallback = std::uint8_t(lod.fallback == 5 && ar.version() < 1315 ? 1 : lod.fallback);
+    auto& l = ar.field(known_mask, lod.mask);
+    const auto level = [&](std::uint32_t bit) { return (l & lod.value & bit) != 0; };
+
+    BSF_FIELDS
+    BSF_STEP(ar.flags32("LOD_Options_Mask", l));
+    BSF_STEP(ar.flags32("LOD_Options_Value", lod.value));
+    if (l & 0x80000) BSF_STEP(ar.u8("LOD_Algorithm", lod.algorithm));
+    if (level(0x80)) BSF_STEP(ar.floats("LOD_Bounding", lod.bounding, 6));
+    if (level(0x10000)) {
+        BSF_STEP(ar.u8("LOD_Calculation_Cutoff", lod.cutoff_count));
+        BSF_STEP(ar.floats("LOD_Calculation_Cutoff", lod.cutoffs, lod.cutoff_count));
+    }
+    if (level(0x800)) BSF_STEP(ar.u8("LOD_Clamp", lod.clamp));
+    if (level(0x20000)) {
+        if (known_fallback == 5) ar.needs(1315);
+        BSF_STEP(ar.u8("LOD_FallBack", ar.field(known_fallback, lod.fallback)));
+    }
+    if (level(0x2000)) BSF_STEP(ar.i32("LOD_Max_Degree", lod.max_degree));
+    if (l & 0x400) BSF_STEP(ar.i32("LOD_Min_Triangle_Count", lod.min_triangle_count));
+    if (l & 0x1000) BSF_STEP(ar.u8("LOD_Num_Levels", lod.levels));
+    if (l & 0x100) {
+        BSF_STEP(ar.u8("LOD_Ratio", lod.ratio_count));
+        BSF_STEP(ar.floats("LOD_Ratio", lod.ratios, lod.ratio_count));
+    }
+    if (l & 0x200) {
+        if (has_new_thresholds) ar.needs(1315);
+        BSF_STEP(ar.u8("LOD_Threshold", lod.threshold_count));
+        BSF_STEP(ar.floats("LOD_Threshold", lod.thresholds, lod.threshold_count));
+        if (ar.since(908)) BSF_STEP(ar.u8("Threshold_Type", lod.threshold_type));
+    }
+    if (level(0x8000)) BSF_STEP(ar.u8("LOD_Usefullness_Heuristic", lod.usefulness));
+    BSF_END;
+}
+
+template<class Ar> TK_Status TK_Rendering_Options::shadow_fields(Ar& ar)
+{
+    const auto known_options = std::uint16_t(announce(ar.known(shadow.options, {{1170, ~0x7Fu}, {1410, 0x200}}), 0x80));
+    auto& s = ar.field(known_options, shadow.options);
+
+    BSF_FIELDS
+    ar.needs(s & 0x200 ? 1410 : s & 0x180 ? 1170 : 0);
+    BSF_STEP(ar.flags8("Rendo_Simple_Shadow_Mask", s));
+    if (s & 0x80) BSF_STEP(ar.flags8("Simple_Shadow_Extended", s, 8));
+    if (s & 0x4) BSF_STEP(ar.floats("Simple_Shadow_Plane", shadow.plane, 4));
+    if (s & 0x8) BSF_STEP(ar.floats("Simple_Shadow_Light_Direction", shadow.light_direction, 3));
+    if (s & 0x10) BSF_STEP(ar.colors("Simple_Shadow_RGB", shadow.color, 3));
+    if (s & 0x40) BSF_STEP(ar.u8("Simple_Shadow_Blur", shadow.blur));
+    if (s & 0x20) BSF_STEP(ar.u16("Simple_Shadow_Resolution", shadow.resolution));
+    if (s & 0x200) BSF_STEP(ar.f32("Simple_Shadow_Bit9", shadow.bit9));
+    BSF_END;
+}
+
 template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
 {
     // What the version knows of the words that decide about the fields.
@@ -82,30 +223,13 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
             {1335, 0x4000}, {1405, 0x8000}, {1505, 0x10000}, {1510, 0x20000}, {1515, 0xC0000}});
     const std::uint32_t known_first =
         (ar.known(mask[0], {{650, ~0x7FFFFFu}}) & ~extended) | (known_second ? extended : 0);
-    const auto known_nurbs = std::uint16_t(announce(ar.known(nurbs.mask, {{806, ~0x3Fu}}), 0x80));
-    const std::uint32_t known_hidden_line =
-        announce(announce(ar.known(hidden_line.options, {{1150, ~0x7FFFu}}), 0x8000), 0x80);
-    const std::uint32_t known_locks = ar.known(lock_color_value, {{1550, Geometry::simple_reflection}});
-    const bool has_new_thresholds = lod.threshold_type == 4; // they came with version 1315, as did the fallback 5
-    const std::uint32_t known_lod = lod.mask & (has_new_thresholds && ar.version() < 1315 ? ~0x200u : ~0u);
-    const auto known_fallback = std::uint8_t(lod.fallback == 5 && ar.version() < 1315 ? 1 : lod.fallback);
-    const auto known_shadow = std::uint16_t(announce(ar.known(shadow.options, {{1170, ~0x7Fu}, {1410, 0x200}}), 0x80));
     const auto known_bit19 = std::uint16_t(announce(second_bit19.options, 0x80));
 
     auto& m0 = ar.field(known_first, mask[0]);
     auto& m1 = ar.field(known_second, mask[1]);
-    auto& n = ar.field(known_nurbs, nurbs.mask);
-    auto& h = ar.field(known_hidden_line, hidden_line.options);
-    auto& locked = ar.field(known_locks, lock_color_value);
-    auto& l = ar.field(known_lod, lod.mask);
-    auto& s = ar.field(known_shadow, shadow.options);
     auto& b19 = ar.field(known_bit19, second_bit19.options);
     const auto first = [&](std::uint32_t bits) { return (m0 & value[0] & bits) != 0; };
     const auto second = [&](std::uint32_t bits) { return (m1 & value[1] & bits) != 0; };
-    const auto curve = [&](std::uint16_t bit) { return first(0x8000000) && n & nurbs.value & bit; };
-    const auto surface = [&](std::uint16_t bit) { return first(0x10000000) && n & nurbs.value & bit; };
-    const auto level = [&](std::uint32_t bit) { return (l & lod.value & bit) != 0; };
-    const auto lock = [&]() -> Lock& { return color_locks[ar.progress()]; };
 
     BSF_FIELDS
     if (ar.reading) mask[1] = value[1] = 0;
@@ -118,34 +242,7 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
     if (m0 & 0x3000) BSF_STEP(ar.u8("HSR", hsr));
     if (m0 & 0xC0000) BSF_STEP(ar.u8("TQ", tq));
     if (first(0x200000)) BSF_STEP(ar.i32("Face_Displacement", face_displacement));
-
-    if (first(0x100000)) {
-        BSF_STEP(ar.i32("Lock_Mask", lock_mask));
-        BSF_STEP(ar.i32("Lock_Value", lock_value));
-        if (lock_mask & lock_value & 0x4) {
-            BSF_STEP(ar.flags32("Lock_Color_Mask", lock_color_mask));
-            BSF_STEP(ar.i32("Lock_Color_Value", locked));
-            if (ar.since(1106)) {
-                if (locked & old_text_contrast && ar.version() >= 1555) ar.needs(1555);
-                for (ar.progress() = 0; ar.progress() < lock_kinds; ++ar.progress()) {
-                    if (!(locked & lock_bits(ar.progress(), ar.version()))) continue;
-                    if (!ar.since(locks[ar.progress()].since)) {
-                        if (ar.reading) lock() = {locked_by_older_streams, locked_by_older_streams};
-                        continue;
-                    }
-                    BSF_STEP(ar.signed_flags16(locks[ar.progress()].mask, lock().mask));
-                    BSF_STEP(ar.i16(locks[ar.progress()].value, lock().value));
-                }
-            } else if (ar.reading) {
-                expand_color_locks();
-            }
-        }
-        if (lock_mask & lock_value & 0x8000000) {
-            BSF_STEP(ar.flags32("Lock_Visibility_Mask", lock_visibility_mask));
-            BSF_STEP(ar.flags32("Lock_Visibility_Value", lock_visibility_value));
-        }
-    }
-
+    if (first(0x100000)) BSF_STEP(lock_fields(ar));
     if (first(0x400000)) BSF_STEP(ar.floats("Fog_Limits", fog_limits, 2));
     if (first(0x20000)) BSF_STEP(ar.i32("Rendering_Options_Debug", debug));
     if (first(0x40000000)) BSF_STEP(ar.f32("Stereo_Seperation", stereo_separation));
@@ -155,72 +252,9 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
         BSF_STEP(ar.u8("Buffer_Options_Value", buffer.value));
         if (buffer.mask & buffer.value & 0x1) BSF_STEP(ar.i32("Buffer_Size_Limit", buffer.size_limit));
     }
-
-    if (first(0x1000000)) {
-        if (h > 0x7FFF) ar.needs(1150);
-        BSF_STEP(ar.flags8("HLR_Mask", h));
-        if (h & 0x80) BSF_STEP(ar.flags8("HLR_Mask", h, 8));
-        if (h & 0x8000) BSF_STEP(ar.bits16("HLR_Mask", h, 16));
-        if (h & 0x4) BSF_STEP(ar.i32("HLR_Line_Pattern", hidden_line.line_pattern));
-        if (h & 0x10) BSF_STEP(ar.f32("HLR_Dim_Factor", hidden_line.dim_factor));
-        if (h & 0x8) BSF_STEP(ar.f32("HLR_Face_Displacement", hidden_line.face_displacement));
-        if (h & 0x10000) BSF_STEP(ar.floats("Hidden_Line_Color", hidden_line.color, 3));
-        if (h & 0x20000) {
-            BSF_STEP(ar.f32("HLR_Weight", hidden_line.weight));
-            if (hidden_line.weight != -1) BSF_STEP(ar.u8("HLR_Weight_Units", hidden_line.weight_units));
-        }
-        if (h & 0x100000) BSF_STEP(ar.u8("HLR_HSR_Algorithm", hidden_line.hsr_algorithm));
-    }
-
-    if (m0 & 0x18000000) {
-        if (n & 0x7C0) ar.needs(806);
-        BSF_STEP(ar.flags8("Nurbs_Mask", n));
-        if (n & 0x80) BSF_STEP(ar.flags8("Nurbs_Options_Mask", n, 8));
-        BSF_STEP(ar.bits8("Nurbs_Options_Value", nurbs.value));
-        if (n & 0x80) BSF_STEP(ar.bits8("Nurbs_Options_Value", nurbs.value, 8));
-        if (curve(0x1)) BSF_STEP(ar.i32("Curve_Budget", nurbs.curve_budget));
-        if (curve(0x2)) BSF_STEP(ar.i32("Curve_Continued_Budget", nurbs.curve_continued_budget));
-        if (surface(0x10)) BSF_STEP(ar.i32("Surface_Budget", nurbs.surface_budget));
-        if (surface(0x20)) BSF_STEP(ar.i32("Surface_Trim_Budget", nurbs.surface_trim_budget));
-        if (surface(0x400))
-            BSF_STEP(ar.f32("Surface_Max_Trim_Curve_Deviation", nurbs.surface_max_trim_curve_deviation));
-        if (surface(0x100)) BSF_STEP(ar.f32("Surface_Max_Facet_Angle", nurbs.surface_max_facet_angle));
-        if (surface(0x200)) BSF_STEP(ar.f32("Surface_Max_Facet_Deviation", nurbs.surface_max_facet_deviation));
-        if (surface(0x40)) BSF_STEP(ar.f32("Surface_Max_Facet_Width", nurbs.surface_max_facet_width));
-        if (curve(0x1000)) BSF_STEP(ar.f32("Curve_Max_Angle", nurbs.curve_max_angle));
-        if (curve(0x8)) BSF_STEP(ar.f32("Curve_Max_Deviation", nurbs.curve_max_deviation));
-        if (curve(0x2000)) BSF_STEP(ar.f32("Curve_Max_Length", nurbs.curve_max_length));
-    }
-
-    if (first(0x4000000)) {
-        BSF_STEP(ar.flags32("LOD_Options_Mask", l));
-        BSF_STEP(ar.flags32("LOD_Options_Value", lod.value));
-        if (l & 0x80000) BSF_STEP(ar.u8("LOD_Algorithm", lod.algorithm));
-        if (level(0x80)) BSF_STEP(ar.floats("LOD_Bounding", lod.bounding, 6));
-        if (level(0x10000)) {
-            BSF_STEP(ar.u8("LOD_Calculation_Cutoff", lod.cutoff_count));
-            BSF_STEP(ar.floats("LOD_Calculation_Cutoff", lod.cutoffs, lod.cutoff_count));
-        }
-        if (level(0x800)) BSF_STEP(ar.u8("LOD_Clamp", lod.clamp));
-        if (level(0x20000)) {
-            if (known_fallback == 5) ar.needs(1315);
-            BSF_STEP(ar.u8("LOD_FallBack", ar.field(known_fallback, lod.fallback)));
-        }
-        if (level(0x2000)) BSF_STEP(ar.i32("LOD_Max_Degree", lod.max_degree));
-        if (l & 0x400) BSF_STEP(ar.i32("LOD_Min_Triangle_Count", lod.min_triangle_count));
-        if (l & 0x1000) BSF_STEP(ar.u8("LOD_Num_Levels", lod.levels));
-        if (l & 0x100) {
-            BSF_STEP(ar.u8("LOD_Ratio", lod.ratio_count));
-            BSF_STEP(ar.floats("LOD_Ratio", lod.ratios, lod.ratio_count));
-        }
-        if (l & 0x200) {
-            if (has_new_thresholds) ar.needs(1315);
-            BSF_STEP(ar.u8("LOD_Threshold", lod.threshold_count));
-            BSF_STEP(ar.floats("LOD_Threshold", lod.thresholds, lod.threshold_count));
-            if (ar.since(908)) BSF_STEP(ar.u8("Threshold_Type", lod.threshold_type));
-        }
-        if (level(0x8000)) BSF_STEP(ar.u8("LOD_Usefullness_Heuristic", lod.usefulness));
-    }
+    if (first(0x1000000)) BSF_STEP(hidden_line_fields(ar));
+    if (m0 & 0x18000000) BSF_STEP(nurbs_fields(ar, first(0x8000000), first(0x10000000)));
+    if (first(0x4000000)) BSF_STEP(lod_fields(ar));
 
     if (second(0x1)) {
         BSF_STEP(ar.u8("Rendo_Tessellation", tessellation.options));
@@ -249,18 +283,7 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
     if (second(0x10)) BSF_STEP(ar.floats("Rendo_Depth_Range", depth_range, 2));
     if (second(0x20)) BSF_STEP(ar.flags8("Rendo_Mask_Transform", mask_transform));
     if (second(0x40)) BSF_STEP(ar.floats("Rendo_Image_Scale", image_scale, 2));
-
-    if (second(0x100)) {
-        ar.needs(s & 0x200 ? 1410 : s & 0x180 ? 1170 : 0);
-        BSF_STEP(ar.flags8("Rendo_Simple_Shadow_Mask", s));
-        if (s & 0x80) BSF_STEP(ar.flags8("Simple_Shadow_Extended", s, 8));
-        if (s & 0x4) BSF_STEP(ar.floats("Simple_Shadow_Plane", shadow.plane, 4));
-        if (s & 0x8) BSF_STEP(ar.floats("Simple_Shadow_Light_Direction", shadow.light_direction, 3));
-        if (s & 0x10) BSF_STEP(ar.colors("Simple_Shadow_RGB", shadow.color, 3));
-        if (s & 0x40) BSF_STEP(ar.u8("Simple_Shadow_Blur", shadow.blur));
-        if (s & 0x20) BSF_STEP(ar.u16("Simple_Shadow_Resolution", shadow.resolution));
-        if (s & 0x200) BSF_STEP(ar.f32("Simple_Shadow_Bit9", shadow.bit9));
-    }
+    if (second(0x100)) BSF_STEP(shadow_fields(ar));
     if (second(0x40000)) {
         BSF_STEP(ar.flags8("Rendo_Second_Bit18", second_bit18.options));
         if (second_bit18.options & 0x4) BSF_STEP(ar.u16("Second_Bit18_Bit2", second_bit18.bit2));

@@ -88,5 +88,10 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 
 private:
+    template<class Ar> TK_Status lock_fields(Ar& ar);
+    template<class Ar> TK_Status hidden_line_fields(Ar& ar);
+    template<class Ar> TK_Status nurbs_fields(Ar& ar, bool has_curves, bool has_surfaces);
+    template<class Ar> TK_Status lod_fields(Ar& ar);
+    template<class Ar> TK_Status shadow_fields(Ar& ar);
     void expand_color_locks();
 };

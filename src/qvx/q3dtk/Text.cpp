@@ -49,11 +49,29 @@ TK_Status TK_Text::before_write(BStreamFileToolkit& tk)
     return fits(tk, string, largest_array);
 }
 
+template<class Ar> TK_Status TK_Text::attribute_fields(Ar& ar, Attribute& attribute)
+{
+    BSF_FIELDS
+    BSF_STEP(ar.u16("Mask", attribute.mask));
+    if (attribute.mask & 0x1) BSF_STEP(ar.string(Length::i32, "Len", "Name", attribute.name));
+    if (attribute.mask & 0x2) {
+        BSF_STEP(ar.f32("Size", attribute.size));
+        BSF_STEP(ar.u8("Size_units", attribute.size_units));
+    }
+    if (attribute.mask & 0x4) {
+        BSF_STEP(ar.f32("Vertical_Offset", attribute.vertical_offset));
+        BSF_STEP(ar.u8("Vertical_Offset_Unit", attribute.vertical_offset_units));
+    }
+    if (attribute.mask & 0x20) BSF_STEP(ar.f32("Slant", attribute.slant));
+    if (attribute.mask & 0x80) BSF_STEP(ar.f32("Rotation", attribute.rotation));
+    if (attribute.mask & 0x40) BSF_STEP(ar.f32("Width_Scale", attribute.width_scale));
+    BSF_END;
+}
+
 template<class Ar> TK_Status TK_Text::fields(Ar& ar)
 {
     const auto known_options = std::uint8_t(ar.needed(options, {{1002, has_region}, {1210, has_attributes}}));
     auto& o = ar.field(known_options, options);
-    const auto attribute = [&]() -> Attribute& { return attributes[std::size_t(ar.progress())]; };
 
     BSF_FIELDS
     BSF_STEP(ar.floats("Position", position, 3));
@@ -92,19 +110,7 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
         if (ar.reading) attributes.clear();
         for (ar.progress() = 0; ar.progress() < attribute_count_; ++ar.progress()) {
             if (ar.reading) attributes.emplace_back();
-            BSF_STEP(ar.u16("Mask", attribute().mask));
-            if (attribute().mask & 0x1) BSF_STEP(ar.string(Length::i32, "Len", "Name", attribute().name));
-            if (attribute().mask & 0x2) {
-                BSF_STEP(ar.f32("Size", attribute().size));
-                BSF_STEP(ar.u8("Size_units", attribute().size_units));
-            }
-            if (attribute().mask & 0x4) {
-                BSF_STEP(ar.f32("Vertical_Offset", attribute().vertical_offset));
-                BSF_STEP(ar.u8("Vertical_Offset_Unit", attribute().vertical_offset_units));
-            }
-            if (attribute().mask & 0x20) BSF_STEP(ar.f32("Slant", attribute().slant));
-            if (attribute().mask & 0x80) BSF_STEP(ar.f32("Rotation", attribute().rotation));
-            if (attribute().mask & 0x40) BSF_STEP(ar.f32("Width_Scale", attribute().width_scale));
+            BSF_STEP(attribute_fields(ar, attributes[std::size_t(ar.progress())]));
         }
     }
     BSF_END;

@@ -37,6 +37,8 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 
 private:
+    template<class Ar> TK_Status attribute_fields(Ar& ar, Attribute& attribute);
+
     std::int32_t length_ = 0, attribute_count_ = 0;
 };
 
