@@ -53,15 +53,6 @@ std::string pdfOf(const DisplayList& page, const std::string& path, bool layers 
 
 constexpr double onWholeDots = 0.21; // viewers move letters and images to them
 
-void expectInk(const PdfPage& page, PdfPage::Box area, PdfPage::Box expected, double tolerance = 0.11)
-{
-    const PdfPage::Box ink = page.ink(area);
-    EXPECT_NEAR(ink.left, expected.left, tolerance);
-    EXPECT_NEAR(ink.bottom, expected.bottom, tolerance);
-    EXPECT_NEAR(ink.right, expected.right, tolerance);
-    EXPECT_NEAR(ink.top, expected.top, tolerance);
-}
-
 }
 
 TEST(PageSink, everythingLiesWhereItShould)

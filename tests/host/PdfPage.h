@@ -88,3 +88,14 @@ private:
     int height_ = 0;
     std::string dots_;
 };
+
+// The box around all that is not white within the area.
+inline void expectInk(const PdfPage& page, PdfPage::Box area, PdfPage::Box expected, double tolerance = 0.11)
+{
+    SCOPED_TRACE(testing::Message() << "from " << area.left << ", " << area.bottom);
+    const PdfPage::Box ink = page.ink(area);
+    EXPECT_NEAR(ink.left, expected.left, tolerance);
+    EXPECT_NEAR(ink.bottom, expected.bottom, tolerance);
+    EXPECT_NEAR(ink.right, expected.right, tolerance);
+    EXPECT_NEAR(ink.top, expected.top, tolerance);
+}

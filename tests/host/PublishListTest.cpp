@@ -1,4 +1,5 @@
 #include "Damage.h"
+#include "Example.h"
 #include "WriteLimit.h"
 #include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
@@ -296,14 +297,11 @@ TEST_F(PublishList, precisionsMayComeFromAFileOfTheirOwn)
 
 TEST_F(PublishList, theExampleOfItsDescriptionComesBack)
 {
-    const std::string page = readFile("docs/publish-list.md");
-    const std::string_view fence = "```ini\n";
-    const size_t start = page.find(fence) + fence.size();
-    const std::string example = page.substr(start, page.find("```", start) - start);
-    ASSERT_EQ(read(example), zqOk) << printed;
+    const std::string text = example("publish-list.md", "[QVX6Version]");
+    ASSERT_EQ(read(text), zqOk) << printed;
     EXPECT_EQ(list.entries.size(), 2u);
     ASSERT_EQ(list.writeDSD(path("house.dsd")), zqOk) << printed;
-    EXPECT_EQ(readFile(folder / "house.dsd"), example);
+    EXPECT_EQ(readFile(folder / "house.dsd"), text);
 }
 
 TEST_F(PublishList, theSamplesNameSheetsThatThereAre)

@@ -30,11 +30,7 @@ TEST_F(Sheet, comesToItsPlaceOnPaper)
         const std::string file = plot(u"Model");
         EXPECT_NEAR(pageSizes(file).at(0).first, expected.width, 0.01);
         EXPECT_NEAR(pageSizes(file).at(0).second, expected.height, 0.01);
-        const PdfPage::Box ink = PdfPage(file).ink({0, 0, expected.width, expected.height});
-        EXPECT_NEAR(ink.left, expected.ink.left, 0.11);
-        EXPECT_NEAR(ink.bottom, expected.ink.bottom, 0.11);
-        EXPECT_NEAR(ink.right, expected.ink.right, 0.11);
-        EXPECT_NEAR(ink.top, expected.ink.top, 0.11);
+        expectInk(PdfPage(file), {0, 0, expected.width, expected.height}, expected.ink);
     }
 }
 
@@ -104,18 +100,10 @@ TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
           <viewport at="150 150" size="60 60" target="500 250" scale="1:20"/>
         </layout>)");
     const PdfPage page(plot(u"Sheet"));
-    const auto expectInk = [&](PdfPage::Box area, PdfPage::Box expected) {
-        SCOPED_TRACE(testing::Message() << area.left << ", " << area.bottom);
-        const PdfPage::Box ink = page.ink(area);
-        EXPECT_NEAR(ink.left, expected.left, 0.11);
-        EXPECT_NEAR(ink.bottom, expected.bottom, 0.11);
-        EXPECT_NEAR(ink.right, expected.right, 0.11);
-        EXPECT_NEAR(ink.top, expected.top, 0.11);
-    };
-    expectInk({0, 0, 100, 100}, {20, 25, 80, 75}); // cut at its edges
-    expectInk({100, 0, 200, 100}, {145, 40, 155, 60});
+    expectInk(page, {0, 0, 100, 100}, {20, 25, 80, 75}); // cut at its edges
+    expectInk(page, {100, 0, 200, 100}, {145, 40, 155, 60});
     EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right);
-    expectInk({100, 100, 200, 200}, {120, 132, 180, 162.5});
+    expectInk(page, {100, 100, 200, 200}, {120, 132, 180, 162.5});
     EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a line from end to end of the world
 }
 
