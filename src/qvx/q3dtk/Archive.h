@@ -16,7 +16,8 @@
 // are tested once, loops go on where they stood, and plain statements between two steps run once. So
 // - no local variable lives from one step to the next (the compiler refuses one that is initialised between two steps;
 //   those before BSF_FIELDS are made anew by every call),
-// - every step stands on a line of its own, and not inside `if constexpr` or a lambda.
+// - every step stands on a line of its own, and not inside `if constexpr` or a lambda,
+// - a script ends with its last line or an error, never with a TK_Ok in between.
 // A step may be a script itself.
 #define BSF_FIELDS_AT(where)                       \
     switch (int& bsf_place = (where); bsf_place) { \
@@ -82,6 +83,9 @@ public:
     Archive(BStreamFileToolkit& tk, BBaseOpcodeHandler& h) : tk_(tk), h_(h) {}
 
     BStreamFileToolkit& toolkit() { return tk_; }
+    std::int64_t& progress() { return h_.progress_; }
+    TK_Status fail(const char* message) { return tk_.Error(message); }
+
     // Where a script goes on. One within another has a place of its own.
     struct Script {
         int& depth;
@@ -94,8 +98,6 @@ public:
         int& place = h_.places_[depth_++];
         return {depth_, place};
     }
-    std::int64_t& progress() { return h_.progress_; }
-    TK_Status fail(const char* message) { return tk_.Error(message); }
 
     // The version that decides which fields there are: the target's when writing, the stream's when reading.
     int version() const { return writing ? tk_.target_version : tk_.stream_version; }
