@@ -124,10 +124,10 @@ TEST_P(Opcode, survivesDamage)
     }
 }
 
+#if MEMORY_RUNS_OUT
 // Memory may run out at any allocation. That is an error like others, and with memory the handler works again.
 TEST_P(Opcode, survivesLackOfMemory)
 {
-    if (!memory::can_run_out) GTEST_SKIP() << "the sanitizer's allocator never fails";
     for (const bool text : {false, true}) {
         const Form form{GetParam().version, text};
         const auto sample = GetParam().make();
@@ -145,6 +145,7 @@ TEST_P(Opcode, survivesLackOfMemory)
         }
     }
 }
+#endif
 
 INSTANTIATE_TEST_SUITE_P(Examples, Opcode, testing::ValuesIn(Examples::all()), [](const auto& info) {
     std::string name = info.param.name;

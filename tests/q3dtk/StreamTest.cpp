@@ -284,7 +284,13 @@ TEST_F(Stream, handlersAreClonedWithoutTheirData)
     EXPECT_EQ(write(*copy, {}), "k\0\0\0\0"s);
     EXPECT_EQ(tk.handler('q').clone(tk, copy), TK_Fail);
     EXPECT_EQ(copy, nullptr);
-    if (!memory::can_run_out) return;
+}
+
+#if MEMORY_RUNS_OUT
+TEST_F(Stream, handlersAreNotClonedWithoutMemory)
+{
+    TestToolkit tk;
+    std::unique_ptr<BBaseOpcodeHandler> copy;
     TK_Status status;
     {
         const memory::Limit limit(0);
@@ -293,6 +299,7 @@ TEST_F(Stream, handlersAreClonedWithoutTheirData)
     EXPECT_EQ(status, TK_Fail);
     EXPECT_EQ(tk.message, "memory allocation inTK_Open_Segment::clone failed");
 }
+#endif
 
 TEST_F(Stream, aFinishedHandlerHasToBeReset)
 {
