@@ -197,46 +197,9 @@ ZqString standardScaleName(int type)
     return text(1122);
 }
 
-ZqString precisionProfilePath()
-{
-    ZqString folder;
-    const ZqString product = zqdbHostApplicationServices()->userRegistryProductRootKey();
-    if (!ReadZqPublishDlgRegKey(ZqCurrentUser, product, u"RoamableRootFolder", folder)) return {};
-    PathAddAndFixSlash(folder);
-    return folder + u"Support/precision.dsd";
-}
-
-bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates)
-{
-    const ZqString path = precisionProfilePath();
-    ZqPlDSDData profile;
-    if (path.empty() || !isThere(path) || profile.readDSDPrecision(path) != zqOk) return false;
-    auto& all = profile.precisionEntries;
-    const size_t own = all.size();
-    for (ZqPlPrecisionEntry& entry : all)
-        entry.profilePrecision = true;
-    for (ZqPlPrecisionEntry& entry : list.precisionEntries) {
-        const auto isSame = [&entry](const auto& other) { return !zqStricmp(other.title, entry.title); };
-        if (!dropDuplicates || std::none_of(all.begin(), all.begin() + ptrdiff_t(own), isSame)) all.push_back(entry);
-    }
-    const bool dropped = all.size() < own + list.precisionEntries.size();
-    list.precisionEntries = std::move(all);
-    return dropped;
-}
-
-ZqString starPrecisionTitle(ZqText title) { return u'*' + ZqString(title) + u'*'; }
-
-ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list)
-{
-    ZqArray<ZqString> titles{u"", u"For Manufacturing", u"For Architecture", u"For Civil Engineering"};
-    for (const ZqPlPrecisionEntry& entry : list.precisionEntries)
-        titles.push_back(entry.title);
-    return titles;
-}
-
 bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name)
 {
-    return std::none_of(names.begin(), names.end(), [name](const auto& other) { return !zqStricmp(other, name); });
+    return std::ranges::none_of(names, [name](const auto& other) { return !zqStricmp(other, name); });
 }
 
 }

@@ -33,14 +33,6 @@ void applyPublishCollate(ZqPlDSDData& list);
 
 ZqString standardScaleName(int type);
 
-// The user's own precisions come before those of the list. True when some of the list's were dropped as duplicates.
-ZqString precisionProfilePath();
-bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates);
-ZqString starPrecisionTitle(ZqText title);
-
-// What a list's precision can be called, by the numbers that options keep: none, the built-in ones, those of the list.
-ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list);
-
 bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name);
 
 }

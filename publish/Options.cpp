@@ -3,9 +3,9 @@
 #include "host/api/Paths.h"
 #include "publish/Dialogs.h"
 #include "publish/FolioNames.h"
-#include "publish/Inputs.h"
 #include "publish/Module.h"
 #include "publish/PageSetupOverrideManager.h"
+#include "publish/Precisions.h"
 #include "publish/RegistryPaths.h"
 #include "qvxcore/Utf.h"
 

@@ -1,45 +1,14 @@
 #include "publish/PlotOptions.h"
 #include "host/api/Entities.h"
+#include "publish/Precisions.h"
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 namespace publish {
 namespace {
 
-constexpr double millimetresPerInch = 25.4;
 constexpr int lowestResolution = 150, highestResolution = 40000;
-
-double inInches(double length, ZqText unit)
-{
-    const auto is = [&](ZqText name) { return zqStricmp(unit, name) == 0; };
-    if (is(u"mm")) return length / millimetresPerInch;
-    if (is(u"cm")) return length * 10 / millimetresPerInch;
-    if (is(u"m")) return length * 1000 / millimetresPerInch;
-    return is(u"foot") ? length * 12 : length;
-}
-
-// The presets that every list knows, then those of the list itself. Precisions are in inches.
-ZqPlPrecisionEntry currentPrecision(const ZqPlDSDData& list)
-{
-    constexpr struct {
-        ZqText title;
-        double precision;
-    } presets[] = {
-        {u"For Manufacturing", 0.00390625}, {u"For Architecture", 0.0625}, {u"For Civil Engineering", 0.125}};
-    const auto isCurrent = [&](const auto& entry) { return zqStricmp(entry.title, list.currentPrecision) == 0; };
-    ZqPlPrecisionEntry entry;
-    if (const auto* preset = std::ranges::find_if(presets, isCurrent); preset != std::end(presets)) {
-        entry.desiredPrecision = preset->precision;
-        entry.gradientResolution = entry.colorResolution = entry.monoResolution = 200;
-    } else if (const auto own = std::ranges::find_if(list.precisionEntries, isCurrent);
-               own != list.precisionEntries.end()) {
-        entry = *own;
-        entry.desiredPrecision = inInches(own->desiredPrecision, own->unitScale);
-    }
-    return entry;
-}
 
 double plotScale(const ZqDbLayout& layout)
 {

@@ -1,8 +1,8 @@
 #include "publish/Options.h"
 #include "host/api/PlotConfig.h"
 #include "publish/FolioNames.h"
-#include "publish/Inputs.h"
 #include "publish/PageSetupOverrideManager.h"
+#include "publish/Precisions.h"
 #include "publish/ReactorManager.h"
 #include "publish/RegistryPaths.h"
 #include "publish/ui/Dialogs.h"
@@ -92,7 +92,7 @@ void askForPrecision(Form& form, ZqPlDSDData& list)
     if (publish::appendPrecisionFromProfile(list, true))
         zqutPrintf(u"Your own precisions take the place of those of the list that have the same titles\n");
     const ZqArray<ZqString> titles = publish::precisionTitles(list);
-    const auto current = std::find(titles.begin(), titles.end(), list.currentPrecision);
+    const auto current = std::ranges::find(titles, list.currentPrecision);
     int index = current == titles.end() ? 0 : int(current - titles.begin());
     choosePrecision(form, list, index);
     list.currentPrecision = titles[size_t(index)];
