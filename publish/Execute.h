@@ -11,16 +11,7 @@ void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotConfig> device
 
 // Publishes a list file. Answers the job's result, and 4 when it was refused.
 int publishDSD(ZqText path, ZqPlPlotProgressDialog* progress);
-
-// Each shows a dialog, which then publishes or changes what it was given.
-void ZqPlPublishDialog(ZqPlDSDData list, ZqPlPlotConfig* config, ZqArray<ZqString> pageSetups,
-    ZqArray<ZqString> pageSetupDrawings, ZqString optionsTitle, ZqString optionsButton);
-void ZqPlFolioOptionsDialog(ZqPlDSDData* list, ZqPlPlotConfig** config, ZqString title);
-void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed);
-void ZqPlAutoPublishDlg(CWnd* parent);
 }
-
-bool ZqPlQuickPublishDlg(CWnd* parent, bool saveDialog); // true: confirmed
 
 // Works out where the plot settings of each sheet come from, and which drawing the user knows it by.
 void setSetupTypeAndPath(ZqPlDSDData& list);

@@ -12,6 +12,7 @@
 #include "publish/Inputs.h"
 #include "publish/LayoutEntries.h"
 #include "publish/Linker.h"
+#include "publish/OpenDialogs.h"
 #include "publish/Options.h"
 #include "publish/PageSetupOverrideManager.h"
 #include "publish/ProxyPlotter.h"

@@ -1,14 +1,13 @@
+#include "publish/OpenDialogs.h"
 #include "host/api/Document.h"
 #include "publish/Commands.h"
 #include "publish/Dialogs.h"
 #include "publish/DirtyKrtHelper.h"
-#include "publish/Execute.h"
 #include "publish/Guard.h"
 #include "publish/Inputs.h"
 #include "publish/LayoutEntries.h"
 #include "publish/Module.h"
 
-// The dialogs publish what the user confirms through zqplPublishExecute. Nothing here runs a job.
 namespace publish {
 namespace {
 
