@@ -1,7 +1,6 @@
 #include "publish/DeviceCopies.h"
 #include "host/api/Paths.h"
 #include "publish/Scope.h"
-#include "publish/Texts.h"
 
 #include <algorithm>
 #include <fstream>
@@ -27,7 +26,7 @@ public:
     unsigned send(const ZqPlDSDEntry& entry, int copy, ZqPlPlotProgressDialog& dialog)
     {
         if (device_ != entry.finalFilePath && !attach(entry.finalFilePath)) return noDevice;
-        io_->beginJob(entry.orgSheetPath.empty() ? text(4127) : entry.orgSheetPath, entry.layout, copy);
+        io_->beginJob(drawingOf(entry), entry.layout, copy);
         if (!io_->ready()) return notReady;
         const unsigned problem = sendFile(zqNativePath(entry.tempFilePath), dialog);
         if (problem) return problem; // the device never sees a job that has no end

@@ -16,9 +16,6 @@ namespace {
 
 int64_t now() { return std::time(nullptr); }
 
-// What a sheet is called that was never saved.
-ZqString drawingOf(const ZqPlDSDEntry& entry) { return entry.orgSheetPath.empty() ? text(4127) : entry.orgSheetPath; }
-
 ZqString jobName(const ZqPlDSDData& list)
 {
     if (!list.sheetSetName.empty() && !list.selectionSetName.empty()) return list.sheetSetName + list.selectionSetName;
@@ -61,6 +58,8 @@ void writeXml(ZqText path, const ZqArray<ZqString>& errors)
 }
 
 }
+
+ZqString drawingOf(const ZqPlDSDEntry& sheet) { return sheet.orgSheetPath.empty() ? text(4127) : sheet.orgSheetPath; }
 
 JobLog::JobLog(ZqText xmlPath) : xmlPath_(xmlPath) {}
 

@@ -10,6 +10,9 @@
 
 namespace publish {
 
+// What users know the drawing of a sheet by, also when it was never saved.
+ZqString drawingOf(const ZqPlDSDEntry& sheet);
+
 class JobLog {
 public:
     explicit JobLog(ZqText xmlPath); // empty: none

@@ -65,7 +65,7 @@ SheetPlotter::Outcome SheetPlotter::plot(ZqPlDSDEntry& entry)
 bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
 {
     if (job_.log.isCancelled) return false;
-    const ZqString drawing = entry.orgSheetPath.empty() ? text(4127) : entry.orgSheetPath;
+    const ZqString drawing = drawingOf(entry);
     PlotStampHelper::setPlotStampDrawingName(&drawing);
     const AtExit forgetDrawing([] { PlotStampHelper::setPlotStampDrawingName(nullptr); });
     job_.log.sheet(job_.list, entry);
@@ -232,7 +232,10 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
     if (job_.toDevices) {
         if (!engine_.isDocumentOpen() && !choosePlotFile(entry, device)) return false;
         entry.multipleCopies = !isFinal_ && !file_.empty(); // which the device gets when all sheets are plotted
-        if (entry.multipleCopies) entry.tempFilePath = file_, entry.finalFilePath = device.name;
+        if (entry.multipleCopies) {
+            entry.tempFilePath = file_;
+            entry.finalFilePath = device.name;
+        }
         return true;
     }
     const ZqText ending = extensionOf(FolioFormatOfList(job_.list));
