@@ -49,10 +49,13 @@ int copy(ZqText source, ZqText target)
 
 void deliver(JobRun& job, const ZqString& source, const ZqString& target)
 {
-    const bool isRemote = IsUrl(target), isPdf = zqLower(target).ends_with(u".pdf"), isThere = source == target;
-    if (isRemote && !isThere && !upload(source, target)) return job.log.error(isPdf ? 4208u : 4207u, target);
-    if (const int error = isRemote || isThere ? 0 : copy(source, target))
-        return job.log.error(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
+    const bool isPdf = zqLower(target).ends_with(u".pdf"), isInPlace = source == target;
+    if (!isInPlace && IsUrl(target)) {
+        if (!upload(source, target)) return job.log.error(isPdf ? 4208u : 4207u, target);
+    } else if (!isInPlace) {
+        if (const int error = copy(source, target))
+            return job.log.error(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
+    }
     job.log.isPublished = true;
     notifyOutputFile(target, job.list.viewFile);
 }
@@ -121,13 +124,11 @@ ZqPublishJobResult finishPlots(JobRun& job)
 
 ZqPublishJobResult finishJob(JobRun& job)
 {
-    const bool isDone = job.log.isPublished && !job.log.isCancelled;
-    if (!isDone && !job.isPreview) {
-        job.log.isPublished = false; // what was plotted goes nowhere
-        job.log.reactors->SendOnCancelledOrFailedNotification();
-    }
-    if (!isDone || job.isPreview) return job.log.finish();
-    return job.toDevices ? finishPlots(job) : finishFiles(job);
+    if (job.isPreview) return job.log.finish();
+    if (job.log.isPublished && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
+    job.log.isPublished = false; // what was plotted goes nowhere
+    job.log.reactors->SendOnCancelledOrFailedNotification();
+    return job.log.finish();
 }
 
 }
