@@ -57,16 +57,14 @@ void tellBackgroundOfFile(ZqText path)
     if (auto* tell = function<void(ZqText)>(u"zqbgQVXOutput")) tell(path);
 }
 
-ZqStatus applyBackgroundDictionary()
+void applyBackgroundDictionary()
 {
-    auto* const apply = function<ZqStatus()>(u"zqbgApplyBGPlotDict");
-    return apply ? apply() : zqNotApplicable;
+    if (auto* apply = function<ZqStatus()>(u"zqbgApplyBGPlotDict")) apply();
 }
 
-ZqStatus createBackgroundDictionary()
+void createBackgroundDictionary()
 {
-    auto* const create = function<ZqStatus()>(u"zqbgCreateBGPlotDict");
-    return create ? create() : zqNotApplicable;
+    if (auto* create = function<ZqStatus()>(u"zqbgCreateBGPlotDict")) create();
 }
 
 }

@@ -16,7 +16,7 @@ void noPublishedSheet();
 
 bool publishInBackground(ZqPlDSDData& list); // false: nobody took the list
 void tellBackgroundOfFile(ZqText path);
-ZqStatus applyBackgroundDictionary();
-ZqStatus createBackgroundDictionary();
+void applyBackgroundDictionary();
+void createBackgroundDictionary();
 
 }
