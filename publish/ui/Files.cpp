@@ -51,7 +51,7 @@ bool pickList(ZqApHostDialogNavFileParams& params)
 {
     const RecentLists recent;
     for (int i = 0; i < recent.GetMRUCount(); ++i)
-        zqutPrintf(QVXCore::toUtf16(std::to_string(i + 1)) + u"  " + recent.GetAt(i) + u'\n');
+        printNumbered(size_t(i) + 1, recent.GetAt(i));
 
     Form form;
     for (;;) {

@@ -39,7 +39,7 @@ void Form::choose(ZqText question, ZqText keywords, ZqString& value)
 {
     if (isCancelled_) return;
     ZqString all(keywords), answer;
-    std::replace(all.begin(), all.end(), u' ', u'/');
+    std::ranges::replace(all, u' ', u'/');
     zqedInitGet(keywords);
     const ZqResult result = zqedGetKword(withDefault(ZqString(question) + u" [" + all + u']', value), answer);
     if (result == zqNormal) value = answer;
@@ -51,7 +51,7 @@ void Form::choose(ZqText question, ZqText keywords, int& value)
     const ZqArray<ZqString> all = words(keywords);
     ZqString chosen = value >= 0 && size_t(value) < all.size() ? all[size_t(value)] : ZqString();
     choose(question, keywords, chosen);
-    const auto found = std::find(all.begin(), all.end(), chosen);
+    const auto found = std::ranges::find(all, chosen);
     if (found != all.end()) value = int(found - all.begin());
 }
 
@@ -90,12 +90,12 @@ void Form::number(ZqText question, int least, int most, int& value)
 ZqArray<int> Form::numbers(ZqText question, int most)
 {
     for (ZqString answer; answers(question, {}, answer);) {
-        std::replace(answer.begin(), answer.end(), u',', u' ');
+        std::ranges::replace(answer, u',', u' ');
         ZqArray<int> all;
         for (const ZqString& word : words(answer))
             all.push_back(readNumber(word));
         const auto isOne = [most](int number) { return number >= 1 && number <= most; };
-        if (std::all_of(all.begin(), all.end(), isOne)) return all;
+        if (std::ranges::all_of(all, isOne)) return all;
         zqutPrintf(u"Not all of these are numbers of the list: " + answer + u'\n');
     }
     return {};
@@ -149,6 +149,11 @@ void Form::samePassword(ZqString& value)
         zqutPrintf(u"The two are not the same\n");
         password(u"Password", value);
     }
+}
+
+void printNumbered(size_t number, const ZqString& choice)
+{
+    zqutPrintf(QVXCore::toUtf16(std::to_string(number)) + u"  " + choice + u'\n');
 }
 
 }

@@ -31,4 +31,6 @@ private:
     bool isCancelled_ = false;
 };
 
+void printNumbered(size_t number, const ZqString& choice); // for the questions that ask for numbers
+
 }

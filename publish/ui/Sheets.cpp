@@ -8,7 +8,6 @@
 #include "publish/Options.h"
 #include "publish/ui/Dialogs.h"
 #include "publish/ui/Form.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <functional>
@@ -17,7 +16,6 @@
 namespace publishui {
 namespace {
 
-constexpr int toDevices = 2;
 constexpr ZqText formats[] = {u"QVX6", u"QVXx", u"PDF"};
 
 // The sheets of all drawings that there are copies for, else of the current one. Model space is for those without sheets.
@@ -25,9 +23,8 @@ void addSheets(ZqArray<ZqPlDSDEntry>& entries, const DirtyKrtHelper& copies)
 {
     for (const ZqApDocument* const document : zqDocManagerPtr()->documents) {
         const auto isIt = [document](const auto& drawing) { return drawing.original == document->fileName; };
-        const bool isWanted = copies.drawings.empty()
-            ? document == zqDocManagerPtr()->currentDocument()
-            : std::any_of(copies.drawings.begin(), copies.drawings.end(), isIt);
+        const bool isWanted = copies.drawings.empty() ? document == zqDocManagerPtr()->currentDocument()
+                                                      : std::ranges::any_of(copies.drawings, isIt);
         const size_t before = entries.size();
         if (isWanted) publish::buildLayoutEntries(*document->database(), entries, publish::paperLayouts);
         if (isWanted && entries.size() == before)
@@ -54,7 +51,7 @@ bool begin(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
 
 ZqString outputOf(const ZqPlDSDData& list)
 {
-    if (list.sheetType == toDevices) return u"The plotter of each sheet";
+    if (publish::plotsToDevices(list)) return u"The plotter of each sheet";
     const ZqString format(formats[FolioFormatOfList(list)]);
     return IsMultiSheetDSD(list) ? format + u", one file: " + list.destinationName
                                  : format + u", a file for each sheet in " + list.projectPath;
@@ -66,7 +63,7 @@ void show(const ZqPlDSDData& list)
     for (size_t i = 0; i < list.entries.size(); ++i) {
         const ZqPlDSDEntry& sheet = list.entries[i];
         const ZqString setup = sheet.NPS.empty() ? ZqString() : u" (" + sheet.NPS + u')';
-        zqutPrintf(QVXCore::toUtf16(std::to_string(i + 1)) + u"  " + sheet.title + setup + u'\n');
+        printNumbered(i + 1, sheet.title + setup);
     }
 }
 
@@ -81,7 +78,7 @@ void choosePageSetup(Form& form, ZqPlDSDData& list, const ZqApPublishDialogParam
 {
     const ZqArray<int> numbers = form.numbers(u"Sheets", int(list.entries.size()));
     for (size_t i = 0; i < params.npsArray.size(); ++i)
-        zqutPrintf(QVXCore::toUtf16(std::to_string(i + 1)) + u"  " + params.npsArray[i] + u'\n');
+        printNumbered(i + 1, params.npsArray[i]);
     int setup = 1;
     form.number(u"Page setup", 1, int(params.npsArray.size()), setup);
     if (!form) return;
@@ -94,12 +91,13 @@ void choosePageSetup(Form& form, ZqPlDSDData& list, const ZqApPublishDialogParam
 
 void chooseType(Form& form, ZqPlDSDData& list)
 {
-    int type = list.sheetType == toDevices ? 3 : int(FolioFormatOfList(list));
+    constexpr int device = 3; // after the formats
+    int type = publish::plotsToDevices(list) ? device : int(FolioFormatOfList(list));
     bool oneFile = IsMultiSheetDSD(list);
     form.choose(u"Type", u"Qvx qvxX Pdf Device", type);
-    if (type == 3) {
+    if (type == device) {
         form.number(u"Copies", 1, 99, list.noOfCopies);
-        list.sheetType = toDevices;
+        list.sheetType = 2; // which is no format
     } else {
         form.decide(u"All sheets in one file", oneFile);
         publish::setOutput(list, ZqPlDSDData::FolioFormat(type), oneFile);
