@@ -144,6 +144,6 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
     const auto isForbidden = [keepDots](char16_t c) {
         return c < u' ' || ZqText(u"\\/:*?<>|\"").find(c) != ZqText::npos || (c == u'.' && !keepDots);
     };
-    std::replace_if(name.begin(), name.end(), isForbidden, u'_');
+    std::ranges::replace_if(name, isForbidden, u'_');
     return name;
 }

@@ -9,7 +9,7 @@ bool isReserved(ZqText section)
 {
     constexpr ZqText whole[] = {u"QVX6Version", u"QVX6MinorVersion", u"Target", u"SheetSet Properties"};
     constexpr ZqText sheet = u"QVX6Sheet";
-    return std::any_of(std::begin(whole), std::end(whole), [&](ZqText name) { return !zqStricmp(name, section); }) ||
+    return std::ranges::any_of(whole, [&](ZqText name) { return !zqStricmp(name, section); }) ||
         !zqStricmp(section.substr(0, sheet.size()), sheet);
 }
 
