@@ -8,6 +8,7 @@
 #include "host/plot/AppServices.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
 
@@ -28,6 +29,9 @@ protected:
         host::end();
         zqbgAllowBGPlot = false;
     }
+
+    // Of a file in the test's folder, as the host takes it.
+    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
 
     void answer(std::initializer_list<ZqText> lines)
     {

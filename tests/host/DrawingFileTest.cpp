@@ -49,8 +49,6 @@ constexpr std::string_view everything = R"(<drawing version="1">
 
 class DrawingFile : public HostFixture {
 protected:
-    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
-
     ZqStatus read(std::string_view text)
     {
         writeFile(folder / "plan.krt", text);

@@ -78,8 +78,6 @@ b
 
 class PublishList : public HostFixture {
 protected:
-    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
-
     ZqStatus read(std::string_view text)
     {
         writeFile(folder / "house.dsd", text);

@@ -26,10 +26,10 @@ protected:
             <layout name="Upper" tab="2" media="A4" plot="layout"/>
         </drawing>)");
         list.sheetType = 6;
-        list.destinationName = QVXCore::toUtf16(folder / "all.pdf");
+        list.destinationName = path("all.pdf");
         for (const ZqText layout : {u"Ground", u"Upper"}) {
             ZqPlDSDEntry& sheet = list.entries.emplace_back();
-            sheet.krtName = QVXCore::toUtf16(folder / "house.krt");
+            sheet.krtName = path("house.krt");
             sheet.title = sheet.layout = layout;
         }
     }

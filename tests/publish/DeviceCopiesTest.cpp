@@ -33,9 +33,9 @@ protected:
         for (const char* name : {"A", "B"}) {
             writeFile(folder / name, std::string(10000, *name));
             ZqPlDSDEntry& entry = list.entries.emplace_back();
-            entry.krtName = entry.orgSheetPath = QVXCore::toUtf16(folder / "plan.krt");
+            entry.krtName = entry.orgSheetPath = path("plan.krt");
             entry.layout = QVXCore::toUtf16(name);
-            entry.tempFilePath = QVXCore::toUtf16(folder / name);
+            entry.tempFilePath = path(name);
             entry.finalFilePath = u"Plotter.kpc";
             entry.multipleCopies = true;
         }

@@ -1,6 +1,5 @@
 #include "publish/FolioNames.h"
 #include "PublishFixture.h"
-#include "qvxcore/Utf.h"
 
 using FolioNames = PublishFixture;
 
@@ -75,7 +74,7 @@ TEST_F(FolioNames, pathsAndURLsAreTold)
     EXPECT_TRUE(IsUrl(u"http://server/plan.pdf") && IsUrl(u"ftp://server/") && !IsUrl(u"/a/b"));
     EXPECT_TRUE(IsFtpUrl(u"FTP://server/") && !IsFtpUrl(u"http://server/") && !IsFtpUrl(u"ftp://"));
     writeFile(folder / "plan.pdf", "");
-    const ZqString plan = QVXCore::toUtf16(folder / "plan.pdf");
+    const ZqString plan = path("plan.pdf");
     EXPECT_TRUE(IsValidPath(plan));
     EXPECT_FALSE(IsValidPath(u"plan.pdf") || IsValidPath(u"/missing/plan.pdf") || IsValidPath(plan + u"/plan.pdf"));
     EXPECT_FALSE(IsFileReadOnly(plan) || IsFileReadOnly(u"/missing"));

@@ -43,8 +43,6 @@ protected:
         host::commands().addCommand(u"TEST", u"CALL", u"CALL", 0, [] { (*called)(); });
         run({u"CALL"});
     }
-
-    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
 };
 
 TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)

@@ -88,8 +88,6 @@ protected:
         addSheet(u"Upper");
     }
 
-    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
-
     ZqPlDSDEntry& addSheet(ZqText layout)
     {
         ZqPlDSDEntry& entry = list.entries.emplace_back();

@@ -1,7 +1,6 @@
 #include "PublishFixture.h"
 #include "publish/LayoutEntries.h"
 #include "publish/PageSetupOverrideManager.h"
-#include "qvxcore/Utf.h"
 
 namespace {
 
@@ -22,7 +21,7 @@ protected:
     Layouts()
     {
         writeFile(folder / "plan.krt", drawing);
-        zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(folder / "plan.krt"));
+        zqDocManagerPtr()->appContextOpenDocument(path("plan.krt"));
     }
 
     ZqPlPageSetupOverrideManager& manager = *zqplPageSetupOverrideManagerPtr();
@@ -76,7 +75,7 @@ TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
     ASSERT_TRUE(manager.setPageSetupOverride(true));
     EXPECT_EQ(manager.getExportPlotSettings()->canonicalMediaName, u"A2");
 
-    ASSERT_EQ(zqdbHostApplicationServices()->workingDatabase()->saveAs(QVXCore::toUtf16(folder / "copy.krt")), zqOk);
+    ASSERT_EQ(zqdbHostApplicationServices()->workingDatabase()->saveAs(path("copy.krt")), zqOk);
     EXPECT_NE(readFile(folder / "copy.krt").find("ZqPublish_PlotSettingsOverride"), std::string::npos);
 }
 
@@ -108,8 +107,8 @@ TEST_F(Layouts, haveTheExportAreasOfTheirSpace)
 TEST_F(Layouts, takePageSetupsFromOtherDrawings)
 {
     EXPECT_EQ(manager.importNamedPageSetup(u"sheet")->canonicalMediaName, u"A3");
-    const ZqString path = QVXCore::toUtf16(folder / "plan.krt");
-    EXPECT_EQ(manager.importNamedPageSetup(u"Sheet", path)->canonicalMediaName, u"A3");
-    EXPECT_FALSE(manager.importNamedPageSetup(u"Missing", path));
+    const ZqString plan = path("plan.krt");
+    EXPECT_EQ(manager.importNamedPageSetup(u"Sheet", plan)->canonicalMediaName, u"A3");
+    EXPECT_FALSE(manager.importNamedPageSetup(u"Missing", plan));
     EXPECT_FALSE(manager.importNamedPageSetup(u"Sheet", u"/missing.krt"));
 }

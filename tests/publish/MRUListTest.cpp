@@ -1,14 +1,13 @@
 #include "publish/MRUList.h"
 #include "PublishFixture.h"
 #include "publish/RegistryPaths.h"
-#include "qvxcore/Utf.h"
 
 class RecentFiles : public PublishFixture {
 protected:
     ZqString file(const std::string& name) const
     {
         writeFile(folder / name, "");
-        return QVXCore::toUtf16(folder / name);
+        return path(name);
     }
 
     static ZqArray<ZqString> all(const CZqMRUStringList& list)

@@ -46,10 +46,10 @@ protected:
     {
         writeFile(folder / "template.blk", "");
         writeFile(folder / "plate.krt", plate);
-        EXPECT_EQ(drawing.readKrtFile(QVXCore::toUtf16(folder / "plate.krt")), zqOk) << printed;
+        EXPECT_EQ(drawing.readKrtFile(path("plate.krt")), zqOk) << printed;
         list.sheetType = 1;
         list.includeBlockInfo = true;
-        list.blockTemplatePath = QVXCore::toUtf16(folder / "template.blk");
+        list.blockTemplatePath = path("template.blk");
         setPublishMgdServicesHost(&blocks);
         jobs.beginJobInfo = {{&list}, ZqPlGetHostAppServices()->plotLogger()};
     }

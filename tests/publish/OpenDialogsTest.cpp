@@ -1,7 +1,6 @@
 #include "PublishFixture.h"
 #include "publish/Scope.h"
 #include "publish/publish.h"
-#include "qvxcore/Utf.h"
 
 // What the dialogs are given, and what comes of the user's answer.
 class OpenDialogs : public PublishFixture {
@@ -45,7 +44,7 @@ protected:
                 <layout name="Ground" tab="1" media="A4" selected="yes" current="yes"/>
                 <layout name="Roof" tab="2" media="A4"/>
             </drawing>)");
-            zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(folder / name));
+            zqDocManagerPtr()->appContextOpenDocument(path(name));
         }
     }
 
@@ -65,7 +64,7 @@ TEST_F(OpenDialogs, publishOffersTheDrawingsThatAreOpen)
 TEST_F(OpenDialogs, plusPublishRemembersTheList)
 {
     writeFile(folder / "house.dsd", "[Target]\n");
-    run({u"+PUBLISH", QVXCore::toUtf16(folder / "house.dsd")});
+    run({u"+PUBLISH", path("house.dsd")});
     EXPECT_EQ(shown, u"house.dsd");
     shown.clear();
     run({u"+PUBLISH", u"?", u""});

@@ -1,5 +1,4 @@
 #include "host/testing/HostFixture.h"
-#include "qvxcore/Utf.h"
 
 #include <sstream>
 
@@ -24,8 +23,7 @@ protected:
         for (const std::string layout : {"Ground", "Upper"})
             list += "[QVX6Sheet" + layout + "]\nkrtName=house.krt\nlayout=" + layout + "\ntitle=" + layout + '\n';
         writeFile(folder / "house.dsd", list);
-        const ZqString path = QVXCore::toUtf16(folder / "house.dsd");
-        return toldBy({u"PUBLISHLIST", path});
+        return toldBy({u"PUBLISHLIST", path("house.dsd")});
     }
 
     std::string toldBy(std::initializer_list<ZqText> command)
@@ -78,8 +76,8 @@ TEST_F(OtherModule, followsJobsAndAddsToThem)
 TEST_F(OtherModule, publishesByItselfAndShowsTheDialogs)
 {
     const ZqText options = u"Software\\zqhost\\Profiles\\Standard\\Dialogs\\ZqPublishDlg";
-    zqRegWrite(ZqCurrentUser, options, u"Location", QVXCore::toUtf16(folder / ""));
-    zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(folder / "house.krt"));
+    zqRegWrite(ZqCurrentUser, options, u"Location", path(""));
+    zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
     const std::string found = "finds Ground, Sheet: The sheet is ready to be published\n"
                               "KRT To PDF.kpc makes Ground.pdf\n";
     const std::string job = "begins, reviewed yes\n"

@@ -10,7 +10,7 @@ protected:
             "<drawing version=\"1\"><layout name=\"Sheet\" tab=\"1\" media=\"A4\" plot=\"layout\" " + attributes + ">" +
                 contents + "</layout></drawing>");
         drawing = std::make_unique<ZqDbDatabase>();
-        EXPECT_EQ(drawing->readKrtFile(QVXCore::toUtf16(folder / "plan.krt")), zqOk);
+        EXPECT_EQ(drawing->readKrtFile(path("plan.krt")), zqOk);
         return zqdbOpen<ZqDbLayout>(zqdbOpen<ZqDbDictionary>(drawing->layoutDictionary)->at(u"Sheet"));
     }
 

@@ -1,12 +1,11 @@
 #include "publish/Precisions.h"
 #include "PublishFixture.h"
-#include "qvxcore/Utf.h"
 
 using Precisions = PublishFixture;
 
 TEST_F(Precisions, ofTheUserComeFirst)
 {
-    zqRegWrite(ZqCurrentUser, u"Software\\zqhost", u"RoamableRootFolder", QVXCore::toUtf16(folder / "home"));
+    zqRegWrite(ZqCurrentUser, u"Software\\zqhost", u"RoamableRootFolder", path("home"));
     ZqPlDSDData list;
     for (const ZqText title : {u"survey", u"Coarse"})
         list.precisionEntries.emplace_back().title = title;

@@ -1,6 +1,5 @@
 #include "host/testing/HostFixture.h"
 #include "publish/publish.h"
-#include "qvxcore/Utf.h"
 
 // The module with the prompts, as users have it.
 class Dialogs : public HostFixture {
@@ -20,7 +19,6 @@ protected:
     }
 
     bool shows(const char* text) const { return printed.find(text) != printed.npos; }
-    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
 };
 
 TEST_F(Dialogs, passwordsAreTypedTwiceAndNeverShown)

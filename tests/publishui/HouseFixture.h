@@ -31,8 +31,6 @@ protected:
         zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(house));
     }
 
-    ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
-
     // The words of a published file; none when there is no such file.
     std::string words(const std::string& name) const
     {
