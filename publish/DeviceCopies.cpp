@@ -72,20 +72,21 @@ private:
 
 }
 
+void DeviceCopies::giveUp(ZqPlDSDEntry& entry, unsigned reason) const
+{
+    log.sheet(list, entry);
+    log.error(reason);
+    log.endSheet(zqLogOnError);
+    removePlotFile(entry);
+    entry.multipleCopies = false;
+}
+
 bool DeviceCopies::send() const
 {
     const AtExit clean([this] {
         for (const ZqPlDSDEntry& entry : entries)
             if (entry.multipleCopies) removePlotFile(entry);
     });
-    // No copy that follows tries the entry again.
-    const auto giveUp = [this](ZqPlDSDEntry& entry, unsigned reason) {
-        log.sheet(list, entry);
-        log.error(reason);
-        log.endSheet(zqLogOnError);
-        removePlotFile(entry);
-        entry.multipleCopies = false;
-    };
     if (!zqplPlotConfigManagerPtr()) {
         log.error(noPart);
         return false;

@@ -16,6 +16,9 @@ struct DeviceCopies {
     PlotProgressHelper& progress;
 
     bool send() const; // false: the job is to end as cancelled. The plot files are gone either way
+
+private:
+    void giveUp(ZqPlDSDEntry& entry, unsigned reason) const; // no copy that follows tries it again
 };
 
 }

@@ -114,6 +114,15 @@ void chooseFile(Form& form, ZqPlDSDData& list)
     FixDestinationExtension(list);
 }
 
+void changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
+{
+    ZqApHostDialogPublishOptsParams options;
+    options.dsdData = &list;
+    options.plotConfig = params.plotConfig;
+    options.optDlgTiltle = params.optsDlgTitle;
+    publishOptions(options);
+}
+
 void save(Form& form, const ZqPlDSDData& list, ZqString& path)
 {
     const ZqString old = path;
@@ -151,15 +160,9 @@ bool publishSheets(ZqApPublishDialogParams& params)
         if (action == u"Remove") removeSheets(form, list);
         if (action == u"Type") chooseType(form, list);
         if (action == u"File") chooseFile(form, list);
+        if (action == u"Options") changeOptions(list, params);
         if (action == u"PAgesetup") choosePageSetup(form, list, params);
         if (action == u"Save") save(form, list, path);
-        if (action == u"Options") {
-            ZqApHostDialogPublishOptsParams options;
-            options.dsdData = &list;
-            options.plotConfig = params.plotConfig;
-            options.optDlgTiltle = params.optsDlgTitle;
-            publishOptions(options);
-        }
         if (!form || action == u"Close") return false;
     }
     zqplPublishExecute(
