@@ -57,14 +57,14 @@ void tellBackgroundOfFile(ZqText path)
     if (auto* tell = function<void(ZqText)>(u"zqbgQVXOutput")) tell(path);
 }
 
-void applyBackgroundDictionary()
-{
-    if (auto* apply = function<ZqStatus()>(u"zqbgApplyBGPlotDict")) apply();
-}
-
 void createBackgroundDictionary()
 {
     if (auto* create = function<ZqStatus()>(u"zqbgCreateBGPlotDict")) create();
+}
+
+void applyBackgroundDictionary()
+{
+    if (auto* apply = function<ZqStatus()>(u"zqbgApplyBGPlotDict")) apply();
 }
 
 }

@@ -16,7 +16,9 @@ void noPublishedSheet();
 
 bool publishInBackground(ZqPlDSDData& list); // false: nobody took the list
 void tellBackgroundOfFile(ZqText path);
-void applyBackgroundDictionary();
+
+// What the module needs to know lies in the drawing: made before a copy is saved, applied when a job opens one.
 void createBackgroundDictionary();
+void applyBackgroundDictionary();
 
 }

@@ -25,14 +25,15 @@ bool promptForListFile(ZqString& path); // the path is the default, and becomes 
 // The layouts that an export takes, with the quick-publish options. Also false when there are none.
 bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::FolioFormat format, bool askToSave);
 
+// Keeps the area for exports of model space. A window is picked at once, and lies in the settings.
 bool setExportPlotArea(ZqDbPlotSettings& settings, int area);
-bool pickExportWindow(ZqDbPlotSettings& settings);
+bool pickExportWindow(ZqDbPlotSettings& settings); // also false for the settings of a sheet
 
 // Sheets for devices that share one page setup become one document.
 void applyPublishCollate(ZqPlDSDData& list);
 
-ZqString standardScaleName(int type);
+ZqString standardScaleName(int type); // by the number that plot settings keep
 
-bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name);
+bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name); // case makes no difference
 
 }
