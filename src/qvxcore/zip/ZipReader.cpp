@@ -226,7 +226,7 @@ std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t 
     while (done < bytes && entry.left > 0) {
         // zlib works best on large pieces, so small reads share one.
         const std::uint64_t room = bytes - done;
-        const bool direct = room >= sizeof archive->unpacked;
+        const bool direct = room >= std::min(sizeof archive->unpacked, entry.left);
         const std::uint64_t count = std::min(direct ? room : sizeof archive->unpacked, entry.left);
         unsigned char* const to = direct ? out + done : archive->unpacked;
         if (const int result = unpack(*archive, entry, to, count); result != zipOk) return result;
