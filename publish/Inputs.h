@@ -10,8 +10,8 @@ void ZqPlSetPublishQvxDefault(int qvxx);
 
 namespace publish {
 
-// Every job has to pass this, for a protected package without a password must not be written. Asks for the password when
-// the list has none. When nobody gives one, the log and the user are told.
+// Every job has to pass this, for a protected package without a password must not be written. Asks for the password
+// when the list has none. When nobody gives one, the log and the user are told.
 bool promptForPassword(ZqPlDSDData& list);
 
 // The password, output file and folder, and leave to overwrite.

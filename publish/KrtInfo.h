@@ -1,5 +1,5 @@
-// Remembers what lists and dialogs ask about drawings: their layouts and page setups. A drawing that could be read is not
-// read again until the cache is cleared.
+// Remembers what lists and dialogs ask about drawings: their layouts and page setups. A drawing that could be read is
+// not read again until the cache is cleared.
 #pragma once
 
 #include "host/api/Layouts.h"

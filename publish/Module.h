@@ -13,8 +13,8 @@ ZqModule ownModule(); // whose resources a command makes current
 // The functions are called at unloading, the last one first.
 void atUnload(void (*function)());
 
-// The loaded module's T. It is made when it is first asked for. What a file has to remember between calls is kept in one
-// of these, so that the next loading starts afresh.
+// The loaded module's T. It is made when it is first asked for. What a file has to remember between calls is kept in
+// one of these, so that the next loading starts afresh.
 template<class T> T& the()
 {
     static std::unique_ptr<T> object;

@@ -7,7 +7,8 @@
 
 extern "C" {
 
-// The device, if given, takes the place of the sheets' own. The page setups, each with its drawing, are offered for them.
+// The device, if given, takes the place of the sheets' own. The page setups, each with its drawing, are offered for
+// them.
 void ZqPlPublishDialog(ZqPlDSDData list, ZqPlPlotConfig* config, ZqArray<ZqString> pageSetups,
     ZqArray<ZqString> pageSetupDrawings, ZqString optionsTitle, ZqString optionsButton);
 

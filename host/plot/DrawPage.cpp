@@ -21,8 +21,8 @@ public:
     Drawing& operator=(const Drawing&) = delete;
 
     // Two marks beside opposite corners of the page tell cairo that something is drawn all over it. Else it would keep
-    // account of which parts are, which takes ever longer; and a group that shows nothing would take all that follows it
-    // from the page.
+    // account of which parts are, which takes ever longer; and a group that shows nothing would take all that follows
+    // it from the page.
     void markCorners()
     {
         const double beside = 1, length = 0.01;

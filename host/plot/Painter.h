@@ -14,8 +14,8 @@ ZqGeMatrix3d viewMatrix(const ZqDbViewport& view);
 
 class Painter final : public ZqGiGeometry {
 public:
-    // The matrix leads from the drawing to the page. Outside of the area nothing is seen. On the page, a chord may be off
-    // its curve by the deviation.
+    // The matrix leads from the drawing to the page. Outside of the area nothing is seen. On the page, a chord may be
+    // off its curve by the deviation.
     Painter(DisplayList& page, const ZqDbDatabase* drawing, const ZqGeMatrix3d& matrix,
         const DisplayList::Rectangle& area, double deviation);
 

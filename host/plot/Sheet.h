@@ -11,8 +11,8 @@ struct PaperSize {
 };
 PaperSize paperSize(const ZqDbPlotSettings& settings);
 
-// Makes the page anew. The progress may be missing. When the user cancels, or when there is more to draw than a page can hold, the answer is
-// zqFailed.
+// Makes the page anew. The progress may be missing. When the user cancels, or when there is more to draw than a page
+// can hold, the answer is zqFailed.
 ZqStatus drawSheet(ZqDbObjectId layout, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config,
     ZqPlPlotProgress* progress, DisplayList& page);
 

@@ -7,7 +7,8 @@
 
 namespace host {
 
-// The bytes of a file. Throws a std::runtime_error that says why it cannot be read, or that there are more than allowed.
+// The bytes of a file. Throws a std::runtime_error that says why it cannot be read, or that there are more than
+// allowed.
 std::string wholeFile(ZqText path, uint64_t most);
 
 // False at the end. Lines may end as on any system.

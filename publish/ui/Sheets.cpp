@@ -18,7 +18,8 @@ namespace {
 
 constexpr ZqText formats[] = {u"QVX6", u"QVXx", u"PDF"};
 
-// The sheets of all drawings that there are copies for, else of the current one. Model space is for those without sheets.
+// The sheets of all drawings that there are copies for, else of the current one. Model space is for those without
+// sheets.
 void addSheets(ZqArray<ZqPlDSDEntry>& entries, const DirtyKrtHelper& copies)
 {
     for (const ZqApDocument* const document : zqDocManagerPtr()->documents) {

@@ -1,5 +1,6 @@
-// Values under two keys each, in the order of the first and then the second. A first key stays when its last value goes.
-// As in the skip list, pointers are never followed, values stay where they are, and iterators walk the living list.
+// Values under two keys each, in the order of the first and then the second. A first key stays when its last value
+// goes. As in the skip list, pointers are never followed, values stay where they are, and iterators walk the living
+// list.
 #pragma once
 
 #include "qvxcore/SkipList.h"

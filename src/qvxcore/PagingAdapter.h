@@ -1,4 +1,5 @@
-// The store for objects that are not in memory: a record of bytes under each key. Failures are thrown as QVXIOException.
+// The store for objects that are not in memory: a record of bytes under each key. Failures are thrown as
+// QVXIOException.
 #pragma once
 
 #include <cstddef>

@@ -1,5 +1,5 @@
-// Holds one object that need not be in memory: the memory manager may move it to its store, and the next access brings it
-// back. So a pointer that a proxy gives is for use at once, not to be kept.
+// Holds one object that need not be in memory: the memory manager may move it to its store, and the next access brings
+// it back. So a pointer that a proxy gives is for use at once, not to be kept.
 //
 // The archive turns an object into a record of the store and back, with two static operations:
 //     std::uint32_t save(QVXOutputAdapter& store, const T& object, std::uint32_t key); // returns the record's key

@@ -23,7 +23,8 @@ void zipDecryptBuffer(void* bytes, std::size_t count, ZipKeys& keys);
 constexpr std::size_t zipCryptHeaderSize = 12;
 void zipCryptHeader(std::uint32_t checkValue, unsigned char* header, ZipKeys& keys);
 
-// Encrypt and decrypt another stream, which they own, while it is read. There is no header, and who seeks gets nonsense.
+// Encrypt and decrypt another stream, which they own, while it is read. There is no header, and who seeks gets
+// nonsense.
 class QVXEncryptingInputStream : public QVXInputStream {
 public:
     QVXEncryptingInputStream(QVXInputStream* stream, const ZipKeys& keys) : stream_(stream), keys_(keys) {}

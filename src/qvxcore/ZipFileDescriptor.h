@@ -1,5 +1,5 @@
-// A zip archive: opened for zipping it gives an output stream for each new entry, for unzipping an input stream for each
-// entry sought. One entry is open at a time; its stream stops working when the next is opened.
+// A zip archive: opened for zipping it gives an output stream for each new entry, for unzipping an input stream for
+// each entry sought. One entry is open at a time; its stream stops working when the next is opened.
 #pragma once
 
 #include "qvxcore/FileDescriptor.h"

@@ -1,4 +1,5 @@
-// Reads any bytes as a stream, as a stranger's file may be, and writes again what came. The first byte tells the version.
+// Reads any bytes as a stream, as a stranger's file may be, and writes again what came. The first byte tells the
+// version.
 #pragma once
 
 #include <string>

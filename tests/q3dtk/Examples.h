@@ -1,6 +1,6 @@
-// The format by examples: one opcode each, as its bytes stand in a stream, beside the handler that stands for them. They
-// are written down by hand from the format, never taken from our own writer. OpcodeTest.cpp drives them all, so a new
-// opcode needs nothing but its example.
+// The format by examples: one opcode each, as its bytes stand in a stream, beside the handler that stands for them.
+// They are written down by hand from the format, never taken from our own writer. OpcodeTest.cpp drives them all, so a
+// new opcode needs nothing but its example.
 #pragma once
 
 #include <functional>
@@ -15,8 +15,8 @@
 struct Example {
     const char* name;
 
-    // Two hex digits are a byte, 'text' stands for its characters, i5 is a 32-bit number, s5 one of 16 bits, and a number
-    // with a point is a float.
+    // Two hex digits are a byte, 'text' stands for its characters, i5 is a 32-bit number, s5 one of 16 bits, and a
+    // number with a point is a float.
     const char* bytes;
     std::function<std::unique_ptr<BBaseOpcodeHandler>()> make;
 

@@ -1,6 +1,6 @@
-// One field script, four forms. A handler describes its fields once, in its member template `fields(ar)`; the archive it is
-// given writes or reads them, in binary or as text. Each kind of field is spelled out here for all four forms, and nowhere
-// else. Only the .cpp file of a family includes this.
+// One field script, four forms. A handler describes its fields once, in its member template `fields(ar)`; the archive
+// it is given writes or reads them, in binary or as text. Each kind of field is spelled out here for all four forms,
+// and nowhere else. Only the .cpp file of a family includes this.
 #pragma once
 
 #include "BaseOpcodeHandler.h"
@@ -47,8 +47,8 @@
     template TK_Status name(Archive<false, true>&, __VA_ARGS__); \
     template TK_Status name(Archive<false, false>&, __VA_ARGS__)
 
-// How many values a field has: a number or, in braces, a product. A negative factor or an overflow makes it -1, which no
-// field takes.
+// How many values a field has: a number or, in braces, a product. A negative factor or an overflow makes it -1, which
+// no field takes.
 class Count {
 public:
     Count(std::int64_t n) : n_(n) {}
@@ -282,8 +282,8 @@ public:
         if (n < 0 || n > largest_array) return fail(refusal);
         BSF_END;
     }
-    // A text with its length before it. `always` false: the text form leaves out an empty one. When the length has fewer
-    // than 32 bits, before_write has to see to it that the text fits.
+    // A text with its length before it. `always` false: the text form leaves out an empty one. When the length has
+    // fewer than 32 bits, before_write has to see to it that the text fits.
     TK_Status string(Length how, const char* length_tag, const char* tag, BArray<char>& v, bool always = true)
     {
         Archive& ar = *this;
@@ -298,8 +298,8 @@ public:
         BSF_END;
     }
 
-    // For values that follow one by one, of elements that are there already: a reader's owner gets n of them, a writer's
-    // must have them.
+    // For values that follow one by one, of elements that are there already: a reader's owner gets n of them, a
+    // writer's must have them.
     template<class T> bool sized(BArray<T>& v, Count n)
     {
         return fits<T>(v, n) && (writing || v.resize(std::size_t(n)));
@@ -457,8 +457,8 @@ template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::R
     return tk.ascii_mode ? run<false, true>(tk) : run<false, false>(tk);
 }
 
-// The one way into a handler: it bounds how deep they nest, keeps each from being entered twice, and lets nothing that is
-// thrown pass.
+// The one way into a handler: it bounds how deep they nest, keeps each from being entered twice, and lets nothing that
+// is thrown pass.
 template<class Handler, class Base> template<bool Writing, bool Text>
 TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
 {

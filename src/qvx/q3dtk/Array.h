@@ -1,5 +1,5 @@
-// Memory for what a stream brings. It grows by realloc, which moves a long array without copying it, and answers whether
-// there was memory.
+// Memory for what a stream brings. It grows by realloc, which moves a long array without copying it, and answers
+// whether there was memory.
 #pragma once
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-// What the elements of a polyhedron carry, on its way to or from a stream: each attribute behind a byte that names it, and
-// a 0 at the end.
+// What the elements of a polyhedron carry, on its way to or from a stream: each attribute behind a byte that names it,
+// and a 0 at the end.
 #pragma once
 
 #include "FaceRegions.h"

@@ -1,5 +1,5 @@
-// What all opcode handlers have in common. A handler holds the data of one opcode; it is filled by its owner or by Read,
-// written by Write, and Reset before it is used for another object.
+// What all opcode handlers have in common. A handler holds the data of one opcode; it is filled by its owner or by
+// Read, written by Write, and Reset before it is used for another object.
 #pragma once
 
 #include "StreamFileToolkit.h"
@@ -58,8 +58,8 @@ public:
 
     // A handler may have its own of these two, and so may a base that several share.
 
-    // Called once before the first byte, in both forms. Everything that may be refused is refused here, or half an opcode
-    // would remain in the stream. TK_Not_Applicable: nothing is written, and that is fine.
+    // Called once before the first byte, in both forms. Everything that may be refused is refused here, or half an
+    // opcode would remain in the stream. TK_Not_Applicable: nothing is written, and that is fine.
     TK_Status before_write(BStreamFileToolkit&) { return TK_Ok; }
 
     // Called after the last byte, and again while it answers TK_Pending.
@@ -73,7 +73,8 @@ protected:
         needs(v);
         return TK_Ok;
     }
-    // For before_write. A text must not be longer than its length field can say; with 32 bits, that is the largest array.
+    // For before_write. A text must not be longer than its length field can say; with 32 bits, that is the largest
+    // array.
     template<class T> static TK_Status fits(BStreamFileToolkit& tk, const BArray<T>& text, std::size_t most = 255)
     {
         return text.size() <= most ? TK_Ok : tk.Error("a text is longer than its length field can say");
@@ -84,8 +85,8 @@ protected:
         const TK_Status s = since(tk, v);
         return s == TK_Ok ? fits(tk, text, most) : s;
     }
-    // The names of a style and of what is drawn in it have to match, so one that is too long for its field is cut, between
-    // two characters, and both alike.
+    // The names of a style and of what is drawn in it have to match, so one that is too long for its field is cut,
+    // between two characters, and both alike.
     static std::string_view cut_name(std::string_view name);
 
     // For before_write. There must be a value for each that the opcode counts.
@@ -143,8 +144,8 @@ private:
 // A class that is not in the table needs `template class OpcodeWithFields<TK_Example>;` there. A file that includes
 // Archive.h and makes handlers of another family needs `extern template class OpcodeWithFields<TK_Example>;`.
 //
-// What else a handler may declare takes the place of the members below. Handlers that share data may have a base of their
-// own.
+// What else a handler may declare takes the place of the members below. Handlers that share data may have a base of
+// their own.
 template<class Handler, class Base = BBaseOpcodeHandler> class OpcodeWithFields : public Base {
 public:
     using Base::Base;

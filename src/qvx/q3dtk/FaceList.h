@@ -1,5 +1,5 @@
-// The faces of a shell are one list of numbers: each a count and so many vertices. A negative count is a hole in the face
-// before it. In a list of triangle strips it is a fan, and each triangle is a face.
+// The faces of a shell are one list of numbers: each a count and so many vertices. A negative count is a hole in the
+// face before it. In a list of triangle strips it is a fan, and each triangle is a face.
 #pragma once
 
 #include "Array.h"

@@ -12,8 +12,8 @@
 
 namespace {
 
-// The library leaves its functions by a jump. So between setjmp and the end of such a function there is nothing that has
-// a destructor.
+// The library leaves its functions by a jump. So between setjmp and the end of such a function there is nothing that
+// has a destructor.
 struct ErrorExit {
     jpeg_error_mgr manager;
     std::jmp_buf exit;

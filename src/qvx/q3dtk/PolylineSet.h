@@ -17,8 +17,8 @@ public:
     BArray<float> points;         // x, y and z
     BArray<std::int32_t> lengths; // points of each polyline, one after the other
 
-    // What the coordinates are measured in: the least of each that changes, then the greatest of each. All 0: the box of
-    // the points.
+    // What the coordinates are measured in: the least of each that changes, then the greatest of each. All 0: the box
+    // of the points.
     float bounding[6] = {};
 
     [[nodiscard]] bool set_points(std::int32_t n) { return points.resize(3 * std::size_t(n)); }

@@ -27,7 +27,8 @@ TK_Status TK_Referenced_Segment::before_write(BStreamFileToolkit& tk)
     return s == TK_Ok ? fits(tk, condition) : s;
 }
 
-// A length of 0 marks that a condition follows the name, whose true length comes next. The text form has a field for it.
+// A length of 0 marks that a condition follows the name, whose true length comes next. The text form has a field for
+// it.
 template<class Ar> TK_Status TK_Referenced_Segment::fields(Ar& ar)
 {
     BSF_FIELDS

@@ -115,7 +115,8 @@ private:
     std::unordered_map<std::uint64_t, std::int32_t> cells_;
 };
 
-// A polygon loses the vertices that are the same as the one before. Strips and fans keep theirs, or they would turn over.
+// A polygon loses the vertices that are the same as the one before. Strips and fans keep theirs, or they would turn
+// over.
 void renumber_faces(std::span<const std::int32_t> face_list, bool are_strips, Renumbering& welded)
 {
     std::int32_t face = none;

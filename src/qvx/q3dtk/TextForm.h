@@ -1,5 +1,5 @@
-// The text form of one handler's fields: a line each, `<Tag> "value" </Tag>`. Every operation may answer TK_Pending at any
-// byte, and the next call goes on from there.
+// The text form of one handler's fields: a line each, `<Tag> "value" </Tag>`. Every operation may answer TK_Pending at
+// any byte, and the next call goes on from there.
 #pragma once
 
 #include "Array.h"

@@ -1,5 +1,5 @@
-// A module of somebody else: it follows publish jobs and dialogs, adds to what they say, and publishes by itself. Of the
-// publishing module it knows the public headers, and what that exports.
+// A module of somebody else: it follows publish jobs and dialogs, adds to what they say, and publishes by itself. Of
+// the publishing module it knows the public headers, and what that exports.
 #include "host/api/host.h"
 #include "publish/publish.h"
 
