@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <fstream>
 #include <stdexcept>
-#include <utility>
 
 namespace publish {
 namespace {
@@ -96,15 +95,14 @@ bool DeviceCopies::send() const
     ZqPlPlotProgressDialog& dialog = *progress.get_progdlg();
     const int count = int(std::ranges::count_if(entries, isPlottable));
     if (entries.size() > 1) dialog.setRange(0, int(entries.size()));
-    bool isStopped = false;
     for (int copy = 0; copy < list.noOfCopies; ++copy) {
         int number = 0;
         for (ZqPlDSDEntry& entry : entries) {
             if (!isPlottable(entry)) continue;
             const int sheet = number++;
-            if (dialog.isPlotCancelled()) {
-                if (!std::exchange(isStopped, true)) giveUp(entry, cancelled); // once is enough for all copies
-                break;
+            if (dialog.isPlotCancelled()) { // of all copies, and told once
+                giveUp(entry, cancelled);
+                return true;
             }
             if (dialog.isSheetCancelled()) {
                 giveUp(entry, cancelled);

@@ -4,6 +4,7 @@
 #include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
 #include "qvxcore/Utf.h"
+#include "tests/TempFolder.h"
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -29,7 +30,6 @@ class Houses {
 public:
     Houses()
     {
-        fs::create_directories(folder_);
         setenv("ZQHOST_HOME", (folder_ / "home").c_str(), 1);
         for (int i = 0; i < drawingCount; ++i)
             fs::copy_file("samples/house.krt", drawing(i), fs::copy_options::overwrite_existing);
@@ -37,21 +37,17 @@ public:
         host::terminal().record = &printed_;
         zqrxEntryPoint(1, nullptr);
     }
-    ~Houses()
-    {
-        zqrxEntryPoint(2, nullptr);
-        fs::remove_all(folder_);
-    }
+    ~Houses() { zqrxEntryPoint(2, nullptr); }
 
     std::uint64_t publish(int drawings)
     {
         std::ofstream list(folder_ / "list.dsd");
-        list << "[QVX6Version]\nversion=1\n[Target]\nsheetType=6\ndestinationName=" << output().string() << '\n';
+        list << "[QVX6Version]\nversion=1\n[Target]\nsheetType=6\ndestinationName=" << output() << '\n';
         for (int i = 0; i < drawings * sheetsOfEach; ++i)
-            list << "[QVX6Sheet" << i << "]\nkrtName=" << drawing(i / sheetsOfEach).string()
-                 << "\nlayout=" << layouts[i % 5] << "\ntitle=" << i << '\n';
+            list << "[QVX6Sheet" << i << "]\nkrtName=" << drawing(i / sheetsOfEach) << "\nlayout=" << layouts[i % 5]
+                 << "\ntitle=" << i << '\n';
         list.close();
-        host::terminal().typed = {u"-PUBLISH", QVXCore::toUtf16((folder_ / "list.dsd").string())};
+        host::terminal().typed = {u"-PUBLISH", QVXCore::toUtf16(folder_ / "list.dsd")};
         host::commands().stopped = false;
         host::commands().runAll();
         getrusage(RUSAGE_SELF, &usage_); // before the pages are counted, which takes memory, too
@@ -65,7 +61,7 @@ public:
         engine->beginPlot(nullptr);
         for (int i = 0; i < drawingCount; ++i) {
             ZqDbDatabase house;
-            house.readKrtFile(QVXCore::toUtf16(drawing(i).string()));
+            house.readKrtFile(QVXCore::toUtf16(drawing(i)));
             for (int sheet = 0; sheet < sheetsOfEach; ++sheet) {
                 ZqPlPlotInfo info;
                 info.layout =
@@ -73,7 +69,7 @@ public:
                 info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
                 ZqPlPlotInfoValidator().validate(info);
                 *info.validatedConfig->option(u"Include_Layer") = true;
-                if (i + sheet == 0) engine->beginDocument(info, u"", 1, true, QVXCore::toUtf16(output().string()));
+                if (i + sheet == 0) engine->beginDocument(info, u"", 1, true, QVXCore::toUtf16(output()));
                 ZqPlPlotPageInfo page;
                 engine->beginPage(page, info, i == drawingCount - 1 && sheet == sheetsOfEach - 1);
                 engine->beginGenerateGraphics();
@@ -103,8 +99,8 @@ public:
     }
 
 private:
-    fs::path drawing(int i) const { return folder_ / ("house" + std::to_string(i) + ".krt"); }
-    fs::path output() const { return folder_ / "sheets.pdf"; }
+    std::string drawing(int i) const { return folder_ / ("house" + std::to_string(i) + ".krt"); }
+    std::string output() const { return folder_ / "sheets.pdf"; }
 
     std::uint64_t pages() const
     {
@@ -115,7 +111,7 @@ private:
         return count;
     }
 
-    const fs::path folder_ = fs::temp_directory_path() / ("houses-" + std::to_string(getpid()));
+    const TempFolder folder_;
     std::string printed_;
     rusage usage_{};
 };

@@ -1,5 +1,4 @@
 #include "host/testing/HostFixture.h"
-#include "qvxcore/Utf.h"
 
 class Editor : public HostFixture {
 protected:
@@ -147,10 +146,10 @@ TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
     documents.currentDocument()->popDbmod();
     EXPECT_EQ(drawing->dbmod, 0);
 
-    const ZqString path = QVXCore::toUtf16(folder / "plan");
-    run({u"SETVAR", u"ATTMODE", u"0", u"QSAVE", path});
+    const ZqString plan = path("plan");
+    run({u"SETVAR", u"ATTMODE", u"0", u"QSAVE", plan});
     EXPECT_TRUE(documents.currentDocument()->isNamedDrawing());
-    EXPECT_EQ(documents.currentDocument()->fileName, path + u".krt");
+    EXPECT_EQ(documents.currentDocument()->fileName, plan + u".krt");
     EXPECT_EQ(drawing->dbmod, 0);
     EXPECT_FALSE(host::commands().failed);
 
@@ -161,13 +160,13 @@ TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
         "Save the changes of " + (folder / "plan.krt") +
             "? [Yes/No] <Yes>: \nIts changes were not saved: " + (folder / "plan.krt") + "\n");
     EXPECT_TRUE(documents.documents.empty());
-    run({u"OPEN", path + u".krt"});
+    run({u"OPEN", plan + u".krt"});
     EXPECT_EQ(zqdbHostApplicationServices()->workingDatabase()->attmode, 0);
 
     std::filesystem::create_directory(folder / "folder.krt");
-    run({u"SAVEAS", QVXCore::toUtf16(folder / "folder.krt")});
+    run({u"SAVEAS", path("folder.krt")});
     EXPECT_TRUE(host::commands().failed);
-    EXPECT_EQ(documents.currentDocument()->fileName, path + u".krt");
+    EXPECT_EQ(documents.currentDocument()->fileName, plan + u".krt");
 }
 
 TEST_F(Editor, layoutsAreShownAndSelected)

@@ -1,5 +1,4 @@
 #include "host/testing/HostFixture.h"
-#include "qvxcore/Utf.h"
 
 #include <array>
 
@@ -14,7 +13,7 @@ protected:
             "<insert block=\"Step\" at=\"0 0\"/><insert block=\"Step\" at=\"2 1\"/></block>"
             "<layout name=\"Model\">" +
                 entities + "</layout></drawing>");
-        EXPECT_EQ(drawing.readKrtFile(QVXCore::toUtf16(folder / "plan.krt")), zqOk) << printed;
+        EXPECT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
         return *zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace);
     }
 

@@ -1,5 +1,4 @@
 #include "host/testing/HostFixture.h"
-#include "qvxcore/Utf.h"
 
 class Layouts : public HostFixture {
 protected:
@@ -11,11 +10,10 @@ protected:
                  <layout name="Ground" tab="1" pagesetup="Large" media="A1"><viewport at="0 0" size="9 9"/></layout>
                  <layout name="Roof" tab="2"/>
                </drawing>)");
-        EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(path()), zqOk) << printed;
+        EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("plan.krt")), zqOk) << printed;
         drawing = zqdbHostApplicationServices()->workingDatabase();
     }
 
-    ZqString path() const { return QVXCore::toUtf16(folder / "plan.krt"); }
     ZqDbPtr<ZqDbLayout> layout(ZqText name, ZqDbOpenMode mode = zqForRead) const
     {
         return zqdbOpen<ZqDbLayout>(manager.findLayoutNamed(name), mode);
@@ -72,10 +70,10 @@ TEST_F(Layouts, keepWhatOthersPutIntoTheirExtension)
         EXPECT_EQ(extension->add(key, std::make_unique<ZqDbPlotSettings>(), id), zqNotApplicable);
     }
     const ZqString handle = manager.findLayoutNamed(u"Roof").handle();
-    ASSERT_EQ(drawing->saveAs(path()), zqOk);
+    ASSERT_EQ(drawing->saveAs(path("plan.krt")), zqOk);
 
     ZqDbDatabase again;
-    ASSERT_EQ(again.readKrtFile(path()), zqOk) << printed;
+    ASSERT_EQ(again.readKrtFile(path("plan.krt")), zqOk) << printed;
     const ZqDbObjectId id = again.objectByHandle(handle); // the same in every session
     const auto roof = zqdbOpen<ZqDbLayout>(id);
     ASSERT_TRUE(roof);

@@ -13,7 +13,7 @@ protected:
     {
         writeFile(folder / "plan.krt", "<drawing version=\"1\">" + elements + "</drawing>");
         drawing = std::make_unique<ZqDbDatabase>();
-        ASSERT_EQ(drawing->readKrtFile(QVXCore::toUtf16(folder / "plan.krt")), zqOk) << printed;
+        ASSERT_EQ(drawing->readKrtFile(path("plan.krt")), zqOk) << printed;
     }
 
     ZqDbObjectId layout(ZqText name) const { return zqdbOpen<ZqDbDictionary>(drawing->layoutDictionary)->at(name); }

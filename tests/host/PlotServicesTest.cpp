@@ -103,7 +103,7 @@ TEST_F(PlotServices, addToNothingButLogs)
     EXPECT_EQ(startJob(), zqOk);
     EXPECT_TRUE(readFile(own).starts_with("before\n1970-01-01"));
 
-    EXPECT_EQ(log().setLogFilePath(QVXCore::toUtf16(folder / "none/house.log")), zqOk);
+    EXPECT_EQ(log().setLogFilePath(path("none/house.log")), zqOk);
     EXPECT_EQ(startJob(), zqNotWritable);
     EXPECT_EQ(printed, folder / "none/house.log" + ": No such file or directory\n");
 }

@@ -32,7 +32,7 @@ protected:
     Drawings()
     {
         writeFile(folder / "Plan.krt", drawing);
-        zqDocManagerPtr()->appContextOpenDocument(path);
+        zqDocManagerPtr()->appContextOpenDocument(plan);
         database = zqdbHostApplicationServices()->workingDatabase();
     }
 
@@ -42,32 +42,32 @@ protected:
         zqdbOpen<ZqDbLayout>(layouts->at(u"First"), zqForWrite)->layoutName = u"Changed";
     }
 
-    const ZqString path = QVXCore::toUtf16(folder / "Plan.krt");
+    const ZqString plan = path("Plan.krt");
     ZqDbDatabase* database;
 };
 
 TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
 {
     ZqPublishKrtInfo cache;
-    const auto* info = cache.getDrawingInfo(path);
+    const auto* info = cache.getDrawingInfo(plan);
     ASSERT_TRUE(info);
     EXPECT_EQ(names(info->layouts), u"Model First Second Also second ");
     EXPECT_EQ(names(info->pageSetups), u"A b ");
     EXPECT_EQ(info->layouts[1].currentSettingsName, u"b");
     EXPECT_EQ(info->layouts[2].deviceName, u"PDF file");
     EXPECT_FALSE(info->layouts[0].isInitialized);
-    const auto setups = cache.newPageSetupIterator(path);
+    const auto setups = cache.newPageSetupIterator(plan);
     for (int i = 0; i < 2; ++i, setups->next())
         EXPECT_EQ(&setups->get(), &info->pageSetups[size_t(i)]);
     EXPECT_TRUE(setups->done());
     EXPECT_THROW(setups->get(), std::out_of_range);
     change();
-    EXPECT_EQ(cache.getDrawingInfo(path), info);
+    EXPECT_EQ(cache.getDrawingInfo(plan), info);
     cache.clearCache();
-    EXPECT_EQ(names(cache.getDrawingInfo(path)->layouts), u"Model Changed Second Also second ");
+    EXPECT_EQ(names(cache.getDrawingInfo(plan)->layouts), u"Model Changed Second Also second ");
 
     // Another drawing, though its name is alike.
-    const ZqString other = QVXCore::toUtf16(folder / "plan.krt");
+    const ZqString other = path("plan.krt");
     EXPECT_FALSE(cache.getDrawingInfo(other));
     writeFile(folder / "plan.krt", "<drawing");
     printed.clear();
@@ -98,7 +98,7 @@ TEST_F(Drawings, haveThumbnailsOnlyWhenTheyAreWhole)
 TEST_F(Drawings, tellWhetherTheirSheetsCanBePublished)
 {
     writeFile(folder / "damaged.krt", "<drawing");
-    const ZqString damaged = QVXCore::toUtf16(folder / "damaged.krt");
+    const ZqString damaged = path("damaged.krt");
     using V = ZqPublishSheetValidator;
     const struct {
         ZqString drawing;
@@ -106,15 +106,15 @@ TEST_F(Drawings, tellWhetherTheirSheetsCanBePublished)
         ZqString setupDrawing;
         unsigned status;
     } cases[] = {
-        {path, u"second", u"", u"", V::valid},
-        {path, u"Second", u"a", u"", V::valid},
+        {plan, u"second", u"", u"", V::valid},
+        {plan, u"Second", u"a", u"", V::valid},
         {u"/missing.krt", u"Second", u"", u"", V::noDrawing},
         {damaged, u"Second", u"", u"", V::unreadableDrawing},
-        {path, u"Third", u"", u"", V::noLayout},
-        {path, u"Model", u"", u"", V::uninitializedLayout},
-        {path, u"Model", u"A", path, V::valid},
-        {path, u"Second", u"c", u"", V::noPageSetup},
-        {path, u"Second", u"a", damaged, V::unreadableSetupDrawing},
+        {plan, u"Third", u"", u"", V::noLayout},
+        {plan, u"Model", u"", u"", V::uninitializedLayout},
+        {plan, u"Model", u"A", plan, V::valid},
+        {plan, u"Second", u"c", u"", V::noPageSetup},
+        {plan, u"Second", u"a", damaged, V::unreadableSetupDrawing},
     };
     ZqPublishKrtInfo cache;
     ZqPublishSheetValidator validator(cache);
@@ -130,7 +130,7 @@ TEST_F(Drawings, tellWhetherTheirSheetsCanBePublished)
     }
     EXPECT_EQ(validator.validateEntry(nullptr, false), V::noEntry);
     ZqPlDSDEntry model;
-    model.krtName = path;
+    model.krtName = plan;
     model.layout = u"Second";
     model.has3dQvxSetup = true;
     EXPECT_EQ(validator.validateEntry(&model, false), V::modelForDevice);
@@ -141,7 +141,7 @@ TEST_F(Drawings, areCopiedWhenTheyHaveUnsavedChanges)
 {
     ZqPlDSDData list;
     list.entries.resize(1);
-    list.entries[0].krtName = path;
+    list.entries[0].krtName = plan;
     EXPECT_TRUE(DirtyKrtHelper(zqDocManagerPtr()->currentDocument(), false).drawings.empty());
     EXPECT_FALSE(publish::isCurrentDrawingInList(list));
 
@@ -152,10 +152,10 @@ TEST_F(Drawings, areCopiedWhenTheyHaveUnsavedChanges)
     for (const bool all : {false, true}) {
         const DirtyKrtHelper helper(zqDocManagerPtr()->currentDocument(), all);
         ASSERT_EQ(helper.drawings.size(), 1u);
-        list.entries[0].krtName = path;
+        list.entries[0].krtName = plan;
         helper.redirectEntries(list);
         copy = list.entries[0].krtName;
-        EXPECT_EQ(list.entries[0].orgSheetPath, path);
+        EXPECT_EQ(list.entries[0].orgSheetPath, plan);
         EXPECT_TRUE(publish::isTemporaryCopy(copy) && copy.ends_with(u"/Plan.krt"));
 
         // It finds its files from any folder, and its fields name the drawing that the user knows.
@@ -179,14 +179,14 @@ TEST_F(Drawings, areCopiedOneByOneThoughTheirNamesAreAlike)
     change();
     std::filesystem::create_directory(folder / "other");
     writeFile(folder / "other/Plan.krt", drawing);
-    const ZqString other = QVXCore::toUtf16(folder / "other/Plan.krt");
+    const ZqString other = path("other/Plan.krt");
     zqDocManagerPtr()->appContextOpenDocument(other);
     database = zqdbHostApplicationServices()->workingDatabase();
     change();
     const DirtyKrtHelper helper(nullptr, true);
     ASSERT_EQ(helper.drawings.size(), 2u);
     EXPECT_NE(helper.drawings[0].copy, helper.drawings[1].copy);
-    EXPECT_EQ(current, (ZqArray<ZqString>{path, other}));
+    EXPECT_EQ(current, (ZqArray<ZqString>{plan, other}));
     EXPECT_EQ(zqDocManagerPtr()->currentDocument()->fileName, other);
 }
 
