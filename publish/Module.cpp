@@ -2,13 +2,13 @@
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/Resources.h"
-#include "publish/AutoPublish.h"
-#include "publish/Commands.h"
-#include "publish/DialogParams.h"
-#include "publish/Linker.h"
-#include "publish/Metadata.h"
-#include "publish/ReactorManager.h"
-#include "publish/Scope.h"
+#include "publish/base/Scope.h"
+#include "publish/commands/AutoPublish.h"
+#include "publish/commands/Commands.h"
+#include "publish/commands/DialogParams.h"
+#include "publish/neighbours/Linker.h"
+#include "publish/reactors/Metadata.h"
+#include "publish/reactors/ReactorManager.h"
 
 namespace publish {
 namespace {

@@ -1,7 +1,7 @@
 // The dialogs of publishing, each as a few questions in a shell. False: the user cancelled, and nothing was changed.
 #pragma once
 
-#include "publish/Dialogs.h"
+#include "publish/commands/Dialogs.h"
 
 namespace publishui {
 

@@ -1,5 +1,5 @@
 #include "host/api/Layouts.h"
-#include "publish/Linker.h"
+#include "publish/neighbours/Linker.h"
 #include "publish/ui/Dialogs.h"
 
 // The host has questions of its own for a sheet. Exports choose their device and their area elsewhere.

@@ -1,6 +1,6 @@
-#include "publish/BackgroundPlot.h"
+#include "publish/neighbours/BackgroundPlot.h"
 #include "PublishFixture.h"
-#include "publish/ProxyPlotter.h"
+#include "publish/job/ProxyPlotter.h"
 #include "qvxcore/Utf.h"
 
 // With a module that plots in the background.

@@ -1,4 +1,4 @@
-#include "publish/DeviceCopies.h"
+#include "publish/job/DeviceCopies.h"
 #include "PublishFixture.h"
 #include "qvxcore/Utf.h"
 

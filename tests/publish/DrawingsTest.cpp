@@ -1,6 +1,6 @@
 #include "PublishFixture.h"
-#include "publish/DirtyKrtHelper.h"
-#include "publish/SheetValidator.h"
+#include "publish/list/DirtyKrtHelper.h"
+#include "publish/list/SheetValidator.h"
 #include "qvxcore/Utf.h"
 
 #include <numeric>

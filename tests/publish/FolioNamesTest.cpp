@@ -1,4 +1,4 @@
-#include "publish/FolioNames.h"
+#include "publish/list/FolioNames.h"
 #include "PublishFixture.h"
 
 using FolioNames = PublishFixture;

@@ -1,4 +1,4 @@
-#include "publish/Guard.h"
+#include "publish/commands/Guard.h"
 #include "PublishFixture.h"
 
 using publish::PublishGuard;

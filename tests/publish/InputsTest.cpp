@@ -1,6 +1,6 @@
-#include "publish/Inputs.h"
+#include "publish/commands/Inputs.h"
 #include "PublishFixture.h"
-#include "publish/Dialogs.h"
+#include "publish/commands/Dialogs.h"
 #include "qvxcore/Utf.h"
 
 #include <functional>

@@ -1,7 +1,7 @@
-#include "publish/JobLog.h"
+#include "publish/job/JobLog.h"
 #include "PublishFixture.h"
-#include "publish/JobStatus.h"
-#include "publish/Texts.h"
+#include "publish/base/Texts.h"
+#include "publish/job/JobStatus.h"
 #include "qvxcore/Utf.h"
 
 using publish::JobLog;

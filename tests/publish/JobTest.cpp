@@ -6,9 +6,9 @@
 #include "host/metadata/ReactorMgr.h"
 #include "host/plot/Configurations.h"
 #include "host/runtime/Folders.h"
-#include "publish/BackgroundPlot.h"
-#include "publish/JobPlotter.h"
-#include "publish/PlotEngine.h"
+#include "publish/job/JobPlotter.h"
+#include "publish/job/PlotEngine.h"
+#include "publish/neighbours/BackgroundPlot.h"
 #include "qvxcore/Utf.h"
 
 #include <functional>

@@ -1,6 +1,6 @@
 #include "PublishFixture.h"
-#include "publish/LayoutEntries.h"
-#include "publish/PageSetupOverrideManager.h"
+#include "publish/list/LayoutEntries.h"
+#include "publish/options/PageSetupOverrideManager.h"
 
 namespace {
 

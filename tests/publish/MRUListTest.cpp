@@ -1,6 +1,6 @@
-#include "publish/MRUList.h"
+#include "publish/options/MRUList.h"
 #include "PublishFixture.h"
-#include "publish/RegistryPaths.h"
+#include "publish/base/RegistryPaths.h"
 
 class RecentFiles : public PublishFixture {
 protected:

@@ -1,8 +1,8 @@
-#include "publish/Metadata.h"
+#include "publish/reactors/Metadata.h"
 #include "PublishFixture.h"
 #include "host/metadata/ReactorMgr.h"
 #include "host/plot/Sheet.h"
-#include "publish/ReactorManager.h"
+#include "publish/reactors/ReactorManager.h"
 #include "qvxcore/Utf.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "PublishFixture.h"
-#include "publish/Scope.h"
+#include "publish/base/Scope.h"
 #include "publish/publish.h"
 
 // What the dialogs are given, and what comes of the user's answer.

@@ -1,7 +1,7 @@
-#include "publish/Options.h"
+#include "publish/options/Options.h"
 #include "PublishFixture.h"
-#include "publish/Dialogs.h"
-#include "publish/RegistryPaths.h"
+#include "publish/base/RegistryPaths.h"
+#include "publish/commands/Dialogs.h"
 
 #include <functional>
 

@@ -1,4 +1,4 @@
-#include "publish/PlotEngine.h"
+#include "publish/job/PlotEngine.h"
 
 #include <gtest/gtest.h>
 

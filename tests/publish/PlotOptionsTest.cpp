@@ -1,4 +1,4 @@
-#include "publish/PlotOptions.h"
+#include "publish/job/PlotOptions.h"
 #include "PublishFixture.h"
 #include "qvxcore/Utf.h"
 

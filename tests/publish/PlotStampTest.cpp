@@ -1,4 +1,4 @@
-#include "publish/PlotStamp.h"
+#include "publish/neighbours/PlotStamp.h"
 #include "PublishFixture.h"
 
 class PlotStamp : public PublishFixture {

@@ -1,4 +1,4 @@
-#include "publish/Precisions.h"
+#include "publish/options/Precisions.h"
 #include "PublishFixture.h"
 
 using Precisions = PublishFixture;

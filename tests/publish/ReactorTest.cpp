@@ -1,5 +1,5 @@
 #include "PublishFixture.h"
-#include "publish/ReactorManager.h"
+#include "publish/reactors/ReactorManager.h"
 
 class Reactors : public PublishFixture {};
 

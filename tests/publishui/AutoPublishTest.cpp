@@ -1,7 +1,7 @@
-#include "publish/AutoPublish.h"
+#include "publish/commands/AutoPublish.h"
 #include "HouseFixture.h"
-#include "publish/JobPlotter.h"
-#include "publish/RegistryPaths.h"
+#include "publish/base/RegistryPaths.h"
+#include "publish/job/JobPlotter.h"
 
 class AutoPublish : public HouseFixture {
 protected:

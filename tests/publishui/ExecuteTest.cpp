@@ -1,4 +1,4 @@
-#include "publish/Execute.h"
+#include "publish/commands/Execute.h"
 #include "HouseFixture.h"
 
 class Execute : public HouseFixture {

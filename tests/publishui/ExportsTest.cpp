@@ -1,6 +1,6 @@
-#include "publish/Exports.h"
+#include "publish/commands/Exports.h"
 #include "HouseFixture.h"
-#include "publish/PageSetupOverrideManager.h"
+#include "publish/options/PageSetupOverrideManager.h"
 
 class Exports : public HouseFixture {
 protected:

@@ -1,0 +1,186 @@
+#include "publish/commands/AutoPublish.h"
+#include "host/api/Dialogs.h"
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "publish/Module.h"
+#include "publish/base/RegistryPaths.h"
+#include "publish/base/Scope.h"
+#include "publish/base/Texts.h"
+#include "publish/commands/Execute.h"
+#include "publish/job/JobPlotter.h"
+#include "publish/list/FolioNames.h"
+#include "publish/list/LayoutEntries.h"
+#include "publish/options/Options.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <unistd.h>
+
+namespace publish {
+namespace {
+
+enum When { afterSave, atClose };
+
+// A save or a close announces the run that follows it. Any other is the user's own wish.
+struct NextRun {
+    bool isAutomatic = false;
+};
+
+class SaveReactor : public ZqEditorReactor {
+public:
+    SaveReactor() { editor()->addReactor(this); }
+    ~SaveReactor() override { editor()->removeReactor(this); }
+
+    void commandEnded(ZqText command) override
+    {
+        constexpr ZqText saves[] = {u"QSAVE", u"SAVEAS", u"SAVE"};
+        const bool isSave = std::ranges::any_of(saves, [=](ZqText save) { return !zqStricmp(save, command); });
+        if (!isSave || intVariable(u"AUTOMATICPUB").value_or(0) == 0) return;
+        the<NextRun>().isAutomatic = true;
+        zqDocManagerPtr()->sendToCommandLine(zqDocManagerPtr()->activeDocument(), u"_autoPublish\n");
+    }
+
+private:
+    static ZqEditor* editor() { return zqrxCast<ZqEditor>(zqrxSysRegistry()->at(u"ZqEditor")); }
+};
+
+uint32_t publishOn()
+{
+    uint32_t value = 0;
+    ReadDlgRegKey(GetZqAutoPublishRegPath(), u"PublishOn", value);
+    return value;
+}
+
+bool userAgrees()
+{
+    ZqPlDSDData list;
+    updateAutoPublishList(list);
+    constexpr unsigned questions[] = {4188, 4201, 4202}; // by format
+    constexpr int yesOrNo = 0x44, yes = 6;
+    return zqMessageBox(text(questions[FolioFormatOfList(list)]), text(4187), yesOrNo) == yes;
+}
+
+bool isDue(When when)
+{
+    const uint32_t on = publishOn();
+    if (on <= 3 && on % 2 != when) return false;
+    return (on != 2 && on != 3) || userAgrees();
+}
+
+// Where the user wants this run to publish.
+struct Place {
+    ZqString folder;      // empty: the options tell
+    bool isCloud = false; // a folder that others watch: it gets the errors too, and no options of this user
+};
+
+std::optional<ZqString> pickFolder()
+{
+    constexpr int folders = 2048;
+    ZqString folder;
+    if (zqedGetFileNavDialog(text(4136), {}, folders, folder) != zqNormal || folder.empty()) return std::nullopt;
+    return folder;
+}
+
+std::optional<ZqString> askFolder()
+{
+    if (!answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA") != 0) return pickFolder();
+    for (;;) {
+        ZqString folder;
+        if (zqedGetString(true, text(4192), folder) != zqNormal) return std::nullopt;
+        if (folder == u"~" && !answersCome(fromScript)) return pickFolder();
+        if (isFolder(folder)) return folder;
+        print(4172, folder);
+    }
+}
+
+std::optional<Place> askPlace()
+{
+    const auto answer = askKeyword(text(4190), 4191);
+    if (!answer) return std::nullopt;
+    if (answer->empty() || *answer == u"AutoPublish") return Place();
+    if (*answer == u"Location") {
+        const auto folder = askFolder();
+        return folder ? std::optional(Place{*folder, false}) : std::nullopt;
+    }
+    Place cloud;
+    cloud.isCloud = true;
+    if (zqedGetString(true, text(4192), cloud.folder) != zqNormal) return std::nullopt;
+    if (cloud.folder.empty() || isFolder(cloud.folder)) return cloud;
+    refuse(4172, cloud.folder);
+    return std::nullopt;
+}
+
+ZqString folderByOptions(const ZqAutoPublishOptions& options, const ZqString& drawingFolder)
+{
+    if (options.publishToOption == 0 && !options.location.empty()) return options.location;
+    if (options.publishToOption != 2) return drawingFolder;
+    const ZqString folder = drawingFolder + u"QVX and PDF/";
+    std::error_code none;
+    create_directory(zqNativePath(folder), none); // the job tells when it is not there
+    return folder;
+}
+
+int layoutsToInclude(int option)
+{
+    return option == 0 ? modelLayout : option == 2 ? modelLayout | paperLayouts : paperLayouts;
+}
+
+void publishTo(const Place& place, ZqDbDatabase& drawing)
+{
+    ZqAutoPublishOptions options;
+    if (!place.isCloud) options.InitializeFromRegistry(GetZqAutoPublishRegPath());
+    const ZqString drawingFolder = drawing.fileName.substr(0, drawing.fileName.rfind(u'/') + 1);
+    ZqString folder = place.folder.empty() ? folderByOptions(options, drawingFolder) : place.folder;
+    PathAddAndFixSlash(folder);
+
+    ZqPlDSDData list;
+    buildLayoutEntries(drawing, list.entries, layoutsToInclude(options.includeOption));
+    options.UpdateDSD(list, false);
+    list.projectPath = folder;
+    list.destinationName = folder + drawing.fileName.substr(drawingFolder.size());
+    FixDestinationExtension(list);
+    list.promptForQvxName = false;
+    list.autoPublish = true;
+
+    const AtExit noErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
+    if (place.isCloud)
+        ZqPublishJobPlotter::msRequiredCloudLogFileName =
+            folder + u"publishLog" + QVXCore::toUtf16(std::to_string(getpid())) + u".xml";
+    const VariableOverride inForeground(u"BACKGROUNDPLOT", 0);
+    zqplPublishExecute(std::move(list), nullptr, true);
+}
+
+void publishCurrentDrawing(When when)
+{
+    const TemporaryResourceOverride texts;
+    const bool isAutomatic = std::exchange(the<NextRun>().isAutomatic, false);
+    ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
+    if (!drawing || drawing->fileName.empty()) {
+        if (!isAutomatic) refuseInBox(drawing ? 6132 : noDrawing);
+        return;
+    }
+    if (isAutomatic && !isDue(when)) return;
+    if (const auto place = isAutomatic ? Place() : askPlace()) publishTo(*place, *drawing);
+}
+
+}
+
+void watchSaves() { the<SaveReactor>(); }
+
+}
+
+using namespace publish;
+
+void autoPublish() { publishCurrentDrawing(afterSave); }
+
+void autoPublishOnClose()
+{
+    the<NextRun>().isAutomatic = true;
+    publishCurrentDrawing(atClose);
+}
+
+bool publishOnSave()
+{
+    const uint32_t on = publishOn();
+    return the<NextRun>().isAutomatic = on == 0 || on == 2;
+}

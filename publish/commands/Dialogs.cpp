@@ -1,0 +1,25 @@
+#include "publish/commands/Dialogs.h"
+#include "publish/Module.h"
+
+bool publish::showDialog(ZqText dialog, ZqApHostDialogParams& params)
+{
+    return ZqApHostDialog(dialogModule, dialog).showDialog(&params) == zqOk && params.returnCode == 1;
+}
+
+ZqApHostDialogQuickPublishOpts& ZqApHostDialogQuickPublishOpts::instance()
+{
+    return publish::the<ZqApHostDialogQuickPublishOpts>();
+}
+
+IZqApHostDialogQuickPublishOpts* ZqApHostDialogQuickPublishOpts::host()
+{
+    if (!host_ && !zqrxAppIsLoaded(publish::dialogModule)) zqrxLoadModule(publish::dialogModule, false, true);
+    return host_;
+}
+
+ZqStatus ZqApHostDialogQuickPublishOpts::showDialog(ZqApHostDialogParams* params)
+{
+    return host() ? host()->showDialog(params) : zqFailed;
+}
+
+ZqPlDSDData* ZqApHostDialogQuickPublishOpts::dialogDSDData() { return host() ? host()->dialogDSDData() : nullptr; }

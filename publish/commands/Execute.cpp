@@ -1,0 +1,148 @@
+#include "publish/commands/Execute.h"
+#include "host/api/PlotServices.h"
+#include "publish/Module.h"
+#include "publish/base/RegistryPaths.h"
+#include "publish/commands/Commands.h"
+#include "publish/commands/Guard.h"
+#include "publish/commands/Inputs.h"
+#include "publish/job/JobStatus.h"
+#include "publish/job/ProxyPlotter.h"
+#include "publish/list/DirtyKrtHelper.h"
+#include "publish/list/FolioNames.h"
+#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/neighbours/PlotStamp.h"
+
+namespace publish {
+namespace {
+
+constexpr char16_t helpTopic[] = u"publish_cli";
+
+struct LastList {
+    ZqString path;
+};
+
+// Where the list's files go, as far as the list tells.
+const ZqString& target(const ZqPlDSDData& list)
+{
+    return IsMultiSheetDSD(list) ? list.destinationName : list.projectPath;
+}
+
+bool prepareOutput(ZqPlDSDData& list)
+{
+    const ZqString& output = target(list);
+    const ZqString folder = IsMultiSheetDSD(list) ? output.substr(0, output.rfind(u'/') + 1) : output;
+    if (folder.empty() && IsMultiSheetDSD(list)) return refuse(4171);
+    if (!folder.empty() && !IsUrl(folder) && !isFolder(folder)) return refuse(4172, folder);
+
+    if (!IsMultiSheetDSD(list) && !plotsToDevices(list) && folder.empty()) GetProjectPathInRegistry(list.projectPath);
+    return true;
+}
+
+unsigned resultText(ZqPublishJobResult result)
+{
+    switch (result) {
+    case zqPublishedWithWarnings:
+        return 4078;
+    case zqPublishedWithErrors:
+    case zqNothingPublished:
+        return 4077;
+    case zqPublishedWithErrorsAndWarnings:
+        return 4079;
+    default:
+        return 4076;
+    }
+}
+
+ZqPublishJobResult runJob(ZqPlDSDData& list, ZqText path, ZqPlPlotProgressDialog* progress)
+{
+    ZqPublishJobResult result = zqNothingPublished;
+    const AtExit tell([&result] { notifyJobEnd(result); });
+    const PlotStampOverride stamp(list);
+    Job job(list);
+    if (!list.tempQVXKPCPath.empty())
+        job.data.overridePlotConfig = zqplPlotConfigManagerPtr()->load(list.tempQVXKPCPath);
+    result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, progress);
+    print(resultText(result), target(list).empty() ? path : target(list));
+    return result;
+}
+
+}
+
+int publishListFile(ZqText path, ZqPlPlotProgressDialog* progress, bool fromExport)
+{
+    const TemporaryResourceOverride texts;
+    ZqPlDSDData list;
+    if (list.readDSD(path) != zqOk) return zqNothingPublished;
+    if (!fromExport && !prepareOutput(list)) return zqNothingPublished;
+    if (!promptForPassword(list)) return zqNothingPublished;
+
+    DirtyKrtHelper copies;
+    if (!fromExport && isCurrentDrawingInList(list)) {
+        copies.saveCurrentDocument(zqDocManagerPtr()->currentDocument());
+        if (!copies.isComplete) return zqNothingPublished;
+        copies.redirectEntries(list);
+    }
+    notifyJobStart(list.isHomogeneous || IsMultiSheetDSD(list));
+    ZqValue profile;
+    if (zqedGetVar(u"CPROFILE", profile) == zqNormal) list.brixProfile = std::get<ZqString>(profile);
+    if (list.logFilePath.empty()) list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
+    if (fromExport || !zqbgAllowBGPlot) return runJob(list, path, progress);
+    if (!publishInBackground(list)) notifyJobEnd(zqNothingPublished);
+    return zqNothingPublished;
+}
+
+void cmdPublishCli()
+{
+    const PublishGuard guard;
+    if (!guard.tookEffect || zqbgDenyPlotLock(nullptr)) return;
+    const HelpOn<helpTopic> help;
+    const ModuleResources resources;
+    ZqString& path = the<LastList>().path;
+    if (promptForListFile(path)) publishListFile(path, nullptr, false);
+}
+
+}
+
+using namespace publish;
+
+void setSetupTypeAndPath(ZqPlDSDData& list)
+{
+    for (ZqPlDSDEntry& entry : list.entries) {
+        if (entry.setupType == 4) continue;
+        // The user knows the drawing, not the copy of it that is published.
+        if (!isTemporaryCopy(entry.krtName) || entry.orgSheetPath.empty()) entry.orgSheetPath = entry.krtName;
+        const ZqString& source = entry.NPSSourceKRT;
+        const bool isOwn = isSameFile(source, entry.krtName) || isSameFile(source, entry.orgSheetPath);
+        if (source.empty())
+            entry.setupType = entry.NPS.empty() ? 0 : 1;
+        else
+            entry.setupType = isOwn || entry.NPS.empty() ? 1 : 2;
+    }
+}
+
+extern "C" void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotConfig> device, bool plainProxyRun)
+{
+    if (zqbgDenyPlotLock(nullptr)) return;
+    const PublishGuard guard;
+    if (!guard.tookEffect) return;
+    const ModuleResources resources;
+    const TemporaryResourceOverride texts;
+    setSetupTypeAndPath(list);
+    if (plotsToDevices(list)) list.promptForQvxName = false; // nobody expects a question for what may become one file
+    applyPublishCollate(list);
+    Job job(list);
+    job.data.overridePlotConfig = std::move(device);
+    if (!promptForInputs(list)) return;
+    const PlotStampOverride stamp(list);
+    BgPackagingAndPublish(list, job.data, plainProxyRun);
+    if (zqbgAllowBGPlot) ZqPlGetHostAppServices()->showBgPlotInProgressDlg(nullptr);
+}
+
+extern "C" int publishDSD(ZqText path, ZqPlPlotProgressDialog* progress)
+{
+    const PublishGuard guard;
+    if (!guard.tookEffect) return zqNothingPublished;
+    const HelpOn<helpTopic> help;
+    const ModuleResources resources;
+    return publishListFile(path, progress, true);
+}

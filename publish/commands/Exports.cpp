@@ -1,0 +1,235 @@
+#include "publish/commands/Exports.h"
+#include "host/api/Dialogs.h"
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "host/api/PlotServices.h"
+#include "publish/commands/Commands.h"
+#include "publish/commands/Dialogs.h"
+#include "publish/commands/Execute.h"
+#include "publish/commands/Guard.h"
+#include "publish/commands/Inputs.h"
+#include "publish/commands/OpenDialogs.h"
+#include "publish/job/ProxyPlotter.h"
+#include "publish/list/DirtyKrtHelper.h"
+#include "publish/list/FolioNames.h"
+#include "publish/list/LayoutEntries.h"
+#include "publish/neighbours/Linker.h"
+#include "publish/options/Options.h"
+#include "publish/options/PageSetupOverrideManager.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+
+namespace publish {
+namespace {
+
+using Format = ZqPlDSDData::FolioFormat;
+
+ZqPlPageSetupOverrideManager& settings() { return *zqplPageSetupOverrideManagerPtr(); }
+
+// The export settings of the current layout, to be changed and saved. Null when no drawing is open; the user then hears
+// of it.
+ZqDbPtr<ZqDbPlotSettings> layoutSettings()
+{
+    auto own = settings().getOverrideSettings();
+    if (!own) refuseInBox(noDrawing);
+    return own;
+}
+
+// The layouts that are exported, and the copy of a changed drawing that they are taken from.
+class ExportList {
+public:
+    ExportList(Format format, bool askForFile);
+
+    bool isComplete = false; // else there is nothing to export, or the user has cancelled
+    ZqPlDSDData list;
+
+private:
+    DirtyKrtHelper copies_;
+};
+
+ExportList::ExportList(Format format, bool askForFile)
+{
+    list.promptForQvxName = askForFile;
+    ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+    isComplete = document ? buildExportList(list, *document->database(), format, askForFile) : refuseInBox(noDrawing);
+    if (!isComplete) return;
+    document->pushDbmod(); // an export is no reason to save the drawing
+    settings().applyExportAreaToOverride();
+    document->popDbmod();
+    copies_.saveCurrentDocument(document);
+    isComplete = copies_.isComplete;
+    for (const auto& [original, copy] : copies_.drawings)
+        setEntriesForTempDrawing(list.entries, original, copy);
+}
+
+std::unique_ptr<ZqPlPlotConfig> configFor(Format format)
+{
+    ZqPlPlotConfigManager* const configs = zqplPlotConfigManagerPtr();
+    return configs->config(zqplGetQvxConfigName(configs, format));
+}
+
+// The one file that a typed export goes into.
+bool askForFile(ZqPlDSDData& list, Format format)
+{
+    BrixPlotInternalServices& plotting = *ZqPlGetHostAppServices()->internalServices();
+    const ZqString name = QVXCore::toUtf16(zqNativePath(list.destinationName).replace_extension().native());
+    const ZqString layout = zqdbHostApplicationServices()->layoutManager()->activeLayoutName();
+    setOutput(list, format, true);
+    list.destinationName = plotting.getPlotFileName(configFor(format).get(), name, layout);
+    FixDestinationExtension(list);
+    if (!plotting.promptPlotFileName(list.destinationName)) return false;
+    FixDestinationExtension(list);
+    // Where a user answers, the job asks this itself.
+    const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
+    if (!mustAsk || !isThere(list.destinationName)) return true;
+    const auto answer = askKeyword(text(6116, list.destinationName), 6117);
+    return answer && *answer == u"Yes";
+}
+
+void exportLayouts(Format format, bool typed)
+{
+    const TemporaryResourceOverride texts;
+    ExportList sheets(format, !typed);
+    if (!sheets.isComplete || (typed && !askForFile(sheets.list, format))) return;
+    sheets.list.promptForQvxName = false;
+    const VariableOverride inForeground(u"BACKGROUNDPLOT", 0);
+    zqplPublishExecute(sheets.list, nullptr, false);
+}
+
+int currentSheet(const ZqPlDSDData& list)
+{
+    const ZqString layout = zqdbHostApplicationServices()->layoutManager()->activeLayoutName();
+    const auto sheet = std::ranges::find(list.entries, layout, &ZqPlDSDEntry::layout);
+    return sheet == list.entries.end() ? 0 : int(sheet - list.entries.begin());
+}
+
+void previewExport()
+{
+    const TemporaryResourceOverride texts;
+    const PlotClient client(3);
+    const Format format = settings().getExportFormat();
+    ExportList sheets(format, false);
+    if (!sheets.isComplete) return;
+    sheets.list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
+    Job job(sheets.list);
+    ZqPublishJobResult wish = zqNothingPublished;
+    for (int sheet = currentSheet(sheets.list);; sheet += wish == zqPreviewNext ? 1 : -1) {
+        wish = ZqPublishProxyPlotter().plotIt(job.data, true, sheet, nullptr);
+        if (wish != zqPreviewNext && wish != zqPreviewPrevious) break;
+    }
+    if (wish == zqPreviewExport) exportLayouts(format, false);
+    if (wish >= zqPublishedWithErrors && wish <= zqNothingPublished) zqedFailCommand();
+}
+
+void editPageSetup()
+{
+    const auto own = layoutSettings();
+    if (!own) return;
+    own->plotCfgName = zqplGetQvxConfigName(zqplPlotConfigManagerPtr(), settings().getExportFormat());
+    ZqApHostDialogPageSetupParams params;
+    params.plotSettings = own.get();
+    if (!showDialog(pageSetupDialog, params) || !settings().saveOverrideSettings(*own)) return;
+    if (!settings().getPageSetupOverride()) print(6131);
+}
+
+bool hasWindow()
+{
+    const auto own = settings().getOverrideSettings();
+    return own && own->modelType && std::ranges::any_of(own->window, [](double corner) { return corner != 0; });
+}
+
+void exportWindow(bool asBefore)
+{
+    if (!(asBefore && hasWindow()) && !PromptWindowSelection(true)) return;
+    settings().setModelSpaceExportArea(windowArea);
+    KqHostTaskDialog next;
+    if (!next.loadFromFile(u"Export.SelectWindowSuccessful")) return;
+    constexpr int preview = 1001, exportIt = 1002;
+    const int button = next.showDialog();
+    if (button == preview) previewExport();
+    if (button == exportIt) exportLayouts(settings().getExportFormat(), false);
+}
+
+// The three questions below answer false when the user cancels.
+bool askForFormat(Format& format)
+{
+    constexpr unsigned names[] = {6123, 6124, 6122};
+    const auto answer = askKeyword(text(6104, text(names[format])), 6105);
+    if (answer == u"Pdf") format = ZqPlDSDData::PDF;
+    if (answer == u"Qvx") format = ZqPlDSDData::QVX6;
+    if (answer == u"qvxX") format = ZqPlDSDData::QVXx;
+    return answer.has_value();
+}
+
+bool askForArea(ZqDbPlotSettings& own)
+{
+    if (!own.modelType) {
+        const bool all = settings().getPaperSpaceExportArea() == allLayouts;
+        const auto answer = askKeyword(text(6109, text(all ? 6111 : 6112)), 6110);
+        return answer && settings().setPaperSpaceExportArea(*answer == u"All" ? allLayouts : displayArea);
+    }
+    int area = settings().getModelSpaceExportArea();
+    const unsigned present = area == extentsArea ? 6114 : area == windowArea ? 6115 : 6113;
+    const auto answer = askKeyword(text(6107, text(present)), 6108);
+    if (answer == u"Display") area = displayArea;
+    if (answer == u"Extents") area = extentsArea;
+    if (answer == u"Window") area = windowArea;
+    return answer && setExportPlotArea(own, area);
+}
+
+bool askForPageSetup(ZqDbPlotSettings& own, bool& isWanted)
+{
+    constexpr ZqText service = u"BrixPlotCmdLn";
+    constexpr int cancelled = -2, allButTheArea = 935, allAnswered = 100;
+    zqrxLoadModule(u"ZqPlotPrompt", false, false);
+    const auto askWhether = findFunction<int(bool&)>(service, u"promptForDetailedPlotCfg");
+    if (!askWhether || askWhether(isWanted) == cancelled) return false;
+    const auto ask = findFunction<int(ZqDbPlotSettings&, int)>(service, u"promptForDetailedPlotSettings");
+    return !isWanted || (ask && ask(own, allButTheArea) == allAnswered);
+}
+
+}
+
+void cmdExportQvx() { exportLayouts(ZqPlDSDData::QVX6, false); }
+void cmdExportQvxx() { exportLayouts(ZqPlDSDData::QVXx, false); }
+void cmdExportPdf() { exportLayouts(ZqPlDSDData::PDF, false); }
+
+void cmdExportSettings()
+{
+    const TemporaryResourceOverride texts;
+    const auto answer = askKeyword(text(6125), 6126);
+    if (answer == u"Preview") previewExport();
+    if (answer == u"Options") ZqPlQuickPublishDlg(nullptr, false);
+    if (answer == u"PAgesetup") editPageSetup();
+    if (answer == u"Windowselect") exportWindow(false);
+    if (answer == u"Exportwindow") exportWindow(true);
+}
+
+void cmdExportCli()
+{
+    const TemporaryResourceOverride texts;
+    Format format = settings().getExportFormat();
+    if (!askForFormat(format)) return;
+    const auto own = layoutSettings();
+    if (!own || !askForArea(*own)) return;
+    bool usesPageSetup = false;
+    if (settings().getPaperSpaceExportArea() != allLayouts && !askForPageSetup(*own, usesPageSetup)) return;
+    settings().setPageSetupOverride(usesPageSetup);
+    settings().setExportFormat(format);
+    const bool isKept = usesPageSetup || settings().getModelSpaceExportArea() == windowArea;
+    if (!isKept || settings().saveOverrideSettings(*own)) exportLayouts(format, true);
+}
+
+}
+
+bool PromptWindowSelection(bool askFirst)
+{
+    const auto own = publish::layoutSettings();
+    if (!own || !(own->modelType || publish::refuse(6129))) return false;
+    constexpr int cancelled = 2;
+    KqHostTaskDialog question;
+    if (askFirst && (!question.loadFromFile(u"Export.SelectWindow") || question.showDialog() == cancelled))
+        return false;
+    return publish::pickExportWindow(*own) && publish::settings().saveOverrideSettings(*own);
+}

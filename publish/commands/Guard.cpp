@@ -1,0 +1,45 @@
+#include "publish/commands/Guard.h"
+#include "host/api/Document.h"
+#include "host/api/PlotServices.h"
+#include "publish/Module.h"
+#include "publish/base/Texts.h"
+
+namespace publish {
+namespace {
+
+int setClient(int client) { return std::exchange(ZqPlGetHostAppServices()->internalServices()->currentClient, client); }
+
+// What is on need not be switched on: a user who has it so keeps the very value.
+constexpr struct {
+    ZqText name;
+    bool on;
+} switches[] = {
+    {u"XLOADCTL", false},
+    {u"LAYOUTREGENCTL", false},
+    {u"NOMUT", true},
+    {u"PLQUIET", true},
+    {u"SAVETIME", false},
+    {u"PROXYNOTICE", false},
+};
+
+}
+
+PlotClient::PlotClient(int client) : old_(setClient(client)) {}
+PlotClient::~PlotClient() { setClient(old_); }
+
+PublishGuard::PublishGuard(bool singleDocumentAllowed)
+{
+    tookEffect = singleDocumentAllowed || intVariable(u"SDI").value_or(0) == 0 || refuseInBox(4085, 4086);
+    if (!tookEffect) return;
+    if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // what it will be afterwards
+    for (const auto& [name, on] : switches)
+        if (const auto value = intVariable(name); value && (*value != 0) != on) variables_.emplace_back(name, int(on));
+    ZqValue font;
+    if (zqedGetVar(u"FONTALT", font) == zqNormal && font == ZqValue(ZqString()))
+        variables_.emplace_back(u"FONTALT", ZqString(u"simplex.ksx"));
+}
+
+ModuleResources::ModuleResources() { zqDocManagerPtr()->pushModuleResources(ownModule()); }
+ModuleResources::~ModuleResources() { zqDocManagerPtr()->popResources(); }
+
+}

@@ -1,0 +1,134 @@
+#include "publish/job/FinishJob.h"
+#include "host/api/Paths.h"
+#include "publish/job/DeviceCopies.h"
+#include "publish/job/JobStatus.h"
+#include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <fstream>
+
+namespace publish {
+namespace {
+
+// The last moment for others to add to the result.
+void beginAggregation(JobRun& job)
+{
+    ZqPublishReactorManager& reactors = *job.log.reactors;
+    reactors.aggregationInfo.destinationName = reactors.reactorInfo.destinationName;
+    reactors.aggregationInfo.plotLogger = job.log.logger();
+    ZqBookmarkReactorManager& bookmarks = *ZqBookmarkGetReactorMgr();
+    bookmarks.bookmarkReactorInfo.SetBookmarks(nullptr);
+    if (IsMultiSheetDSD(job.list) && job.list.includeSheetInfo) bookmarks.SendBookmarkNotification();
+    reactors.SendBeginAggregation();
+}
+
+bool upload(ZqText source, ZqText target)
+{
+    constexpr int toRemote = 4, overwrite = 1, done = 20000;
+    CProxyInet* const inet = CProxyInet::GetProxyInet();
+    return inet && inet->TransferFile(target, source, toRemote, overwrite) == done;
+}
+
+// An old target stays until the new one is whole. Answers 0 or an errno.
+int copy(ZqText source, ZqText target)
+{
+    std::ifstream in(zqNativePath(source), std::ios::binary);
+    if (!in) return EIO;
+    QVXCore::SavedFile out;
+    out.open(zqNativePath(target));
+    char bytes[64 * 1024];
+    while (!out.error() && (in.read(bytes, sizeof bytes), in.gcount() > 0))
+        out.write(bytes, size_t(in.gcount()));
+    if (!out.error() && !in.eof()) return EIO;
+    out.close();
+    return out.error();
+}
+
+void deliver(JobRun& job, const ZqString& source, const ZqString& target)
+{
+    const bool isPdf = zqLower(target).ends_with(u".pdf"), isInPlace = source == target;
+    if (!isInPlace && IsUrl(target)) {
+        if (!upload(source, target)) return job.log.error(isPdf ? 4208u : 4207u, target);
+    } else if (!isInPlace) {
+        if (const int error = copy(source, target))
+            return job.log.error(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
+    }
+    job.log.isPublished = true;
+    notifyOutputFile(target, job.list.viewFile);
+}
+
+void announceMove(JobRun& job, const ZqString& source, const ZqString& target)
+{
+    ZqPublishReactorManager& reactors = *job.log.reactors;
+    reactors.reactorInfo.temporaryFileName = source;
+    reactors.reactorInfo.destinationName = target;
+    reactors.SendAboutToMoveFileNotification();
+}
+
+void deliverSheets(JobRun& job)
+{
+    const bool isAnnounced = !job.list.password.empty();
+    if (isAnnounced) beginAggregation(job);
+    for (const ZqPlDSDEntry& entry : job.entries) {
+        if (entry.plotStatus != 0 || entry.tempQvxPath.empty()) continue;
+        if (isAnnounced) announceMove(job, entry.tempQvxPath, entry.finalFilePath);
+        deliver(job, entry.tempQvxPath, entry.finalFilePath);
+    }
+}
+
+void deliverDocument(JobRun& job)
+{
+    const ZqString& file = job.package.packagePath;
+    beginAggregation(job);
+    if (!isThere(file)) return job.log.error(4170u);
+    announceMove(job, file, job.list.destinationName);
+    deliver(job, file, job.list.destinationName);
+}
+
+ZqPublishJobResult finishFiles(JobRun& job)
+{
+    const bool isOneFile = IsMultiSheetDSD(job.list);
+    job.log.isPublished = false; // until a file is where it belongs
+    try {
+        isOneFile ? deliverDocument(job) : deliverSheets(job);
+    } catch (...) {
+        job.log.error(4049u);
+    }
+    const auto tellOthers = [&job, isPublished = job.log.isPublished] {
+        ZqPublishReactorManager& reactors = *job.log.reactors;
+        isPublished ? reactors.SendEndNotification() : reactors.SendOnCancelledOrFailedNotification();
+    };
+    if (!isOneFile) tellOthers();
+    const ZqPublishJobResult result = job.log.finish();
+    if (isOneFile) tellOthers();
+    return result;
+}
+
+ZqPublishJobResult finishPlots(JobRun& job)
+{
+    if (job.list.noOfCopies > 1) {
+        PlotProgressHelper progress(
+            job.data.parent, false, int(job.entries.size()), job.dialog, true, !job.allOrNothing);
+        job.log.isPublished = job.hasFile; // what is for devices has still to get there
+        const DeviceCopies copies{
+            job.list, job.entries, job.isPlottable, job.oneDocument, job.allOrNothing, job.log, progress};
+        job.log.isCancelled = !copies.send();
+    }
+    return job.log.finish();
+}
+
+}
+
+ZqPublishJobResult finishJob(JobRun& job)
+{
+    if (job.isPreview) return job.log.finish();
+    if (job.log.isPublished && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
+    job.log.isPublished = false; // what was plotted goes nowhere
+    job.log.reactors->SendOnCancelledOrFailedNotification();
+    return job.log.finish();
+}
+
+}

@@ -1,0 +1,47 @@
+// What describes a job to the job plotter. It owns nothing but shares the device.
+#pragma once
+
+#include "host/api/PlotConfig.h"
+#include "publish/list/FolioNames.h"
+#include "publish/list/SheetValidator.h"
+
+enum ZqPublishJobResult {
+    zqPublished,
+    zqPublishedWithWarnings,
+    zqPublishedWithErrors,
+    zqPublishedWithErrorsAndWarnings,
+    zqNothingPublished,
+    zqPreviewNext, // what the user wants after a preview
+    zqPreviewPrevious,
+    zqPreviewExport,
+};
+
+struct ZqPublishJobData {
+    ZqPlDSDData* jobData = nullptr; // the list
+    bool quietMode = true;
+    CWnd* parent = nullptr;
+    std::shared_ptr<ZqPlPlotConfig> overridePlotConfig;       // takes the place of the sheets' devices
+    ZqPublishKrtInfo* publishKrtInfo = nullptr;               // a job needs one,
+    ZqPublishSheetValidator* publishSheetValidator = nullptr; // and one of these over it
+};
+
+namespace publish {
+
+// A job over a list, with all that it needs.
+struct Job {
+    explicit Job(ZqPlDSDData& list)
+    {
+        validator.jobType = plotsToDevices(list) ? validator.toDevices : validator.toFiles;
+        data.jobData = &list;
+        data.publishKrtInfo = &drawings;
+        data.publishSheetValidator = &validator;
+    }
+    Job(const Job&) = delete;
+    Job& operator=(const Job&) = delete;
+
+    ZqPublishKrtInfo drawings;
+    ZqPublishSheetValidator validator{drawings};
+    ZqPublishJobData data;
+};
+
+}

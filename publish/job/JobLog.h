@@ -1,0 +1,64 @@
+// Where a job reports: the host's log, its error handler, and an XML file when one was asked for. Each of them may be
+// absent.
+#pragma once
+
+#include "host/api/PlotServices.h"
+#include "publish/job/JobData.h"
+#include "publish/reactors/ReactorManager.h"
+
+#include <optional>
+
+namespace publish {
+
+// What users know the drawing of a sheet by, also when it was never saved.
+ZqString drawingOf(const ZqPlDSDEntry& sheet);
+
+class JobLog {
+public:
+    explicit JobLog(ZqText xmlPath); // empty: none
+    ~JobLog();                       // writes it
+    JobLog(const JobLog&) = delete;
+    JobLog& operator=(const JobLog&) = delete;
+
+    // What the result is made of, besides the errors and warnings.
+    bool isPublished = false;
+    bool isCancelled = false;
+    bool wantsNext = false;
+    bool wantsPrevious = false;
+    bool wantsExport = false;
+
+    ZqPublishReactorManager* reactors = nullptr; // hear of the end; null until the job knows them
+
+    void startJob(const ZqPlDSDData& list, bool quiet);
+    ZqPlPlotLogger* logger() const { return logger_; }
+
+    void error(unsigned text, ZqText detail = {});
+    void error(ZqStatus status, ZqText detail = {});
+    void invalidEntry(unsigned validatorStatus); // a line for each bit
+    void warning(unsigned text);
+    void refuseJob(); // tells the user as well that one sheet keeps all others from being published
+
+    void field(ZqPlLogField field, ZqText value);
+    void sheet(const ZqPlDSDData& list, const ZqPlDSDEntry& entry); // all fields at once
+    void startSheet();
+    void endSheet(ZqPlLogEnd how);
+
+    // Both tell the reactors. Afterwards errors still count, but nothing more reaches the host's log.
+    void endJob(ZqPlLogEnd how);
+    ZqPublishJobResult finish(); // zqNothingPublished without a log
+
+private:
+    void releaseErrorHandler();
+    ZqPublishJobResult result() const;
+
+    ZqString xmlPath_;
+    ZqArray<ZqString> xmlErrors_;
+    ZqString logPath_;
+    ZqPlPlotLogger* logger_ = nullptr;
+    std::optional<ZqPlPlotLoggingErrorHandler> handler_;
+    std::optional<ZqPlPlotErrorHandlerLock> lock_;
+    bool errors_ = false;
+    bool warnings_ = false;
+};
+
+}

@@ -1,0 +1,219 @@
+#include "publish/job/JobPlotter.h"
+#include "publish/job/FinishJob.h"
+#include "publish/job/JobReactor.h"
+#include "publish/job/SheetPlotter.h"
+#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/neighbours/Linker.h"
+#include "publish/reactors/Metadata.h"
+
+#include <algorithm>
+
+using namespace publish;
+
+namespace {
+
+// Lets the module that keeps sheet sets, if there is one, bring a set up to date for the job.
+class SheetSet {
+public:
+    explicit SheetSet(ZqPlDSDData& list)
+    {
+        if (plotsToDevices(list) || !list.isSheetSet) return;
+        if (!zqrxServiceIsRegistered(service)) zqrxLoadModule(u"libzqsheetset.so", false, true);
+        const auto prepare = findFunction<void(ZqPlDSDData&)>(service, u"PrepareToPublish");
+        if (!prepare) return;
+        prepare(list);
+        isPrepared_ = true;
+    }
+    ~SheetSet()
+    {
+        const auto cleanUp = isPrepared_ ? findFunction<void()>(service, u"CleanupPublish") : nullptr;
+        if (cleanUp) cleanUp();
+    }
+    SheetSet(const SheetSet&) = delete;
+    SheetSet& operator=(const SheetSet&) = delete;
+
+private:
+    static constexpr ZqText service = u"ZqSheetSetService";
+
+    bool isPrepared_ = false;
+};
+
+ZqStatus newEngine(const JobRun& job, int sheet, std::unique_ptr<ZqPlPlotEngine>& engine)
+{
+    constexpr int hasNext = 2, hasPrevious = 4;
+    if (!job.isPreview) return ZqPlPlotFactory::createPublishEngine(engine);
+    const int last = int(job.entries.size()) - 1;
+    const int ways = (last > 0 && sheet < last ? hasNext : 0) | (last > 0 && sheet > 0 ? hasPrevious : 0);
+    return ZqPlPlotFactory::createPreviewEngine(engine, ways);
+}
+
+// Sheets that share a file or a document stand or fall together.
+void settleCollation(JobRun& job)
+{
+    const bool isShared = job.toDevices ? job.list.isHomogeneous : IsMultiSheetDSD(job.list);
+    job.allOrNothing = !job.isPreview && job.entries.size() > 1 && isShared;
+    job.oneDocument = job.allOrNothing && (!job.toDevices || intVariable(u"PUBLISHCOLLATE") == 1);
+}
+
+void leaveOutUninitialized(JobRun& job)
+{
+    std::erase_if(job.entries, [&job](const ZqPlDSDEntry& entry) {
+        const auto status = job.data.publishSheetValidator->doLayoutValidationOnly(entry);
+        if (status != ZqPublishSheetValidator::uninitializedLayout) return false;
+        job.log.sheet(job.list, entry);
+        job.log.warning(4053);
+        job.log.endSheet(zqLogCanceled);
+        return true;
+    });
+}
+
+ZqArray<ZqPublishJobPlotter::SheetInfo> describeSheets(const JobRun& job)
+{
+    ZqArray<ZqPublishJobPlotter::SheetInfo> sheets;
+    for (const ZqPlDSDEntry& entry : job.entries) {
+        if (!job.isPlottable(entry)) continue;
+        const auto* const drawing = job.data.publishKrtInfo->getDrawingInfo(entry.krtName);
+        const bool isModel = drawing && std::ranges::any_of(drawing->layouts, [&entry](const auto& layout) {
+            return layout.isModel && zqStricmp(layout.name, entry.layout) == 0;
+        });
+        sheets.push_back({entry.title, entry.layout, entry.krtName, isModel});
+    }
+    return sheets;
+}
+
+// Tells of all sheets that keep the others from being published.
+bool canPublishAll(const JobRun& job)
+{
+    bool all = true;
+    for (const ZqPlDSDEntry& entry : job.entries) {
+        if (job.isPlottable(entry)) continue;
+        all = false;
+        job.log.sheet(job.list, entry);
+        job.logProblems(entry);
+        job.log.endSheet(zqLogOnError);
+    }
+    return all;
+}
+
+void forgetJob()
+{
+    if (ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr()) {
+        reactors->reactorInfo.globalMetadata = nullptr;
+        reactors->aggregationInfo.globalMetadata = nullptr;
+        reactors->beginJobInfo = {};
+        reactors->sheetInfo = {};
+    }
+    if (ZqBookmarkReactorManager* const bookmarks = ZqBookmarkGetReactorMgr())
+        bookmarks->bookmarkReactorInfo.globalMetadata = nullptr;
+}
+
+}
+
+ZqString ZqPublishJobPlotter::msRequiredCloudLogFileName;
+
+ZqPublishJobPlotter::ZqPublishJobPlotter(ZqPlPlotProgressDialog* progress)
+    : progress_(progress),
+      log_(msRequiredCloudLogFileName)
+{
+}
+
+ZqPublishJobPlotter::~ZqPublishJobPlotter() = default;
+
+ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool preview, int previewIndex)
+{
+    if (!data || !data->jobData) return zqNothingPublished;
+    const VariableOverride wholeDrawings(u"OPENPARTIAL", 0);
+    zqDocManagerPtr()->pushHostResources();
+    const AtExit ownResources([] { zqDocManagerPtr()->popResources(); });
+    const AtExit noSheet(noPublishedSheet);
+    if (!preview) data->publishKrtInfo->jobPlotterSubsetOnly = true;
+    jobData = data->jobData;
+    isRepublishing = jobData->republish;
+    log_.startJob(*jobData, data->quietMode);
+    const AtExit noJob(forgetJob);
+    try {
+        JobRun job(*this, *data, log_, progress_, preview);
+        return run(job, previewIndex);
+    } catch (...) {
+        refuse(4018);
+        throw;
+    }
+}
+
+ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason)
+{
+    log_.error(reason);
+    return giveUp();
+}
+
+ZqPublishJobResult ZqPublishJobPlotter::giveUp()
+{
+    log_.endJob(zqLogOnError);
+    return log_.finish();
+}
+
+ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
+{
+    if (job.list.sheetType < 0 || job.list.sheetType > 6) return refuse(4071);
+    if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
+    if (job.entries.empty()) return refuse(4072);
+    std::unique_ptr<ZqPlPlotEngine> engine;
+    if (newEngine(job, previewIndex, engine) != zqOk) return refuse(4018);
+    if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);
+    FixDestinationExtension(job.list);
+
+    const SheetSet sheetSet(job.list);
+    const JobReactor reactor(*this); // before those of others, who may want to change what it tells
+    if (!tellOfBegin(job)) return refuse(4048);
+    settleCollation(job);
+    sheetInfo = describeSheets(job);
+    if (job.allOrNothing && !canPublishAll(job)) {
+        log_.refuseJob();
+        return giveUp();
+    }
+    plotSheets(job, std::move(engine), previewIndex);
+    return finishJob(job);
+}
+
+// False when a part of the host is missing.
+bool ZqPublishJobPlotter::tellOfBegin(const JobRun& job)
+{
+    log_.reactors = ZqPublishGetReactorMgr();
+    ZqBookmarkReactorManager* const bookmarks = ZqBookmarkGetReactorMgr();
+    if (!log_.reactors || !bookmarks || !folioReactorMgr()) return false;
+    ZqPublishReactorManager& reactors = *log_.reactors;
+    globalMetadata_.password = job.list.password;
+    reactors.reactorInfo.globalMetadata = &globalMetadata_;
+    reactors.reactorInfo.destinationName = job.list.destinationName;
+    reactors.reactorInfo.isMultiSheet = IsMultiSheetDSD(job.list);
+    reactors.aggregationInfo.globalMetadata = &globalMetadata_;
+    bookmarks->bookmarkReactorInfo.globalMetadata = &globalMetadata_;
+    reactors.beginJobInfo.dsdData = &job.list;
+    reactors.beginJobInfo.jobWillPublishInBackground = zqedIsInBackgroundMode();
+    reactors.beginJobInfo.plotLogger = log_.logger();
+    if (!job.isPreview) reactors.SendAboutToBeginPublishingNotification();
+    return true;
+}
+
+void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine, int previewIndex)
+{
+    bool& packageJob = zqplPlotConfigManagerPtr()->packageJob;
+    bool& publishing = ZqPlGetHostAppServices()->internalServices()->publishing;
+    const ValueOverride forPackage(packageJob, packageJob || !job.toDevices);
+    const ValueOverride forPublishing(publishing, publishing || !job.toDevices);
+    SheetPlotter plotter(job, std::move(engine));
+    for (size_t i = 0; i < job.entries.size(); ++i) {
+        if (job.isPreview && int(i) != previewIndex) continue;
+        ZqPlDSDEntry& entry = job.entries[i];
+        const SheetPlotter::Outcome outcome = plotter.plot(entry);
+        if (outcome == SheetPlotter::plotted) {
+            log_.endSheet(zqLogDone);
+            continue;
+        }
+        entry.plotStatus = 2;
+        if (outcome != SheetPlotter::failed) log_.error(4074);
+        log_.endSheet(outcome == SheetPlotter::failed ? zqLogOnError : zqLogCanceled);
+        if (outcome == SheetPlotter::jobCancelled || (outcome == SheetPlotter::failed && job.allOrNothing)) break;
+    }
+    plotter.finishDocument();
+}

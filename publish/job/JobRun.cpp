@@ -1,0 +1,67 @@
+#include "publish/job/JobRun.h"
+#include "host/api/Paths.h"
+#include "qvxcore/Utf.h"
+
+namespace publish {
+namespace {
+
+// One file can be called by many names.
+std::string fileNamed(ZqText name)
+{
+    std::error_code none;
+    return weakly_canonical(absolute(zqNativePath(name), none), none).native();
+}
+
+}
+
+JobFiles::~JobFiles()
+{
+    std::error_code none;
+    for (const ZqString& path : temporary_)
+        std::filesystem::remove(zqNativePath(path), none);
+}
+
+ZqString JobFiles::temporary(ZqText name, ZqText ending)
+{
+    temporary_.push_back(zqTempFileName(name, {}) + ZqString(ending));
+    return temporary_.back();
+}
+
+ZqString JobFiles::unused(const ZqString& path)
+{
+    std::error_code none;
+    if (is_other(zqNativePath(path), none)) return path; // a device or a pipe takes all
+    ZqString name = path;
+    for (int& number = used_[fileNamed(path)]; number++ > 0;) {
+        const size_t dot = path.rfind(u'.');
+        const size_t end = dot == path.npos || path.find(u'/', dot) != path.npos ? path.size() : dot;
+        name = path.substr(0, end) + u'-' + QVXCore::toUtf16(std::to_string(number)) + path.substr(end);
+        if (used_.try_emplace(fileNamed(name), 1).second) break;
+    }
+    return name;
+}
+
+JobRun::JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog,
+    bool preview)
+    : plotter(plotter),
+      data(data),
+      list(*data.jobData),
+      log(log),
+      dialog(dialog),
+      isPreview(preview),
+      toDevices(plotsToDevices(list)),
+      isPlottable{*data.publishSheetValidator, list.acceptUninitialized},
+      entries(list.entries),
+      package(list)
+{
+    for (ZqPlDSDEntry& entry : entries) // bookmarks, progress and log call each sheet by a name
+        if (entry.title.empty()) entry.title = entry.layout;
+}
+
+void JobRun::logProblems(const ZqPlDSDEntry& entry) const
+{
+    const auto status = data.publishSheetValidator->validateEntry(&entry, false);
+    if (status != ZqPublishSheetValidator::valid) log.invalidEntry(status);
+}
+
+}

@@ -1,0 +1,51 @@
+// What the steps of a running job share.
+#pragma once
+
+#include "publish/job/JobPlotter.h"
+#include "publish/job/PackageManager.h"
+
+#include <map>
+
+namespace publish {
+
+// Names the files of a job, so that no sheet takes the place of another.
+class JobFiles {
+public:
+    JobFiles() = default;
+    ~JobFiles(); // removes the temporary ones
+    JobFiles(const JobFiles&) = delete;
+    JobFiles& operator=(const JobFiles&) = delete;
+
+    ZqString temporary(ZqText name, ZqText ending);
+    ZqString unused(const ZqString& path); // numbered when another sheet has the path
+
+private:
+    ZqArray<ZqString> temporary_;
+    std::map<std::string, int> used_; // the files, with the highest number that was tried
+};
+
+struct JobRun {
+    JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog,
+        bool preview);
+
+    ZqPublishJobPlotter& plotter;
+    const ZqPublishJobData& data;
+    ZqPlDSDData& list;
+    JobLog& log;
+    ZqPlPlotProgressDialog* const dialog; // may be null
+    const bool isPreview;
+    const bool toDevices; // else to files of the list's format
+    const PlottableTest isPlottable;
+
+    ZqArray<ZqPlDSDEntry> entries; // a copy, to take notes on
+    bool allOrNothing = false;     // a sheet that fails ends the job
+    bool oneDocument = false;
+    bool hasFile = false; // a plot lies where its sheet wants it, and not just until a device gets it
+
+    ZqPlPackageManager package;
+    JobFiles files;
+
+    void logProblems(const ZqPlDSDEntry& entry) const; // of one that cannot be plotted
+};
+
+}

@@ -1,0 +1,80 @@
+#include "publish/job/PlotOptions.h"
+#include "host/api/Entities.h"
+#include "publish/options/Precisions.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace publish {
+namespace {
+
+constexpr int lowestResolution = 150, highestResolution = 40000;
+
+double plotScale(const ZqDbLayout& layout)
+{
+    const double unit = layout.plotPaperUnits == 1 ? millimetresPerInch : 1;
+    return layout.scaleDenominator * unit / layout.scaleNumerator;
+}
+
+// How much the most reduced viewport reduces. The first one is the sheet itself.
+double viewportScale(const ZqDbLayout& layout)
+{
+    if (layout.modelType) return 1;
+    double smallest = 0;
+    for (const ZqDbObjectId id : layout.viewports)
+        if (const auto viewport = zqdbOpen<ZqDbViewport>(id))
+            if (smallest < 1e-10 || viewport->customScale < smallest) smallest = viewport->customScale;
+    return 1 / smallest;
+}
+
+}
+
+Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout)
+{
+    const ZqPlPrecisionEntry entry = currentPrecision(list);
+    Resolutions result{lowestResolution, entry.gradientResolution, entry.colorResolution, entry.monoResolution};
+    if (!layout) return result;
+    // Without a scale or a precision there is nothing to ask for, and the others decide.
+    const double wanted = viewportScale(*layout) * plotScale(*layout) * 2 / entry.desiredPrecision + 0.5;
+    const int vector = std::isfinite(wanted) ? int(std::clamp<double>(wanted, 0, highestResolution)) : 0;
+    result.vector =
+        std::clamp(std::max({vector, result.gradient, result.color, result.mono}), lowestResolution, highestResolution);
+    return result;
+}
+
+PlotOptionOverrides::PlotOptionOverrides(std::shared_ptr<ZqPlPlotConfig> config) : config_(std::move(config))
+{
+    if (config_) old_ = *config_;
+}
+
+PlotOptionOverrides::~PlotOptionOverrides()
+{
+    if (config_) *config_ = std::move(old_);
+}
+
+ZqStatus PlotOptionOverrides::setOption(ZqText name, const ZqPlOption& value)
+{
+    ZqPlOption* const option = config_ ? config_->option(name) : nullptr;
+    if (!option) return zqMissingPart;
+    *option = value;
+    return zqOk;
+}
+
+ZqStatus PlotOptionOverrides::setVectorResolution(int dpi)
+{
+    if (const ZqStatus status = setOption(u"Hardcopy_Resolution", dpi); status != zqOk) return status;
+    config_->resolution[0] = config_->resolution[1] = static_cast<float>(dpi);
+    return zqOk;
+}
+
+ZqStatus PlotOptionOverrides::setViewNewFile(bool view)
+{
+    return config_ && config_->name == u"KRT To PDF.kpc" ? setOption(u"View_New_File", view) : zqOk;
+}
+
+void PlotOptionOverrides::setLineMerge(bool merge)
+{
+    if (config_) config_->lineMerge = merge;
+}
+
+}

@@ -1,0 +1,343 @@
+#include "publish/job/SheetPlotter.h"
+#include "host/api/Paths.h"
+#include "publish/base/Texts.h"
+#include "publish/job/JobStatus.h"
+#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/neighbours/PlotStamp.h"
+#include "publish/options/PageSetupOverrideManager.h"
+#include "qvxcore/UUID.h"
+
+#include <algorithm>
+#include <unistd.h>
+
+namespace publish {
+namespace {
+
+// How a validator finds another paper than the one that was asked for.
+constexpr int nearestPaper = 2, customPaper = 3;
+
+bool canWriteTo(ZqText folder)
+{
+    return !IsUrl(folder) && isFolder(folder) && access(zqNativePath(folder).c_str(), W_OK | X_OK) == 0;
+}
+
+ZqText modelNameOf(ZqPlDSDData::FolioFormat format)
+{
+    constexpr ZqText names[] = {u"QVX6_Folio_for_plotting", u"QVXx_Folio_for_plotting", u"pdf"};
+    return names[format];
+}
+
+}
+
+SheetPlotter::SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine)
+    : job_(job),
+      progress_(job.data.parent, job.isPreview, job.isPreview ? 1 : int(job.entries.size()), job.dialog, !job.isPreview,
+          !job.allOrNothing),
+      count_(job.isPreview ? 1 : int(std::ranges::count_if(job.entries, job.isPlottable)))
+{
+    engine_.engine = std::move(engine);
+}
+
+template<class Reason> bool SheetPlotter::fail(Reason reason)
+{
+    job_.log.error(reason);
+    return false;
+}
+
+bool SheetPlotter::isCancelled()
+{
+    ZqPlPlotProgressDialog* const dialog = progress_.get_progdlg();
+    if (dialog->isPlotCancelled())
+        outcome_ = jobCancelled;
+    else if (dialog->isSheetCancelled())
+        outcome_ = sheetCancelled;
+    else
+        return false;
+    return true;
+}
+
+SheetPlotter::Outcome SheetPlotter::plot(ZqPlDSDEntry& entry)
+{
+    outcome_ = failed;
+    return plotSheet(entry) ? plotted : outcome_;
+}
+
+bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
+{
+    if (job_.log.isCancelled) return false;
+    const ZqString drawing = drawingOf(entry);
+    PlotStampHelper::setPlotStampDrawingName(&drawing);
+    const AtExit forgetDrawing([] { PlotStampHelper::setPlotStampDrawingName(nullptr); });
+    job_.log.sheet(job_.list, entry);
+    job_.log.startSheet();
+    if (!job_.isPlottable(entry)) {
+        job_.logProblems(entry);
+        return false;
+    }
+
+    ++number_;
+    if (isCancelled()) return false;
+    setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
+    progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
+    job_.plotter.sheetName = entry.title;
+    if (entry.has3dQvxSetup && FolioFormatOfList(job_.list) == ZqPlDSDData::PDF) return fail(4219u);
+
+    ZqApDocument* const document = documents_.open(entry.krtName);
+    if (!document) return fail(4050u);
+    if (isCancelled()) return false;
+    document->pushDbmod();
+    const AtExit countNoChange([document] { document->popDbmod(); });
+    const ZqAxDocLock lock(document);
+    if (lock.lockStatus != zqOk) return fail(4045u);
+    return plotDrawing(entry, drawing);
+}
+
+bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
+{
+    ZqDbDatabase& database = *zqdbHostApplicationServices()->workingDatabase();
+    const ValueOverride layoutAsBefore(database.currentLayout, database.currentLayout);
+    const ValueOverride viewportAsBefore(database.cvport, database.cvport);
+    Layout layout;
+    if (!showLayout(entry, layout)) return false;
+
+    Settings settings;
+    Device device;
+    if (!chooseSettings(entry, *layout, settings) || !chooseDevice(device)) return false;
+    PlotOptionOverrides options(device);
+    if (!job_.toDevices) fitDevice(options, *layout);
+    ZqPlPlotInfo info{layout->objectId(), settings.get(), device, !job_.toDevices, nullptr, nullptr};
+    if (!validate(info) || !chooseFile(entry, *info.validatedConfig)) return false;
+    if (!job_.toDevices && !isFinal_) beginSheet(entry);
+    return !isCancelled() && plotPage(entry, info, drawing);
+}
+
+bool SheetPlotter::showLayout(const ZqPlDSDEntry& entry, Layout& layout)
+{
+    ZqLayoutManager& layouts = *zqdbHostApplicationServices()->layoutManager();
+    const ZqDbObjectId id = layouts.findLayoutNamed(entry.layout);
+    const auto status = job_.data.publishSheetValidator->validateEntry(&entry, false);
+    if (status == ZqPublishSheetValidator::uninitializedLayout)
+        ZqPlGetHostAppServices()->internalServices()->initLayout(id);
+    if (layouts.setCurrentLayout(entry.layout) != zqOk) return fail(4051u);
+    layout = zqdbOpen<ZqDbLayout>(id);
+    if (!layout) return fail(4047u);
+    if (!layout->modelType) zqedPspace();
+    return true;
+}
+
+bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings)
+{
+    const ZqPlPageSetupOverrideManager& setups = *zqplPageSetupOverrideManagerPtr();
+    if (entry.setupType == 1) {
+        settings = setups.importNamedPageSetup(entry.NPS);
+        if (!settings || settings->modelType != layout.modelType) return fail(4058u);
+    } else if (entry.setupType == 2) {
+        settings = setups.importNamedPageSetup(entry.NPS, entry.NPSSourceKRT);
+        if (!settings) return fail(4062u);
+    } else if (entry.setupType == 4) {
+        settings = setups.getExportPlotSettings();
+    } else if (entry.setupType != 0 && entry.setupType != 3) {
+        return fail(4058u);
+    }
+    return !job_.plotter.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
+}
+
+// Sheets that come back with remarks show the part of model space that was remarked upon.
+bool SheetPlotter::chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings)
+{
+    if (!entry.hasPlotPort) return true;
+    auto own = std::make_unique<ZqDbPlotSettings>(true);
+    own->copyFrom(settings ? settings.get() : &layout);
+    settings = std::move(own);
+    ZqPlotSettingsValidator& validator = *zqdbHostApplicationServices()->plotSettingsValidator();
+    ZqStatus status = validator.setPlotWindowArea(*settings, entry.llx, entry.lly, entry.urx, entry.ury);
+    if (status == zqOk) status = validator.setPlotType(*settings, windowArea);
+    return status == zqOk || fail(status);
+}
+
+bool SheetPlotter::chooseDevice(Device& device)
+{
+    ZqPlPlotConfigManager& devices = *zqplPlotConfigManagerPtr();
+    device = job_.data.overridePlotConfig;
+    if (device) return true;
+    if (!job_.toDevices) {
+        ZqStatus why = zqOk;
+        const ZqString name = zqplGetQvxConfigName(job_.list);
+        device = devices.config(name, &why);
+        if (!device) job_.log.error(why, name);
+        return device != nullptr;
+    }
+    if (engine_.isDocumentOpen()) { // the sheets that follow go on with the device of the first
+        device = devices.currentConfig();
+        if (ZqPlOption* const collate = device->option(u"Publish Collate")) *collate = true;
+    }
+    return true; // without one, the layout names it
+}
+
+// A device that cannot be fitted plots this sheet, but no other.
+void SheetPlotter::fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layout)
+{
+    const ZqPlDSDData& list = job_.list;
+    const auto check = [this](ZqStatus status) {
+        if (status == zqOk) return;
+        job_.log.error(status);
+        job_.log.isCancelled = true;
+    };
+    if (!list.currentPrecision.empty()) {
+        const Resolutions wanted = resolutionsFor(list, &layout);
+        check(device.setVectorResolution(wanted.vector));
+        check(device.setOption(u"Gradient_Limit", wanted.gradient));
+        check(device.setOption(u"Raster_Limit", wanted.color));
+        check(device.setOption(u"Monochrome_Raster_Limit", wanted.mono));
+    }
+    device.setLineMerge(list.lineMerge);
+    device.setViewNewFile(list.viewFile);
+    check(device.setOption(u"Include_Layer", list.includeLayerInfo));
+}
+
+bool SheetPlotter::validate(ZqPlPlotInfo& info)
+{
+    ZqPlPlotInfoValidator validator;
+    if (!job_.toDevices) validator.mediaMatchingPolicy = nearestPaper;
+    ZqStatus status = validator.validate(info);
+    if (status == zqNoMatchingPaper && !job_.toDevices) status = findPaper(validator, info);
+    if (status != zqOk) return fail(status);
+    const ZqPlPlotConfig& device = *info.validatedConfig;
+    job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
+    job_.log.field(zqLogDevice, device.deviceName);
+    const bool isRight = job_.toDevices || device.modelName == modelNameOf(FolioFormatOfList(job_.list));
+    return isRight || fail(4155u);
+}
+
+// A file can have paper of any size, unless the size makes no sense.
+ZqStatus SheetPlotter::findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info)
+{
+    constexpr struct {
+        unsigned bits, text;
+    } reasons[] = {{0x10, 1157}, {0x4, 5013}, {0x8, 5014}, {0x800, 5017}, {0x40, 5015}, {0x1723, 5016}};
+    const unsigned problems = validator.customSizeProblems(info);
+    for (const auto& [bits, text] : reasons)
+        if (problems & bits) job_.log.error(text);
+    if (problems) return zqNoCustomPaper;
+    validator.mediaMatchingPolicy = customPaper;
+    const ZqStatus status = validator.validate(info);
+    if (status != zqNoMatchingPaper) return status;
+    validator.mediaMatchingPolicy = nearestPaper;
+    validator.mediaMatchingThreshold = 500'000;
+    return validator.validate(info);
+}
+
+bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
+{
+    if (job_.toDevices) {
+        if (!engine_.isDocumentOpen() && !choosePlotFile(entry, device)) return false;
+        entry.multipleCopies = !isFinal_ && !file_.empty(); // which the device gets when all sheets are plotted
+        if (entry.multipleCopies) {
+            entry.tempFilePath = file_;
+            entry.finalFilePath = device.name;
+        }
+        return true;
+    }
+    const ZqText ending = extensionOf(FolioFormatOfList(job_.list));
+    const bool isMultiSheet = IsMultiSheetDSD(job_.list);
+    isFinal_ = !isMultiSheet && !entry.plotToFileName.empty();
+    if (isMultiSheet) {
+        if (job_.package.packagePath.empty()) job_.package.packagePath = job_.files.temporary(u"QVX", ending);
+        file_ = job_.package.packagePath;
+    } else if (isFinal_) {
+        file_ = entry.tempQvxPath = entry.finalFilePath = job_.files.unused(entry.plotToFileName);
+    } else {
+        SetEntryFinalFilePath(job_.list, entry);
+        entry.finalFilePath = job_.files.unused(entry.finalFilePath);
+        file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
+    }
+    if (!device.hidesFilePath)
+        job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
+    return true;
+}
+
+bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
+{
+    const bool isFile = device.plotsToFile || !entry.plotToFileName.empty();
+    const ZqString name = fileNameOf(entry, true);
+    isFinal_ = isFile;
+    file_ = entry.plotToFileName;
+    if (!isFile && job_.list.noOfCopies > 1)
+        file_ = job_.files.temporary(name, device.defaultExtension.empty() ? u".plt" : device.defaultExtension);
+    if (!isFile) return true;
+    if (file_.empty()) {
+        ZqString folder = job_.list.projectPath;
+        PathAddAndFixSlash(folder);
+        if (!canWriteTo(folder)) {
+            job_.log.error(4168u, folder);
+            return false;
+        }
+        file_ = folder + name + device.defaultExtension;
+    }
+    file_ = job_.files.unused(file_);
+    if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
+    return true;
+}
+
+void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
+{
+    if (entry.sheetIdentifier.empty()) entry.sheetIdentifier = QVXCore::QVXUUID().next(false).view();
+    job_.log.reactors->sheetInfo = {&entry, job_.log.logger()};
+    job_.log.reactors->SendBeginSheet();
+}
+
+bool SheetPlotter::isDone(ZqStatus stage)
+{
+    if (stage == zqOk) return true;
+    if (!isCancelled()) job_.log.error(4018u, stage == zqDeviceNotReady ? text(4054) : ZqString());
+    return false;
+}
+
+bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqText drawing)
+{
+    const auto endsDocument = [&] { return !job_.oneDocument || &entry == &job_.entries.back(); };
+    const auto draw = [this] {
+        const ZqStatus status = engine_.beginGenerateGraphics();
+        if (status == zqCannotCollate) job_.oneDocument = false;
+        return (status == zqCannotCollate || isDone(status)) && isDone(engine_.endGenerateGraphics());
+    };
+    ZqPlPlotPageInfo page;
+    int wish = 0;
+    const bool isPlotted = (engine_.isDocumentOpen() || beginDocument(info, drawing)) &&
+        isDone(engine_.beginPage(page, info, endsDocument())) && draw() && isDone(engine_.endPage(&wish));
+    if (isPlotted) ++pages_;
+    engine_.leavePage();
+    job_.log.wantsExport |= wish == 1;
+    job_.log.wantsNext |= wish == 3;
+    job_.log.wantsPrevious |= wish == 4;
+
+    // Sheets that follow go into the document, if there is one, whatever became of this sheet.
+    const bool staysOpen = engine_.isDocumentOpen() && !endsDocument();
+    return (staysOpen || finishDocument()) && isPlotted;
+}
+
+bool SheetPlotter::beginDocument(ZqPlPlotInfo& info, ZqText drawing)
+{
+    CKqUiPathname path;
+    path.Parse(drawing);
+    const ZqString name = intVariable(u"FULLPLOTPATH") == 0 ? path.GetBasename() : path.GetFullPath();
+    const bool toFile = !file_.empty() && !job_.isPreview;
+    return isDone(engine_.beginPlot(progress_.get_progdlg())) &&
+        isDone(engine_.beginDocument(info, name, 1, toFile, toFile ? file_ : ZqString()));
+}
+
+bool SheetPlotter::finishDocument()
+{
+    const bool isFinished = isDone(engine_.endDocument());
+    if (isFinished && pages_ > 0) {
+        job_.log.isPublished = true;
+        if (isFinal_ && job_.toDevices && !job_.isPreview) {
+            job_.hasFile = true;
+            notifyOutputFile(file_, job_.list.viewFile);
+        }
+    }
+    pages_ = 0;
+    return isDone(engine_.endPlot()) && isFinished;
+}
+
+}

@@ -1,0 +1,183 @@
+#include "publish/list/DirtyKrtHelper.h"
+#include "host/api/Editor.h"
+#include "host/api/Paths.h"
+#include "host/api/PlotServices.h"
+#include "publish/base/Scope.h"
+#include "publish/base/Texts.h"
+#include "publish/neighbours/BackgroundPlot.h"
+#include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <unistd.h>
+
+namespace {
+
+constexpr ZqText folderPrefix = u"ZqPublish_";
+constexpr int publishingFields = 4; // the occasion on which fields are brought up to date
+
+ZqString numberText(unsigned number) { return QVXCore::toUtf16(std::to_string(number)); }
+
+// Empty when there is no room for one.
+ZqString makeFolder()
+{
+    const ZqString start = zqdbHostApplicationServices()->tempFolder() + ZqString(folderPrefix);
+    const unsigned first = static_cast<unsigned>(getpid());
+    for (unsigned i = 0; i < 50; ++i) {
+        const ZqString folder = start + numberText(first + i) + u'/';
+        std::error_code none;
+        if (std::filesystem::create_directory(zqNativePath(folder), none)) return folder;
+    }
+    return {};
+}
+
+// A file holds neither unsaved changes nor what was never saved.
+bool needsCopy(const ZqApDocument& document)
+{
+    return publish::isDrawingModified(document.database()) || !document.isNamedDrawing();
+}
+
+bool isInterchangeFile(ZqText path)
+{
+    CKqUiPathname name;
+    return name.Parse(path) && zqStricmp(name.GetExtension(), u"krx") == 0;
+}
+
+ZqStatus write(ZqDbDatabase& drawing, ZqText path)
+{
+    return isInterchangeFile(path) ? drawing.krxOut(path) : drawing.saveAs(path);
+}
+
+// The save is announced like any other, and whoever hears of it may refuse.
+ZqStatus save(ZqDbDatabase& drawing, ZqText path)
+{
+    auto* const event = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
+    if (const ZqStatus refused = event->beginSave(&drawing, path); refused != zqOk) return refused;
+    const ZqStatus status = write(drawing, path);
+    status == zqOk ? event->saveComplete(&drawing, path) : event->abortSave(&drawing);
+    return status;
+}
+
+// A folder of its own, since drawings of different folders may share a name.
+ZqStatus copyTo(const ZqString& folder, const ZqString& name, ZqApDocument& document)
+{
+    std::error_code none;
+    if (!std::filesystem::create_directory(zqNativePath(folder), none)) return zqNoTempFolder;
+    const ZqAxDocLock lock(&document);
+    return lock.lockStatus == zqOk ? zqdbDatabaseWblockToTemp(document.database(), folder + name) : lock.lockStatus;
+}
+
+}
+
+DirtyKrtHelper::DirtyKrtHelper(ZqApDocument* document, bool allDocuments)
+{
+    if ((allDocuments ? saveAllModified() : saveCurrentDocument(document)) == zqOk) return;
+    removeCopies();
+    drawings.clear();
+}
+
+DirtyKrtHelper::~DirtyKrtHelper()
+{
+    removeCopies();
+    if (skipFieldEvaluation || !database_ || !zqDocManagerPtr()->document(database_)) return;
+    if (database_->fieldEval & publishingFields) database_->evaluateFields(publishingFields);
+}
+
+void DirtyKrtHelper::removeCopies()
+{
+    std::error_code none;
+    if (!folder_.empty()) std::filesystem::remove_all(zqNativePath(folder_), none);
+    folder_.clear();
+}
+
+ZqStatus DirtyKrtHelper::saveCurrentDocument(ZqApDocument* document)
+{
+    if (!document) return zqNotApplicable;
+    const bool isCopied = needsCopy(*document);
+    if (isCopied || zqbgAllowBGPlot) database_ = document->database();
+    if (!isCopied) return zqOk;
+    const ZqString name = zqediGetDocumentName(document);
+    return copy(*document, document->isNamedDrawing() && !name.empty() ? name : publish::text(4128));
+}
+
+ZqStatus DirtyKrtHelper::saveAllModified()
+{
+    unsigned unnamed = 0;
+    for (ZqApDocument* document : zqDocManagerPtr()->documents) {
+        if (!document->database()) continue;
+        if (!needsCopy(*document)) {
+            drawings.push_back({document->fileName, {}});
+            continue;
+        }
+        const ZqString name =
+            document->isNamedDrawing() ? zqediGetDocumentName(document) : publish::text(4151, numberText(++unnamed));
+        if (const ZqStatus status = copy(*document, name); status != zqOk) return status;
+    }
+    return zqOk;
+}
+
+ZqStatus DirtyKrtHelper::copy(ZqApDocument& document, const ZqString& name)
+{
+    if (folder_.empty()) folder_ = makeFolder();
+    const ZqString folder = folder_ + numberText(static_cast<unsigned>(drawings.size())) + u'/';
+    const ZqStatus status = folder_.empty() ? zqNoTempFolder : copyTo(folder, name, document);
+    if (status == zqOk)
+        drawings.push_back({document.fileName, folder + name});
+    else
+        isComplete = publish::refuse(6128, name);
+    return status;
+}
+
+void DirtyKrtHelper::redirectEntries(ZqPlDSDData& list) const
+{
+    for (ZqPlDSDEntry& entry : list.entries) {
+        const auto drawing = std::ranges::find_if(
+            drawings, [&](const Drawing& d) { return !d.copy.empty() && d.original == entry.krtName; });
+        if (drawing == drawings.end()) continue;
+        entry.orgSheetPath = drawing->original;
+        entry.krtName = drawing->copy;
+    }
+}
+
+ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
+{
+    // Whoever takes part in the save works in the current drawing.
+    ZqApDocManager& documents = *zqDocManagerPtr();
+    const publish::AtExit back([&, old = documents.currentDocument()] { documents.setCurrentDocument(old); });
+    documents.setCurrentDocument(documents.document(drawing));
+    publish::createBackgroundDictionary();
+    if (const ZqStatus status = save(*drawing, path); status != zqOk) return status;
+    if (!(drawing->fieldEval & publishingFields)) return zqOk;
+
+    // Fields are brought up to date in the copy, but tell of the drawing that the user knows.
+    ZqDbDatabase copy;
+    if (!publish::readDrawing(copy, path)) return zqFailed;
+    copy.fileName = drawing->fileName;
+    copy.evaluateFields(publishingFields);
+    copy.fileName = path;
+    copy.fieldEval = 0;
+    return write(copy, path);
+}
+
+bool publish::readDrawing(ZqDbDatabase& drawing, ZqText path)
+{
+    return (isInterchangeFile(path) ? drawing.krxIn(path) : drawing.readKrtFile(path)) == zqOk;
+}
+
+bool publish::isDrawingModified(const ZqDbDatabase* drawing)
+{
+    const int flags = drawing ? zqdbGetDbmod(drawing) : intVariable(u"DBMOD").value_or(0);
+    return flags & ~zqedGetDbModIgnoreMask();
+}
+
+bool publish::isCurrentDrawingInList(const ZqPlDSDData& list)
+{
+    const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
+    if (!document || document->fileName.empty() || !isDrawingModified(nullptr)) return false;
+    return std::ranges::any_of(
+        list.entries, [&](const ZqPlDSDEntry& entry) { return entry.krtName == document->fileName; });
+}
+
+bool publish::isTemporaryCopy(ZqText path)
+{
+    return path.starts_with(zqdbHostApplicationServices()->tempFolder() + ZqString(folderPrefix));
+}

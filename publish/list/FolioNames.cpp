@@ -1,0 +1,149 @@
+#include "publish/list/FolioNames.h"
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "publish/base/RegistryPaths.h"
+
+#include <algorithm>
+#include <unistd.h>
+
+namespace {
+
+ZqString replaceExtension(ZqText path, ZqText extension)
+{
+    const size_t name = path.rfind(u'/') + 1;       // 0 when there is no folder
+    if (name == path.size()) return ZqString(path); // there is nothing but a folder
+    const size_t dot = path.rfind(u'.');
+    return ZqString(path.substr(0, dot != ZqText::npos && dot > name ? dot : path.size())) += extension;
+}
+
+}
+
+bool IsMultiSheetDSD(const ZqPlDSDData& list)
+{
+    return list.sheetType == 1 || list.sheetType == 4 || list.sheetType == 6;
+}
+
+ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list)
+{
+    if (list.sheetType == 0 || list.sheetType == 1) return ZqPlDSDData::QVX6;
+    return list.sheetType == 5 || list.sheetType == 6 ? ZqPlDSDData::PDF : ZqPlDSDData::QVXx;
+}
+
+bool publish::plotsToDevices(const ZqPlDSDData& list) { return list.sheetType == 2; }
+
+bool publish::makesPackages(const ZqPlDSDData& list)
+{
+    return !plotsToDevices(list) && FolioFormatOfList(list) != ZqPlDSDData::PDF;
+}
+
+ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::FolioFormat format)
+{
+    constexpr int standardNumbers[] = {2, 8, 10};
+    const bool isKnown = size_t(format) < std::size(standardNumbers);
+    return manager && isKnown ? manager->standardName(standardNumbers[format]) : ZqString();
+}
+
+ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, const ZqPlDSDData& list)
+{
+    const bool isFile = list.sheetType >= 0 && list.sheetType <= 6 && !publish::plotsToDevices(list);
+    return zqplGetQvxConfigName(manager, isFile ? FolioFormatOfList(list) : ZqPlDSDData::QVX6);
+}
+
+ZqString zqplGetQvxConfigName(const ZqPlDSDData& list)
+{
+    return zqplGetQvxConfigName(zqplPlotConfigManagerPtr(), list);
+}
+
+void PathAddAndFixSlash(ZqString& folder)
+{
+    if (!folder.empty() && folder.back() != u'/') folder += u'/';
+}
+
+void PathRenameExtensionFolio(const ZqPlDSDData& list, ZqString& path)
+{
+    path = replaceExtension(path, publish::extensionOf(FolioFormatOfList(list)));
+}
+
+void FixDestinationExtension(ZqPlDSDData& list)
+{
+    if (!list.destinationName.empty()) PathRenameExtensionFolio(list, list.destinationName);
+}
+
+void SetEntryFinalFilePath(const ZqPlDSDData& list, ZqPlDSDEntry& entry)
+{
+    entry.finalFilePath = list.projectPath;
+    PathAddAndFixSlash(entry.finalFilePath);
+    entry.finalFilePath += publish::fileNameOf(entry, false);
+    entry.finalFilePath += publish::extensionOf(FolioFormatOfList(list));
+}
+
+void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
+{
+    ZqString& file = list.destinationName;
+    if (list.entries.empty()) file.clear();
+    if (list.entries.empty() || !(file.empty() || file.back() == u'/')) return;
+    if (file.empty()) {
+        if (list.projectPath.empty()) GetProjectPathInRegistry(list.projectPath);
+        PathAddAndFixSlash(list.projectPath);
+        file = list.projectPath;
+    }
+    const ZqString& drawing = list.entries.front().orgSheetPath;
+    file += drawing.substr(drawing.rfind(u'/') + 1);
+    PathRenameExtensionFolio(list, file);
+}
+
+bool IsUrl(ZqText text) { return zqdbHostApplicationServices()->isURL(text); }
+
+bool IsFtpUrl(ZqText text)
+{
+    constexpr ZqText scheme = u"ftp://";
+    return text.size() > scheme.size() && zqStricmp(text.substr(0, scheme.size()), scheme) == 0;
+}
+
+bool IsFileReadOnly(ZqText path)
+{
+    using std::filesystem::perms;
+    const std::filesystem::path file = zqNativePath(path);
+    std::error_code none;
+    const auto status = std::filesystem::status(file, none);
+    if (!std::filesystem::exists(status)) return false;
+    constexpr perms writing = perms::owner_write | perms::group_write | perms::others_write;
+    return (status.permissions() & writing) == perms::none || access(file.c_str(), W_OK) != 0;
+}
+
+bool IsValidPath(ZqText path)
+{
+    CKqUiPathname name;
+    return name.Parse(path) && publish::isFolder(path.substr(0, path.rfind(u'/') + 1));
+}
+
+bool publish::isThere(ZqText path)
+{
+    std::error_code none;
+    return std::filesystem::exists(zqNativePath(path), none);
+}
+
+bool publish::isFolder(ZqText path)
+{
+    std::error_code none;
+    return std::filesystem::is_directory(zqNativePath(path), none);
+}
+
+bool publish::isSameFile(ZqText a, ZqText b) { return a == b || (zqStricmp(a, b) == 0 && !(isThere(a) && isThere(b))); }
+
+ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format)
+{
+    constexpr ZqText extensions[] = {u".qvx", u".qvxx", u".pdf"};
+    return extensions[format];
+}
+
+ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
+{
+    ZqString name = sheet.title.empty() ? sheet.layout : sheet.title;
+    if (name == u"." || name == u"..") keepDots = false;
+    const auto isForbidden = [keepDots](char16_t c) {
+        return c < u' ' || ZqText(u"\\/:*?<>|\"").find(c) != ZqText::npos || (c == u'.' && !keepDots);
+    };
+    std::ranges::replace_if(name, isForbidden, u'_');
+    return name;
+}

@@ -1,0 +1,76 @@
+#include "publish/list/LayoutEntries.h"
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+
+#include <algorithm>
+
+namespace publish {
+namespace {
+
+bool isWanted(const ZqDbLayout& layout, int flags)
+{
+    if ((flags & selectedTabsOnly) && !layout.tabSelected) return false;
+    if (layout.modelType) return flags & modelLayout;
+    return (flags & paperLayouts) && ((flags & uninitializedToo) || (layout.paperWidth > 0 && layout.paperHeight > 0));
+}
+
+ZqString drawingName(ZqDbDatabase& drawing)
+{
+    if (!drawing.fileName.empty()) return drawing.fileName;
+    const ZqApDocument* document = zqDocManagerPtr()->document(&drawing);
+    return document ? document->fileName : ZqString();
+}
+
+ZqString titleOf(ZqText drawing, ZqText layout)
+{
+    CKqUiPathname name;
+    name.Parse(drawing);
+    return name.GetFilename() + u'-' + ZqString(layout);
+}
+
+ZqPlDSDEntry entryFor(const ZqDbLayout& layout, const ZqString& drawing, int flags)
+{
+    ZqPlDSDEntry entry;
+    entry.krtName = entry.orgSheetPath = drawing;
+    entry.layout = layout.layoutName;
+    entry.title = titleOf(drawing, layout.layoutName);
+    if (flags & exportSettings)
+        entry.setupType = 4;
+    else {
+        entry.NPS = layout.plotSettingsName;
+        entry.setupType = entry.NPS.empty() ? 0 : 1;
+    }
+    return entry;
+}
+
+}
+
+void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, int flags)
+{
+    const auto layouts = zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary);
+    if (!layouts) return;
+    const ZqString name = drawingName(drawing);
+    const ZqString current = zqdbHostApplicationServices()->layoutManager()->activeLayoutName();
+
+    ZqArray<std::pair<int, ZqPlDSDEntry>> found;
+    for (const auto& [key, id] : layouts->entries) {
+        const auto layout = zqdbOpen<ZqDbLayout>(id);
+        if (!layout || !isWanted(*layout, flags)) continue;
+        if ((flags & currentLayoutOnly) && zqStricmp(layout->layoutName, current) != 0) continue;
+        found.emplace_back(layout->tabOrder, entryFor(*layout, name, flags));
+    }
+    std::ranges::stable_sort(found, {}, &std::pair<int, ZqPlDSDEntry>::first);
+    for (auto& [tab, entry] : found)
+        entries.push_back(std::move(entry));
+}
+
+void setEntriesForTempDrawing(ZqArray<ZqPlDSDEntry>& entries, ZqText drawing, ZqText copy)
+{
+    for (ZqPlDSDEntry& entry : entries) {
+        entry.krtName = copy;
+        entry.orgSheetPath = drawing;
+        entry.title = titleOf(copy, entry.layout);
+    }
+}
+
+}

@@ -1,0 +1,69 @@
+#include "publish/list/SheetValidator.h"
+#include "host/api/Document.h"
+#include "publish/base/Texts.h"
+#include "publish/list/FolioNames.h"
+
+#include <algorithm>
+
+namespace {
+
+const ZqPublishPlotSettingsInfo* find(const ZqArray<ZqPublishPlotSettingsInfo>& records, ZqText name)
+{
+    const auto found = std::ranges::find_if(records, [&](const auto& r) { return zqStricmp(r.name, name) == 0; });
+    return found == records.end() ? nullptr : &*found;
+}
+
+}
+
+ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validateEntry(
+    const ZqPlDSDEntry* entry, bool distinct)
+{
+    if (!entry) return noEntry;
+    const ZqString key = entry->krtName + u'\n' + entry->layout + u'\n' + entry->NPS + u'\n' + entry->NPSSourceKRT;
+    const bool isRemembered = !entry->has3dQvxSetup;
+    if (const auto known = results_.find(key); known != results_.end() && isRemembered) return known->second;
+    const DSDEntryReadStatus status = validate(*entry);
+    if (isRemembered) results_[key] = status;
+    return status == valid && distinct ? distinctValid : status;
+}
+
+ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validate(const ZqPlDSDEntry& entry)
+{
+    if (entry.has3dQvxSetup && jobType == toDevices) return modelForDevice;
+    if (!IsUrl(entry.krtName) && !publish::isThere(entry.krtName)) return noDrawing;
+    const DSDEntryReadStatus layout = doLayoutValidationOnly(entry);
+    if (layout != valid || entry.NPS.empty()) return layout;
+
+    const ZqString& source = entry.NPSSourceKRT.empty() ? entry.krtName : entry.NPSSourceKRT;
+    const auto* drawing = drawings_.getDrawingInfo(source);
+    if (!drawing) return unreadableSetupDrawing;
+    return find(drawing->pageSetups, entry.NPS) ? valid : noPageSetup;
+}
+
+ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::doLayoutValidationOnly(const ZqPlDSDEntry& entry)
+{
+    const auto* drawing = drawings_.getDrawingInfo(entry.krtName);
+    if (!drawing) return unreadableDrawing;
+    const ZqPublishPlotSettingsInfo* layout = find(drawing->layouts, entry.layout);
+    if (!layout) return noLayout;
+    const bool hasForeignSetup = layout->isModel && !entry.NPSSourceKRT.empty();
+    return layout->isInitialized || hasForeignSetup ? valid : uninitializedLayout;
+}
+
+ZqString GetStatusDescription(unsigned status)
+{
+    constexpr struct {
+        unsigned bit, text;
+    } descriptions[] = {{2, 4029}, {4, 4059}, {8, 4061}, {16, 4050}, {32, 4051}, {64, 4053}, {128, 4052}, {256, 4060},
+        {512, 4062}, {1024, 4058}, {2048, 4183}, {1, 4014}, {4096, 4217}};
+    for (const auto& [bit, id] : descriptions)
+        if (status & bit) return publish::text(id);
+    return {};
+}
+
+bool publish::PlottableTest::operator()(const ZqPlDSDEntry& entry) const
+{
+    if (entry.plotStatus != 0) return false;
+    const auto status = validator.validateEntry(&entry, false);
+    return status == validator.valid || (status == validator.uninitializedLayout && acceptUninitialized);
+}

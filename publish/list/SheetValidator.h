@@ -1,0 +1,51 @@
+// Tells whether the sheets of a list can be published, and why not. Results are remembered until the cache is cleared,
+// but for 3D sheets.
+#pragma once
+
+#include "host/api/PublishList.h"
+#include "publish/list/KrtInfo.h"
+
+class ZqPublishSheetValidator {
+public:
+    enum DSDEntryReadStatus : unsigned {
+        valid = 1,
+        noEntry = 2,
+        noDrawing = 4,
+        unreadableDrawing = 16,
+        noLayout = 32,
+        uninitializedLayout = 64,
+        unreadableSetupDrawing = 256,
+        noPageSetup = 1024,
+        modelForDevice = 2048, // a 3D sheet cannot go to a plotter
+        distinctValid = 4096,  // valid, and looked at for the first time; only for those who ask for it
+    };
+    enum JobType { toFiles, toDevices };
+
+    explicit ZqPublishSheetValidator(ZqPublishKrtInfo& drawings) : drawings_(drawings) {} // which must outlive it
+
+    JobType jobType = toDevices;
+
+    DSDEntryReadStatus validateEntry(const ZqPlDSDEntry* entry, bool distinct);
+    DSDEntryReadStatus doLayoutValidationOnly(const ZqPlDSDEntry& entry);
+    void clearCache() { results_.clear(); }
+
+private:
+    DSDEntryReadStatus validate(const ZqPlDSDEntry& entry);
+
+    ZqPublishKrtInfo& drawings_;
+    std::map<ZqString, DSDEntryReadStatus> results_; // by all that was looked at
+};
+
+ZqString GetStatusDescription(unsigned status); // the gravest reason
+
+namespace publish {
+
+// Whether a job plots an entry.
+struct PlottableTest {
+    ZqPublishSheetValidator& validator;
+    bool acceptUninitialized;
+
+    bool operator()(const ZqPlDSDEntry& entry) const;
+};
+
+}

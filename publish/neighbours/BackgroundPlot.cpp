@@ -1,0 +1,70 @@
+#include "publish/neighbours/BackgroundPlot.h"
+#include "host/api/PlotServices.h"
+#include "publish/neighbours/Linker.h"
+
+namespace {
+
+constexpr ZqText service = u"BGPLOT", moduleFile = u"libzqbgplot.so";
+
+ZqString& currentSheet()
+{
+    static ZqString path;
+    return path;
+}
+
+// The module's function, after loading the module if need be. Null when there is none.
+template<class Function> Function* function(ZqText name)
+{
+    if (!zqrxServiceIsRegistered(service)) zqrxLoadModule(moduleFile, false, true);
+    if (!zqrxServiceIsRegistered(service)) return nullptr;
+    return publish::findFunction<Function>(service, name);
+}
+
+}
+
+bool zqbgDenyPlotLock(CWnd* parent)
+{
+    if (zqplProcessPlotState() != 2) return false;
+    ZqPlGetHostAppServices()->alertBackgroundPlotInProgress(parent);
+    return true;
+}
+
+bool ZqPlGetCurrentPublishedSheetPath(ZqString& path)
+{
+    path = currentSheet();
+    return !path.empty();
+}
+
+namespace publish {
+
+void setCurrentPublishedSheet(const ZqPlDSDEntry& entry, int number, int count, bool preview)
+{
+    currentSheet() = entry.orgSheetPath;
+    if (!zqedIsInBackgroundMode() || preview) return;
+    if (auto* tell = function<void(const ZqPlDSDEntry&, int, int)>(u"zqbgCurrentSheetInfo")) tell(entry, number, count);
+}
+
+void noPublishedSheet() { currentSheet().clear(); }
+
+bool publishInBackground(ZqPlDSDData& list)
+{
+    auto* const run = function<bool(ZqPlDSDData&)>(u"zqbgPackageAndRun");
+    return run && run(list);
+}
+
+void tellBackgroundOfFile(ZqText path)
+{
+    if (auto* tell = function<void(ZqText)>(u"zqbgQVXOutput")) tell(path);
+}
+
+void createBackgroundDictionary()
+{
+    if (auto* create = function<ZqStatus()>(u"zqbgCreateBGPlotDict")) create();
+}
+
+void applyBackgroundDictionary()
+{
+    if (auto* apply = function<ZqStatus()>(u"zqbgApplyBGPlotDict")) apply();
+}
+
+}

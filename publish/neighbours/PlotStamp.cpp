@@ -1,0 +1,74 @@
+#include "publish/neighbours/PlotStamp.h"
+#include "host/api/PlotServices.h"
+#include "publish/base/Texts.h"
+#include "publish/list/FolioNames.h"
+#include "publish/neighbours/Linker.h"
+
+namespace {
+
+constexpr ZqText service = u"CvanPltStamp", moduleFile = u"libzqplotstamp.so";
+
+template<class Function> Function* function(ZqText name)
+{
+    return PlotStampHelper::LoadPlotStampZqm() ? publish::findFunction<Function>(service, name) : nullptr;
+}
+
+// An empty path means that the stamp needs no settings.
+bool hasSettings(ZqText path) { return path.empty() || publish::isThere(path); }
+
+// Whether there is something to stamp. The user gets the chance to make missing settings.
+bool checkSettings()
+{
+    auto* const getPath = PlotStampHelper::getGetPSSFileFuncPtr();
+    if (!getPath) return false;
+    ZqString path;
+    getPath(path);
+    if (hasSettings(path)) return true;
+    auto* const runDialog = PlotStampHelper::getRunPltStampDlgFuncPtr();
+    if (!runDialog) return false;
+    runDialog();
+    path.clear();
+    getPath(path);
+    return !path.empty() && hasSettings(path);
+}
+
+}
+
+bool PlotStampHelper::LoadPlotStampZqm()
+{
+    return zqrxServiceIsRegistered(service) || publish::linker().loadModule(moduleFile) == 1;
+}
+
+bool (*PlotStampHelper::getGetPlotStampOnFuncPtr())() { return function<bool()>(u"GetPlotStampOn"); }
+void (*PlotStampHelper::getSetPlotStampOnFuncPtr())(bool) { return function<void(bool)>(u"SetPlotStampOn"); }
+void (*PlotStampHelper::getGetPSSFileFuncPtr())(ZqString&)
+{
+    return function<void(ZqString&)>(u"GetPlotStampSettingsPath");
+}
+void (*PlotStampHelper::getRunPltStampDlgFuncPtr())() { return function<void()>(u"runPltStampDialogCommand"); }
+
+void PlotStampHelper::setPlotStampDrawingName(const ZqString* drawing)
+{
+    if (auto* set = function<void(const ZqString*)>(u"SetPlotStampDrawingName")) set(drawing);
+}
+
+PlotStampOverride::PlotStampOverride(const ZqPlDSDData& list)
+{
+    if (!PlotStampHelper::LoadPlotStampZqm()) {
+        if (auto* const logger = ZqPlGetHostAppServices()->plotLogger()) logger->logLine(publish::text(4148));
+        return;
+    }
+    const bool wish = list.plotStampOn && checkSettings();
+    auto* const isOn = PlotStampHelper::getGetPlotStampOnFuncPtr();
+    if (!isOn || isOn() == wish) return;
+    before_ = isOn();
+    changed_ = true;
+    // The list's wish, not ours: a stamp that is on without settings stays on.
+    if (auto* set = PlotStampHelper::getSetPlotStampOnFuncPtr()) set(list.plotStampOn);
+}
+
+PlotStampOverride::~PlotStampOverride()
+{
+    if (!changed_) return;
+    if (auto* set = PlotStampHelper::getSetPlotStampOnFuncPtr()) set(before_);
+}

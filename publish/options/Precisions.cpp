@@ -1,0 +1,83 @@
+#include "publish/options/Precisions.h"
+#include "host/api/Document.h"
+#include "publish/base/RegistryPaths.h"
+#include "publish/list/FolioNames.h"
+
+#include <algorithm>
+#include <span>
+
+namespace publish {
+namespace {
+
+constexpr struct {
+    ZqText title;
+    double inches;
+} builtIn[] = {{u"For Manufacturing", 0.00390625}, {u"For Architecture", 0.0625}, {u"For Civil Engineering", 0.125}};
+
+double inInches(double length, ZqText unit)
+{
+    const auto is = [&](ZqText name) { return zqStricmp(unit, name) == 0; };
+    if (is(u"mm")) return length / millimetresPerInch;
+    if (is(u"cm")) return length * 10 / millimetresPerInch;
+    if (is(u"m")) return length * 1000 / millimetresPerInch;
+    return is(u"foot") ? length * 12 : length;
+}
+
+// Empty when nobody knows where the user's files are.
+ZqString precisionProfilePath()
+{
+    ZqString folder;
+    const ZqString product = zqdbHostApplicationServices()->userRegistryProductRootKey();
+    if (!ReadZqPublishDlgRegKey(ZqCurrentUser, product, u"RoamableRootFolder", folder)) return {};
+    PathAddAndFixSlash(folder);
+    return folder + u"Support/precision.dsd";
+}
+
+}
+
+ZqPlPrecisionEntry currentPrecision(const ZqPlDSDData& list)
+{
+    const auto isCurrent = [&](const auto& entry) { return zqStricmp(entry.title, list.currentPrecision) == 0; };
+    ZqPlPrecisionEntry entry;
+    if (const auto* known = std::ranges::find_if(builtIn, isCurrent); known != std::end(builtIn)) {
+        entry.desiredPrecision = known->inches;
+        entry.gradientResolution = entry.colorResolution = entry.monoResolution = 200;
+    } else if (const auto own = std::ranges::find_if(list.precisionEntries, isCurrent);
+               own != list.precisionEntries.end()) {
+        entry = *own;
+        entry.desiredPrecision = inInches(own->desiredPrecision, own->unitScale);
+    }
+    return entry;
+}
+
+ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list)
+{
+    ZqArray<ZqString> titles(1);
+    for (const auto& precision : builtIn)
+        titles.emplace_back(precision.title);
+    for (const ZqPlPrecisionEntry& entry : list.precisionEntries)
+        titles.push_back(entry.title);
+    return titles;
+}
+
+bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates)
+{
+    const ZqString path = precisionProfilePath();
+    ZqPlDSDData profile;
+    if (path.empty() || !isThere(path) || profile.readDSDPrecision(path) != zqOk) return false;
+    auto& all = profile.precisionEntries;
+    const size_t own = all.size();
+    for (ZqPlPrecisionEntry& entry : all)
+        entry.profilePrecision = true;
+    for (ZqPlPrecisionEntry& entry : list.precisionEntries) {
+        const auto isSame = [&entry](const auto& other) { return !zqStricmp(other.title, entry.title); };
+        if (!dropDuplicates || std::ranges::none_of(std::span(all).first(own), isSame)) all.push_back(entry);
+    }
+    const bool dropped = all.size() < own + list.precisionEntries.size();
+    list.precisionEntries = std::move(all);
+    return dropped;
+}
+
+ZqString starPrecisionTitle(ZqText title) { return u'*' + ZqString(title) + u'*'; }
+
+}
