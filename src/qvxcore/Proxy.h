@@ -1,5 +1,5 @@
 // Holds one object that need not be in memory: the memory manager may move it to its store, and the next access brings
-// it back. So a pointer that a proxy gives is for use at once, not to be kept.
+// it back. So a pointer that a proxy gives is for use at once, not to be kept. One object is for one thread at a time.
 //
 // The archive turns an object into a record of the store and back, with two static operations:
 //     std::uint32_t save(QVXOutputAdapter& store, const T& object, std::uint32_t key); // returns the record's key
@@ -19,33 +19,38 @@ public:
     QVXProxy() = default; // the object is made with the first access
     QVXProxy(const QVXProxy& other)
     {
-        if (other.record_ || other.key_) attach(std::make_unique<T>(*other), true);
+        const std::lock_guard lock(QVXMemoryManager::instance().mutex());
+        if (other.isLoaded() || other.key_) attach(std::make_unique<T>(*other), true, false);
     }
     QVXProxy& operator=(const QVXProxy&) = delete;
     ~QVXProxy() override { free(); }
 
     // Only what is accessed through a proxy that is not const counts as changed.
-    const T* operator->() const { return const_cast<QVXProxy*>(this)->access(); }
+    const T* operator->() const { return const_cast<QVXProxy*>(this)->access(true); }
     const T& operator*() const { return *operator->(); }
     T* operator->()
     {
-        T* const object = access();
+        T* const object = access(false);
         record_->modified = true;
         return object;
     }
 
-    bool isLoaded() const { return record_; }
-    void load()
+    bool isLoaded() const { return user_ != nobody; }
+    void load(bool toRead = false)
     {
-        if (record_) return;
-        const std::lock_guard lock(QVXMemoryManager::instance().mutex());
+        auto& manager = QVXMemoryManager::instance();
+        const std::lock_guard lock(manager.mutex());
+        if (isLoaded()) {
+            user_ = manager.enterThread();
+            return;
+        }
         auto object = std::make_unique<T>();
         if (key_) Archive::load(store(), key_, *object);
-        attach(std::move(object), key_ == 0);
+        attach(std::move(object), key_ == 0, toRead);
     }
     void save() override
     {
-        if (record_ && record_->modified) key_ = Archive::save(store(), *object(), key_);
+        if (isLoaded() && record_->modified) key_ = Archive::save(store(), *object(), key_);
     }
     void unload() override
     {
@@ -59,29 +64,32 @@ private:
 
     T* object() const { return static_cast<T*>(record_->object); }
 
-    T* access()
+    // An object that is this thread's already needs no lock, since no other thread pages it out.
+    T* access(bool toRead)
     {
-        load();
+        if (user_ != QVXMemoryManager::thread()) load(toRead);
         record_->stamp = QVXMemoryManager::nextStamp();
         return object();
     }
-    void attach(std::unique_ptr<T> object, bool modified)
+    void attach(std::unique_ptr<T> object, bool modified, bool toRead)
     {
         auto& manager = QVXMemoryManager::instance();
-        const std::lock_guard lock(manager.mutex());
-        record_ = manager._acquireInfoHolder();
+        record_ = manager._acquireInfoHolder(toRead);
         *record_ = {object.release(), this, QVXMemoryManager::nextStamp(), modified};
+        user_ = manager.enterThread();
     }
     void free()
     {
-        if (!record_) return;
+        auto& manager = QVXMemoryManager::instance();
+        const std::lock_guard lock(manager.mutex());
+        if (!isLoaded()) return;
         delete object();
-        QVXMemoryManager::releaseInfoHolder(record_);
-        record_ = nullptr;
+        manager.releaseInfoHolder(record_);
+        user_ = nobody;
     }
 
-    QVXMemoryManager::tInfoHolder* record_ = nullptr; // while the object is in memory
     std::uint32_t key_ = 0;                           // of the stored object, 0 if it was never stored
+    QVXMemoryManager::tInfoHolder* record_ = nullptr; // while the object is in memory
 };
 
 }

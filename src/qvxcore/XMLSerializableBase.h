@@ -2,6 +2,7 @@
 #pragma once
 
 #include "qvxcore/String.h"
+#include "qvxcore/StringTable.h"
 
 namespace QVXCore {
 
@@ -24,17 +25,23 @@ private:
 class QVXXMLSerializableBase {
 public:
     // The default namespace is a prefix with its colon.
-    explicit QVXXMLSerializableBase(const QVXString& defaultNamespace = {}) : defaultNamespace_(defaultNamespace) {}
+    explicit QVXXMLSerializableBase(const QVXString& defaultNamespace = {}) { keepNamespace(defaultNamespace); }
     virtual ~QVXXMLSerializableBase() = default;
 
     virtual void serializeXML(QVXXMLSerializer& serializer, unsigned int flags) = 0;
     virtual QVXString namespaceXML(unsigned int flags) const = 0; // the prefix that the object's elements get
-    virtual void setDefaultNamespace(const QVXString& prefix) { defaultNamespace_ = prefix; }
+    virtual void setDefaultNamespace(const QVXString& prefix) { keepNamespace(prefix); }
     // Returns the stored namespace. Throws unless the class keeps further ones.
     virtual const QVXXMLNamespaceBase& addNamespace(const QVXString& prefix, const QVXString& uri);
 
 protected:
-    QVXString defaultNamespace_;
+    const QVXString* defaultNamespace_; // shared, since there are a great many such objects; null when there is none
+
+private:
+    void keepNamespace(const QVXString& prefix)
+    {
+        defaultNamespace_ = prefix.empty() ? nullptr : QVXStringTable::insert(prefix);
+    }
 };
 
 }

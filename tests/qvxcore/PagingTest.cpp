@@ -7,7 +7,10 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <barrier>
 #include <cstring>
+#include <thread>
 #include <utility>
 
 using namespace QVXCore;
@@ -15,7 +18,7 @@ using namespace QVXCore;
 namespace {
 
 struct Number {
-    static inline int alive = 0;
+    static inline std::atomic<int> alive = 0;
     static inline int saved = 0;
 
     int value = 0;
@@ -104,6 +107,35 @@ TEST(Proxy, losesNothingWhenTheDiskIsFull)
     EXPECT_GT(changed, 0);
     for (int i = 0; i < 5000; ++i)
         ASSERT_EQ(valueOf(proxies[i]), i < changed ? -i : i);
+}
+
+// Each thread has a part of its own, which in the next round is another's, and in the end the main thread's.
+TEST(Proxy, servesThreadsThatHandObjectsOn)
+{
+    constexpr int threads = 4, part = 3000, rounds = 40;
+    std::vector<Proxy> proxies(threads * part);
+    std::atomic<int> wrong = 0;
+    std::barrier round(threads);
+    const auto work = [&](int thread) {
+        for (int i = 0; i < rounds; ++i) {
+            for (int k = 0; k < part; ++k) {
+                Proxy& proxy = proxies[(thread + i) % threads * part + k];
+                wrong += valueOf(proxy) != i;
+                proxy->value = i + 1;
+            }
+            round.arrive_and_wait();
+        }
+    };
+    {
+        std::vector<std::jthread> running;
+        for (int i = 0; i < threads; ++i)
+            running.emplace_back(work, i);
+    }
+    EXPECT_EQ(wrong, 0);
+
+    const WriteLimit full(0); // with a full disk, reading goes on
+    for (const Proxy& proxy : proxies)
+        ASSERT_EQ(valueOf(proxy), rounds);
 }
 
 TEST(PagingStrategy, followsItsMarksAtOnce)

@@ -1,19 +1,39 @@
 #include "qvxcore/StringTable.h"
 
+#include <cstdint>
+#include <deque>
 #include <functional>
 #include <mutex>
-#include <unordered_set>
+#include <vector>
 
 namespace QVXCore {
 namespace {
 
-struct Hash {
-    std::size_t operator()(const QVXString& text) const { return std::hash<std::u16string_view>()(text.view()); }
-};
+constexpr std::uint64_t highHalf = ~0u * (1ull << 32);
 
+// Texts are so many that reaching each costs most of the time, so a search touches only the one that it finds.
 struct Table {
     std::mutex mutex;
-    std::unordered_set<QVXString, Hash> texts;
+    std::deque<QVXString> texts;
+    // At least twice as many slots as texts. Each has the high half of a hash, where the search for it begins, and a
+    // place among the texts, from 1 on; 0 ends a search.
+    std::vector<std::uint64_t> slots = std::vector<std::uint64_t>(1024);
+
+    std::uint64_t& slot(std::uint64_t hash, auto isIt)
+    {
+        std::size_t i = hash >> 32;
+        while (true) {
+            std::uint64_t& slot = slots[i++ & (slots.size() - 1)];
+            if (slot == 0 || (((slot ^ hash) & highHalf) == 0 && isIt(texts[(slot & ~highHalf) - 1]))) return slot;
+        }
+    }
+    void grow()
+    {
+        std::vector<std::uint64_t> old(2 * slots.size());
+        old.swap(slots);
+        for (const std::uint64_t entry : old)
+            if (entry) slot(entry, [](const QVXString&) { return false; }) = entry;
+    }
 };
 
 }
@@ -21,8 +41,15 @@ struct Table {
 const QVXString* QVXStringTable::insert(const QVXString& text)
 {
     static Table& table = *new Table; // never destroyed: static objects may hold texts to the very end
+    const std::uint64_t hash = std::hash<std::u16string_view>()(text.view());
     const std::lock_guard lock(table.mutex);
-    return &*table.texts.insert(text).first;
+    if (2 * table.texts.size() >= table.slots.size()) table.grow();
+    std::uint64_t& slot = table.slot(hash, [&](const QVXString& other) { return other == text; });
+    if (slot == 0) {
+        table.texts.push_back(text);
+        slot = (hash & highHalf) | table.texts.size();
+    }
+    return &table.texts[(slot & ~highHalf) - 1];
 }
 
 }

@@ -6,6 +6,8 @@
 #include <exception>
 #include <expat.h>
 #include <string>
+#include <utility>
+#include <vector>
 
 namespace QVXCore {
 namespace {
@@ -17,9 +19,11 @@ struct Events {
     QVXXMLCallback& callback;
     XML_Parser parser;
     std::exception_ptr failure;
+    bool any = false; // since it was last cleared
 
     void tell(auto&& notify)
     {
+        any = true;
         if (failure) return; // a stopped parser may still have something to say
         try {
             notify();
@@ -90,11 +94,13 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
     auto parser = std::move(parser_); // comes back when the document was read to its end
     Events events{*callback_, parser.get(), nullptr};
     XML_SetUserData(parser.get(), &events);
-    char block[blockSize];
-    int size = read(stream, block, blockSize);
+    std::vector<char> buffer(blockSize);
+    char* block = buffer.data();
+    int room = blockSize;
+    int size = read(stream, block, room);
     const bool lowByteFirst = size > 1 && isLowByteFirst(block);
     for (;;) {
-        const bool last = size < blockSize;
+        const bool last = size < room;
         // The last byte waits for the next block, since a zero at the very end only terminates the document.
         if (!last || (size > 0 && block[size - 1] == 0 && !lowByteFirst)) --size;
         const bool parsed = XML_Parse(parser.get(), block, size, last) == XML_STATUS_OK;
@@ -106,8 +112,15 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
             QVX_THROW(QVXIOException, message);
         }
         if (last) break;
-        block[0] = block[blockSize - 1];
-        size = 1 + read(stream, block + 1, blockSize - 1);
+        const char kept = block[room - 1];
+        // The parser starts an unfinished token again with each block, so a long one gets larger blocks.
+        if (!std::exchange(events.any, false) && room < (1 << 29)) {
+            room *= 2;
+            buffer.resize(room);
+            block = buffer.data();
+        }
+        block[0] = kept;
+        size = 1 + read(stream, block + 1, room - 1);
     }
     parser_ = std::move(parser);
 }

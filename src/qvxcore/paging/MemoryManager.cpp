@@ -1,7 +1,9 @@
 #include "qvxcore/MemoryManager.h"
 
+#include "qvxcore/Exception.h"
 #include "qvxcore/paging/PageFile.h"
 
+#include <algorithm>
 #include <mutex>
 
 namespace QVXCore {
@@ -40,10 +42,35 @@ void QVXMemoryManager::checkMarks()
     if (strategy_->low() > 2 * inUse_) strategy_->notifyLowUse(*this);
 }
 
-QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder()
+std::uint32_t QVXMemoryManager::enterThread()
 {
-    const std::lock_guard lock(mutex_);
-    if (inUse_ > strategy_->high()) strategy_->pageOut(*this);
+    struct Run {
+        Run()
+        {
+            thread_.number = ++instance().lastThread_;
+            instance().running_.insert(thread_.number);
+        }
+        ~Run()
+        {
+            const std::lock_guard lock(instance().mutex_);
+            instance().running_.erase(thread_.number);
+        }
+    };
+    thread_local const Run run;
+    return thread_.number;
+}
+
+QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder(bool toRead)
+{
+    if (inUse_ > std::max(strategy_->high(), tolerated_)) {
+        try {
+            strategy_->pageOut(*this);
+        } catch (const QVXIOException&) {
+            if (!toRead) throw;
+        }
+        // Other threads' objects stay, and so does what finds no room in the store.
+        tolerated_ = inUse_ + strategy_->high() - strategy_->low();
+    }
     tInfoHolder* record = free_;
     if (record)
         free_ = record->nextFree;
@@ -55,20 +82,26 @@ QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder()
 
 void QVXMemoryManager::releaseInfoHolder(tInfoHolder* record)
 {
-    QVXMemoryManager& manager = instance();
-    const std::lock_guard lock(manager.mutex_);
-    *record = {.nextFree = manager.free_};
-    manager.free_ = record;
-    --manager.inUse_;
-    if (manager.strategy_->low() > 2 * manager.inUse_) manager.strategy_->notifyLowUse(manager);
+    *record = {.nextFree = free_};
+    free_ = record;
+    if (--inUse_ <= strategy_->high()) tolerated_ = 0;
+    if (strategy_->low() > 2 * inUse_) strategy_->notifyLowUse(*this);
 }
 
 std::vector<QVXMemoryManager::tInfoHolder*> QVXMemoryManager::objects()
 {
     std::vector<tInfoHolder*> all;
     all.reserve(inUse_);
-    for (tInfoHolder& record : records_)
-        if (record.holder) all.push_back(&record);
+    const std::uint32_t thread = enterThread();
+    for (tInfoHolder& record : records_) {
+        if (!record.holder) continue;
+        std::atomic<std::uint32_t>& user = record.holder->user_;
+        if (user != thread && !running_.contains(user)) {
+            user = thread;
+            record.stamp = 0; // older than all that this thread used itself
+        }
+        if (user == thread) all.push_back(&record);
+    }
     return all;
 }
 

@@ -23,6 +23,7 @@ void QVXNruStrategy::pageOut(QVXMemoryManager& manager)
 {
     if (manager.inUse() <= high()) return;
     std::vector<QVXMemoryManager::tInfoHolder*> objects = manager.objects();
+    if (objects.size() <= low()) return;
     std::ranges::sort(objects, {}, &QVXMemoryManager::tInfoHolder::stamp);
     objects.resize(objects.size() - low());
 

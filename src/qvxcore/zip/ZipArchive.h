@@ -69,6 +69,7 @@ struct ZipDirectory {
 
     std::unordered_map<std::u16string, Entry> entries; // by name, without a slash in front and "\" for each "/"
     const Entry* first = nullptr;
+    std::uint64_t before = 0; // bytes in front of the archive that its own positions don't count
 };
 
 struct ZipReader {
@@ -87,7 +88,6 @@ struct ZipReader {
 
     QVXInputStream* stream = nullptr;
     std::unique_ptr<QVXInputStream> owned;
-    std::uint64_t before = 0; // bytes in front that the archive's own positions don't count
     ZipNameIndex index;
     const ZipDirectory::Entry* current = nullptr;
     std::unique_ptr<Entry> entry; // the open one

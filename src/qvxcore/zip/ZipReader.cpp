@@ -39,9 +39,10 @@ std::u16string normalised(std::u16string name)
 }
 
 // Null when it is damaged.
-ZipNameIndex readDirectory(std::string_view bytes, std::uint32_t entries)
+ZipNameIndex readDirectory(std::string_view bytes, std::uint32_t entries, std::uint64_t before)
 {
     auto directory = std::make_shared<ZipDirectory>();
+    directory->before = before;
     while (entries-- > 0) {
         if (bytes.size() < zip::recordSize || zip::get(bytes, 0, 4) != zip::recordSignature) return nullptr;
         const std::uint32_t nameLength = zip::get(bytes, 28, 2);
@@ -62,7 +63,7 @@ ZipNameIndex readDirectory(std::string_view bytes, std::uint32_t entries)
     return directory;
 }
 
-int openArchive(ZipReader& archive, ZipNameIndex& index)
+int readIndex(ZipReader& archive, ZipNameIndex& index)
 {
     archive.stream->seek(fromStart, 0);
     const std::uint64_t size = archive.stream->available();
@@ -75,11 +76,18 @@ int openArchive(ZipReader& archive, ZipNameIndex& index)
     const std::uint32_t entries = zip::get(end, 8, 2), directorySize = zip::get(end, 12, 4);
     const std::uint64_t directoryStart = zip::get(end, 16, 4), directoryEnd = start + at;
     if (zip::get(end, 10, 2) != entries || directoryStart + directorySize > directoryEnd) return zipBadFile;
-    archive.before = directoryEnd - directorySize - directoryStart;
-    if (!index) index = readDirectory(readAt(archive, directoryEnd - directorySize, directorySize), entries);
-    archive.index = index;
-    archive.current = index ? index->first : nullptr;
+    index = readDirectory(readAt(archive, directoryEnd - directorySize, directorySize), entries,
+        directoryEnd - directorySize - directoryStart);
     return index ? zipOk : zipBadFile;
+}
+
+int openArchive(ZipReader& archive, ZipNameIndex& index)
+{
+    if (!index)
+        if (const int result = readIndex(archive, index); result != zipOk) return result;
+    archive.index = index;
+    archive.current = index->first;
+    return zipOk;
 }
 
 // Whether an entry's header says the same as the directory.
@@ -191,7 +199,7 @@ int unzOpenCurrentFile(ZipReader* archive, const QVXString& password)
     archive->entry.reset();
     auto entry = std::make_unique<ZipReader::Entry>();
     const ZipDirectory::Entry& about = entry->about = *archive->current;
-    entry->position = archive->before + about.header;
+    entry->position = archive->index->before + about.header;
     entry->compressedLeft = about.compressedSize;
     entry->left = about.size;
 
