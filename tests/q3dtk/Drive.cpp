@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "qvx/q3dtk/Reader.h"
+#include "qvx/q3dtk/Writer.h"
 
 TestToolkit::TestToolkit(Form form)
 {
@@ -29,25 +30,19 @@ std::string write(TestToolkit& tk, BBaseOpcodeHandler& handler, std::size_t area
 {
     std::vector<char> area(area_size);
     std::string stream;
-    const auto take = [&] {
+    const std::function<TK_Status()> take = [&] {
         const memory::Limit none(memory::unlimited);
         stream.append(area.data(), tk.produced());
         tk.give_output(area.data(), area.size());
+        return TK_Ok;
     };
     tk.give_output(area.data(), area.size());
     TK_Status s;
     {
         const memory::Limit limit(allocations);
-        while ((s = handler.Write(tk)) == TK_Pending) {
-            do
-                take();
-            while (tk.flush() == TK_Pending);
-        }
-        do
-            take();
-        while (tk.flush() == TK_Pending);
+        s = write_opcode(tk, handler, take);
+        finish_writing(tk, take);
     }
-    take();
     handler.rewind();
     return s == TK_Ok && tk.tab_level == 0 && tk.nesting == 0 ? stream : "failed: " + tk.message;
 }

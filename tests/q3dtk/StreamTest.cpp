@@ -20,6 +20,7 @@
 #include "qvx/q3dtk/Reader.h"
 #include "qvx/q3dtk/Segments.h"
 #include "qvx/q3dtk/Text.h"
+#include "qvx/q3dtk/Writer.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/Throw.h"
 
@@ -464,4 +465,32 @@ TEST_F(Stream, everyOpcodeHasAName)
     }
 }
 
+}
+
+TEST(Writer, namesEachObjectWhereverTheAreaEnds)
+{
+    for (std::size_t area = 1; area < 20; ++area) {
+        TestToolkit tk;
+        std::vector<char> bytes(area);
+        std::string stream;
+        const std::function<TK_Status()> full = [&] {
+            stream.append(bytes.data(), tk.produced());
+            tk.give_output(bytes.data(), area);
+            return TK_Ok;
+        };
+        const auto put = [&](unsigned char opcode, std::int64_t key) {
+            EXPECT_EQ(write_opcode(tk, tk.handler(opcode), full, key), TK_Ok);
+            tk.handler(opcode).Reset();
+        };
+        for (int key = 10; key < 13; ++key) {
+            put('(', key);
+            put('U', 100 + key); // without options it is not written, so there is nothing to name
+            put(')', 0);
+        }
+        EXPECT_EQ(finish_writing(tk, full), TK_Ok);
+        EXPECT_EQ(stream, "(\0q)(\0q)(\0q)"s);
+        std::int32_t index = -1;
+        EXPECT_EQ(tk.key_to_index(12, index), TK_Ok);
+        EXPECT_EQ(index, 2);
+    }
 }

@@ -149,6 +149,7 @@ public:
         ++opcodes_;
         if (log_) log_opcode(opcodes_, opcode);
     }
+    int opcodes() const { return opcodes_; }
 
     virtual void CleanUp();
 

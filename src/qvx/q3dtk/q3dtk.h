@@ -19,3 +19,4 @@
 #include "Shell.h"
 #include "StreamFileToolkit.h"
 #include "Text.h"
+#include "Writer.h"

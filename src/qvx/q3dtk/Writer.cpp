@@ -1,0 +1,37 @@
+#include "Writer.h"
+
+namespace {
+
+TK_Status make_room(BStreamFileToolkit& tk, const std::function<TK_Status()>& full)
+{
+    do
+        if (const TK_Status s = full(); s != TK_Ok) return s;
+    while (tk.flush() == TK_Pending);
+    return TK_Ok;
+}
+
+}
+
+TK_Status write_opcode(
+    BStreamFileToolkit& tk, BBaseOpcodeHandler& handler, const std::function<TK_Status()>& full, std::int64_t key)
+{
+    const auto complete = [&](auto step) {
+        TK_Status s;
+        while ((s = step()) == TK_Pending)
+            if (s = make_room(tk, full); s != TK_Ok) break;
+        return s;
+    };
+    const int before = tk.opcodes();
+    if (const TK_Status s = complete([&] { return handler.Write(tk); }); s != TK_Ok) return s;
+    if (key == 0 || tk.opcodes() == before) return TK_Ok; // else the tag would name what came before
+    tk.last_keys = {key};
+    const TK_Status s = complete([&] { return tk.Tag(-1); });
+    tk.last_keys.clear(); // the next object has another name, or none
+    return s;
+}
+
+TK_Status finish_writing(BStreamFileToolkit& tk, const std::function<TK_Status()>& full)
+{
+    const TK_Status s = make_room(tk, full);
+    return s == TK_Ok && tk.produced() > 0 ? full() : s;
+}
