@@ -23,7 +23,8 @@ ZqDbDatabase::Contents::Contents(ZqDbDatabase& database) : database_(database), 
     database.byLayerLinetype = makeRecord<ZqDbLinetypeTableRecord>(linetypes, u"ByLayer").objectId();
     database.byBlockLinetype = makeRecord<ZqDbLinetypeTableRecord>(linetypes, u"ByBlock").objectId();
     database.continuousLinetype = makeRecord<ZqDbLinetypeTableRecord>(linetypes, u"Continuous").objectId();
-    makeRecord<ZqDbTextStyleTableRecord>(textStyles, u"Standard");
+    database.standardTextStyle = makeRecord<ZqDbTextStyleTableRecord>(textStyles, u"Standard").objectId();
+    database.byLayerMaterial = makeRecord<ZqDbMaterial>(materials, u"ByLayer").objectId();
     database.layerZero = makeRecord<ZqDbLayerTableRecord>(layers, u"0").objectId();
 
     const auto makeDictionary = [this](ZqText name) -> ZqDbDictionary& {

@@ -18,8 +18,20 @@ struct ZqDbDatabase::Contents {
     Contents(const Contents&) = delete;
     Contents& operator=(const Contents&) = delete;
 
-    // What has names of its own. The first four lie in tables, in the order of the file; the others in dictionaries.
-    enum Kind { linetypes, textStyles, layers, blocks, images, underlays, pageSetups, layouts, overrides, kindCount };
+    // What has names of its own. The first five lie in tables, in the order of the file; the others in dictionaries.
+    enum Kind {
+        linetypes,
+        textStyles,
+        materials,
+        layers,
+        blocks,
+        images,
+        underlays,
+        pageSetups,
+        layouts,
+        overrides,
+        kindCount
+    };
     ZqArray<ZqDbObjectId> tables[images];
 
     // How much there is to draw in a block, with all that it shows.

@@ -50,3 +50,40 @@ ZqArray<ZqGePoint3d> ZqGeCircArc3d::getSamplePoints(double from, double to, doub
     }
     return points;
 }
+
+ZqGePoint3d ZqGeCircArc3d::evalPoint(double angle) const
+{
+    return center + refVec * (radius * std::cos(angle)) + normal.crossProduct(refVec) * (radius * std::sin(angle));
+}
+
+ZqGeCircArc3d& ZqGeCircArc3d::transformBy(const ZqGeMatrix3d& matrix)
+{
+    ZqGeVector3d x = refVec * radius, y = normal.crossProduct(refVec) * radius;
+    center.transformBy(matrix);
+    radius = x.transformBy(matrix).length();
+    refVec = x.normalize();
+    normal = refVec.crossProduct(y.transformBy(matrix)).normalize();
+    return *this;
+}
+
+ZqGePoint3d ZqGeEllipArc3d::evalPoint(double angle) const
+{
+    return center + majorAxis * std::cos(angle) + minorAxis * std::sin(angle);
+}
+
+ZqGeEllipArc3d& ZqGeEllipArc3d::transformBy(const ZqGeMatrix3d& matrix)
+{
+    center.transformBy(matrix);
+    majorAxis.transformBy(matrix);
+    minorAxis.transformBy(matrix);
+    return *this;
+}
+
+ZqArray<ZqGePoint3d> ZqGeEllipArc3d::getSamplePoints(double from, double to, double distance) const
+{
+    const ZqGeCircArc3d round({}, {0, 0, 1}, std::max(majorAxis.length(), minorAxis.length()));
+    ZqArray<ZqGePoint3d> points = round.getSamplePoints(from, to, distance);
+    for (size_t i = 0; i < points.size(); ++i)
+        points[i] = evalPoint(from + (to - from) * double(i) / double(points.size() - 1));
+    return points;
+}

@@ -12,6 +12,7 @@
 ZQRX_CLASS(ZqDbObject, ZqGiDrawable);
 ZQRX_CLASS(ZqDbDictionary, ZqDbObject);
 ZQRX_CLASS(ZqDbSymbolTableRecord, ZqDbObject);
+ZQRX_CLASS(ZqDbMaterial, ZqDbSymbolTableRecord);
 ZQRX_CLASS(ZqDbLayerTableRecord, ZqDbSymbolTableRecord);
 ZQRX_CLASS(ZqDbLinetypeTableRecord, ZqDbSymbolTableRecord);
 ZQRX_CLASS(ZqDbTextStyleTableRecord, ZqDbSymbolTableRecord);
@@ -109,7 +110,9 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
     contents_ = std::make_unique<Contents>(*this);
     dbmod = 0;
     attmode = cvport = 1;
-    fieldEval = 4;
+    fieldEval = insunits = 4;
+    precision3d = 2;
+    homeView = {};
     const ZqStatus status = host::failsHere("readKrtFile") ? zqFailed : host::readDrawing(*this, path);
     if (status == zqOk) return zqOk;
     contents_ = std::make_unique<Contents>(*this);

@@ -17,6 +17,11 @@ ZQRX_CLASS(ZqDbHatch, ZqDbEntity);
 ZQRX_CLASS(ZqDbBlockReference, ZqDbEntity);
 ZQRX_CLASS(ZqDbViewport, ZqDbEntity);
 ZQRX_CLASS(ZqDbImage, ZqDbEntity);
+ZQRX_CLASS(ZqDbPolygonMesh, ZqDbEntity);
+ZQRX_CLASS(ZqDb3dSolid, ZqDbEntity);
+ZQRX_CLASS(ZqDbXline, ZqDbCurve);
+ZQRX_CLASS(ZqDbRay, ZqDbCurve);
+ZQRX_CLASS(ZqDbFrame, ZqDbEntity);
 
 using host::Plane;
 
@@ -126,13 +131,12 @@ private:
     }
 };
 
-// Of a linked drawing, its model space.
-const ZqArray<ZqDbObjectId>& shownBy(const ZqDbBlockTableRecord& block)
-{
-    if (!block.externalDatabase) return block.entities;
-    return zqdbOpen<ZqDbBlockTableRecord>(block.externalDatabase->modelSpace)->entities;
 }
 
+const ZqArray<ZqDbObjectId>& ZqDbBlockTableRecord::shownEntities() const
+{
+    if (!externalDatabase) return entities;
+    return zqdbOpen<ZqDbBlockTableRecord>(externalDatabase->modelSpace)->entities;
 }
 
 bool ZqDbBlockReference::worldDraw(ZqGiWorldDraw* draw) const
@@ -141,7 +145,7 @@ bool ZqDbBlockReference::worldDraw(ZqGiWorldDraw* draw) const
     const auto block = zqdbOpen<ZqDbBlockTableRecord>(blockTableRecord);
     if (const BlockBeingDrawn now(blockTableRecord); block && now.isNew) {
         geometry.pushModelTransform(blockTransform());
-        for (const ZqDbObjectId id : shownBy(*block)) {
+        for (const ZqDbObjectId id : block->shownEntities()) {
             const auto entity = zqdbOpen<ZqDbEntity>(id);
             if (entity && !zqrxCast<ZqDbAttributeDefinition>(entity.get()) && geometry.draw(entity.get())) break;
         }

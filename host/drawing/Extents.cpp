@@ -91,7 +91,14 @@ public:
     bool draw(const ZqGiDrawable* drawable) override
     {
         const auto entity = zqrxCast<ZqDbEntity>(drawable);
-        if (!entity || entity->visibility == 0) drawable->worldDraw(&draw_);
+        if (entity && entity->visibility != 0) return false;
+        drawable->worldDraw(&draw_);
+        if (const auto curve = zqrxCast<ZqDbCurve>(drawable); curve && curve->thickness != 0) {
+            ZqGeMatrix3d up;
+            pushModelTransform(up.setToTranslation(curve->normal * curve->thickness));
+            drawable->worldDraw(&draw_);
+            popModelTransform();
+        }
         return false;
     }
 
@@ -124,6 +131,21 @@ bool ZqDbEntity::getGeomExtents(ZqGePoint3d& min, ZqGePoint3d& max) const
 {
     Measuring draw;
     draw.ruler.draw(this);
+    if (!(draw.ruler.min.x <= draw.ruler.max.x)) return false;
+    min = draw.ruler.min;
+    max = draw.ruler.max;
+    return true;
+}
+
+bool ZqDbDatabase::getExtents(ZqGePoint3d& min, ZqGePoint3d& max) const
+{
+    Measuring draw;
+    const auto model = zqdbOpen<ZqDbBlockTableRecord>(modelSpace);
+    for (const ZqDbObjectId id : model->entities) {
+        const auto entity = zqdbOpen<ZqDbEntity>(id);
+        const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity->layerId);
+        if (!layer || !(layer->isOff || layer->isFrozen || !layer->isPlottable)) draw.ruler.draw(entity.get());
+    }
     if (!(draw.ruler.min.x <= draw.ruler.max.x)) return false;
     min = draw.ruler.min;
     max = draw.ruler.max;

@@ -9,6 +9,7 @@
 namespace host {
 
 inline constexpr std::string_view visibilityWords[] = {"yes", "no"};
+inline constexpr std::string_view lengthWords[] = {"", "inches", "feet", "", "mm", "cm", "m"};
 inline constexpr std::string_view plotWords[] = {"display", "extents", "", "", "window", "layout"};
 inline constexpr std::string_view unitWords[] = {"inches", "mm"};
 inline constexpr std::string_view turnWords[] = {"0", "90", "180", "270"};
@@ -26,6 +27,7 @@ inline constexpr DrawingVariable drawingVariables[] = {
     {"ATTMODE", &ZqDbDatabase::attmode, "1", 0, 2},
     {"CVPORT", &ZqDbDatabase::cvport, "1", 1, 2},
     {"FIELDEVAL", &ZqDbDatabase::fieldEval, "4", 0, 9999},
+    {"PREC3D", &ZqDbDatabase::precision3d, "2", 1, 6},
 };
 
 template<class Io> void fields(Io& io, ZqDbLinetypeTableRecord& linetype) { io.may("dashes", linetype.dashes, ""); }
@@ -38,6 +40,18 @@ template<class Io> void fields(Io& io, ZqDbTextStyleTableRecord& style)
     io.may("oblique", Degrees{style.obliquingAngle}, "0");
 }
 
+template<class Io> void fields(Io& io, ZqDbMaterial& material)
+{
+    io.may("color", material.diffuse, "bylayer");
+    io.may("ambient", material.ambient, "bylayer");
+    io.may("specular", material.specular, "bylayer");
+    io.may("gloss", Percent{material.gloss}, "50");
+    io.may("transparency", Percent{material.transparency}, "0");
+    io.may("refraction", Size{material.refraction}, "1");
+    io.may("texture", Contents::images, material.texture, "");
+    io.may("mapping", Mapping{material.mapper}, "planar");
+}
+
 template<class Io> void fields(Io& io, ZqDbLayerTableRecord& layer)
 {
     io.may("color", layer.color, "7");
@@ -47,6 +61,7 @@ template<class Io> void fields(Io& io, ZqDbLayerTableRecord& layer)
     io.may("off", layer.isOff, "no");
     io.may("frozen", layer.isFrozen, "no");
     io.may("plot", layer.isPlottable, "yes");
+    io.may("material", Contents::materials, layer.materialId, "");
 }
 
 template<class Io> void fields(Io& io, ZqDbBlockTableRecord& block)
@@ -91,6 +106,7 @@ template<class Io> void viewFields(Io& io, ZqDbViewport& view)
     io.may("height", Size{view.height}, "0");
     io.may("direction", Direction{view.viewDirection}, "0 0 1");
     io.may("twist", Degrees{view.twist}, "0");
+    io.may("distance", Size{view.viewDistance}, "0");
 }
 
 template<class Io> void entityFields(Io& io, ZqDbEntity& entity)
@@ -103,18 +119,36 @@ template<class Io> void entityFields(Io& io, ZqDbEntity& entity)
     io.may("transparency", entity.transparency, "bylayer");
     io.may("visible", Words{entity.visibility, visibilityWords}, "yes");
     io.may("normal", Direction{entity.normal}, "0 0 1");
+    io.may("material", Contents::materials, entity.materialId, "ByLayer");
+}
+
+template<class Io> void fields(Io& io, ZqDbPolygonMesh& mesh)
+{
+    io.need("columns", Whole{mesh.columns, 1, 1'000'000});
+    io.need("points", Places{mesh.points});
+    io.may("closed", mesh.closed, "no");
+    io.may("smooth", mesh.smooth, "no");
+}
+
+template<class Io> void fields(Io& io, ZqDb3dSolid& solid)
+{
+    io.need("points", Places{solid.points});
+    io.need("faces", Faces{solid.faces, solid.points});
+    io.may("smooth", solid.smooth, "no");
 }
 
 template<class Io> void fields(Io& io, ZqDbLine& line)
 {
     io.need("from", line.start);
     io.need("to", line.end);
+    io.may("thickness", line.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbCircle& circle)
 {
     io.need("at", circle.center);
     io.need("radius", Size{circle.radius});
+    io.may("thickness", circle.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbArc& arc)
@@ -123,6 +157,7 @@ template<class Io> void fields(Io& io, ZqDbArc& arc)
     io.need("radius", Size{arc.radius});
     io.need("start", Degrees{arc.startAngle});
     io.need("end", Degrees{arc.endAngle});
+    io.may("thickness", arc.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbPolyline& line)
@@ -133,6 +168,7 @@ template<class Io> void fields(Io& io, ZqDbPolyline& line)
     io.may("widths", Widths{line.vertices}, "");
     io.may("elevation", line.elevation, "0");
     io.may("closed", line.closed, "no");
+    io.may("thickness", line.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbHatch& hatch)

@@ -96,3 +96,30 @@ ZqGeMatrix3d ZqGeMatrix3d::inverse() const
     }
     return result;
 }
+
+namespace {
+
+bool isSmall(double value, double beside) { return std::abs(value) <= 1e-9 * beside; }
+
+ZqGeVector3d column(const ZqGeMatrix3d& m, int i) { return {m.entry[0][i], m.entry[1][i], m.entry[2][i]}; }
+
+}
+
+bool ZqGeMatrix3d::isScaledOrtho() const
+{
+    const ZqGeVector3d x = column(*this, 0), y = column(*this, 1), z = column(*this, 2);
+    return isSmall(x.dotProduct(y), x.length() * y.length()) && isSmall(y.dotProduct(z), y.length() * z.length()) &&
+        isSmall(z.dotProduct(x), z.length() * x.length());
+}
+
+bool ZqGeMatrix3d::isUniScaledOrtho() const
+{
+    const double x = column(*this, 0).length(), y = column(*this, 1).length(), z = column(*this, 2).length();
+    return isScaledOrtho() && isSmall(x - y, x) && isSmall(x - z, x);
+}
+
+ZqGeScale3d ZqGeMatrix3d::extractScale() const
+{
+    const ZqGeVector3d x = column(*this, 0), y = column(*this, 1), z = column(*this, 2);
+    return {x.length(), y.length(), x.crossProduct(y).dotProduct(z) < 0 ? -z.length() : z.length()};
+}

@@ -1,4 +1,5 @@
 #include "host/api/Graphics.h"
+#include "host/api/ModelGraphics.h"
 #include "host/runtime/RxClass.h"
 
 #include <algorithm>
@@ -6,6 +7,12 @@
 ZQRX_CLASS(ZqGiGeometry, ZqRxObject);
 ZQRX_CLASS(ZqGiWorldDraw, ZqRxObject);
 ZQRX_CLASS(ZqGiDrawable, ZqRxObject);
+ZQRX_CLASS(ZqGiDrawableTraits, ZqRxObject);
+ZQRX_CLASS(ZqGiContext, ZqRxObject);
+ZQRX_CLASS(ZqGiViewport, ZqRxObject);
+ZQRX_CLASS(ZqGiWorldGeometry, ZqGiGeometry);
+ZQRX_CLASS(ZqGiViewportGeometry, ZqGiWorldGeometry);
+ZQRX_CLASS(ZqGiViewportDraw, ZqGiWorldDraw);
 
 bool ZqGiDrawable::worldDraw(ZqGiWorldDraw*) const { return true; }
 
@@ -23,4 +30,17 @@ uint32_t zqedGetRGB(int index)
         return uint32_t(std::lround(255 * std::clamp(2 - away, 0.0, 1.0)));
     };
     return part(0) | part(2) << 8 | part(4) << 16;
+}
+
+bool ZqGiGeometry::shell(int, const ZqGePoint3d* points, int listSize, const int* list, const ZqGeVector3d*)
+{
+    ZqArray<std::pair<int, int>> edges;
+    for (int i = 0; i < listSize; i += list[i] + 1)
+        for (int j = 0; j < list[i]; ++j)
+            edges.push_back(std::minmax({list[i + 1 + j], list[i + 1 + (j + 1) % list[i]]}));
+    std::sort(edges.begin(), edges.end());
+    edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
+    for (const auto& [from, to] : edges)
+        if (const ZqGePoint3d ends[] = {points[from], points[to]}; polyline(2, ends)) return true;
+    return false;
 }

@@ -72,12 +72,14 @@ private:
     void startVariable();
     void startLinetype();
     void startTextStyle() { record<ZqDbTextStyleTableRecord>(Contents::textStyles); }
+    void startMaterial() { record<ZqDbMaterial>(Contents::materials); }
     void startLayer();
     void startBlock();
     void startFile();
     void startPageSetup();
     void startLayout();
     void startView();
+    void startHomeView();
     void startExtension();
     template<class T> void startEntity() { addToSpace(entity<T>()); }
     template<class T> void startText() { addToSpace(*(textEntity_ = &entity<T>())); }
@@ -86,6 +88,8 @@ private:
     void startInsert();
     void startAttribute();
     void startViewport();
+    void startMesh();
+    void startShell();
 
     template<class T> T& record(Kind kind);
     template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
@@ -140,6 +144,9 @@ const Reader::Element Reader::elements[] = {
     {"attribute", insert, text, &Reader::startAttribute},
     {"image", block | layout, leaf, &Reader::startEntity<ZqDbImage>},
     {"viewport", layout, leaf, &Reader::startViewport},
+    {"mesh", block | layout, leaf, &Reader::startMesh},
+    {"shell", block | layout, leaf, &Reader::startShell},
+    {"material", drawing, leaf, &Reader::startMaterial},
     {"layer", drawing, leaf, &Reader::startLayer},
     {"linetype", drawing, leaf, &Reader::startLinetype},
     {"textstyle", drawing, leaf, &Reader::startTextStyle},
@@ -148,6 +155,7 @@ const Reader::Element Reader::elements[] = {
     {"pagesetup", drawing | extension, leaf, &Reader::startPageSetup},
     {"layout", drawing, layout, &Reader::startLayout},
     {"view", layout, leaf, &Reader::startView},
+    {"homeview", layout, leaf, &Reader::startHomeView},
     {"extension", layout, extension, &Reader::startExtension},
     {"variable", drawing, leaf, &Reader::startVariable},
     {"drawing", top, drawing, &Reader::startDrawing},
@@ -163,6 +171,7 @@ Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
     for (const ZqDbObjectId id : linetypes)
         names_.addKnown(Contents::linetypes, contents_.get<ZqDbLinetypeTableRecord>(id).name, id, false);
     names_.addKnown(Contents::textStyles, u"Standard", contents_.tables[Contents::textStyles].front(), true);
+    names_.addKnown(Contents::materials, u"ByLayer", drawing.byLayerMaterial, false);
     names_.addKnown(Contents::layers, u"0", drawing.layerZero, true);
     names_.addKnown(Contents::layouts, u"Model", drawing.currentLayout, true);
 }
@@ -274,6 +283,7 @@ void Reader::startDrawing()
 {
     const std::string_view version = attributes_.takeNeeded("version");
     if (version != "1") throw Slip("drawings of version " + inQuotes(version) + " are not known here");
+    attributes_.may("units", Words{drawing_.insunits, lengthWords}, "");
 }
 
 void Reader::startVariable()
@@ -403,6 +413,15 @@ void Reader::startView()
     viewFields(attributes_, contents_.get<ZqDbViewport>(layout_->viewports.front()));
 }
 
+void Reader::startHomeView()
+{
+    if (!layout_->modelType || !drawing_.homeView.isNull())
+        throw Slip("only model space has a home view, and only one");
+    auto& view = contents_.make<ZqDbViewport>(Contents::handleFor(contents_.handleOf(layout_->objectId()), u"Home"));
+    viewFields(attributes_, view);
+    drawing_.homeView = view.objectId();
+}
+
 void Reader::startExtension()
 {
     if (!layout_->extensionDictionary().isNull()) throw Slip("there is one already");
@@ -422,6 +441,7 @@ template<class T> T& Reader::entity()
     fields(attributes_, entity);
     if (entity.layerId.isNull()) entity.layerId = drawing_.layerZero;
     if (entity.linetypeId.isNull()) entity.linetypeId = drawing_.byLayerLinetype;
+    if (entity.materialId.isNull()) entity.materialId = drawing_.byLayerMaterial;
 
     const ZqDbObjectId id = contents_.add(std::move(made), handle);
     if (handle > highestHandle_)
@@ -457,6 +477,21 @@ void Reader::startHatch()
     auto& hatch = entity<ZqDbHatch>();
     addToSpace(hatch);
     count({uint64_t(strokesOf(hatch)), 0});
+}
+
+void Reader::startMesh()
+{
+    auto& mesh = entity<ZqDbPolygonMesh>();
+    if (mesh.points.size() % mesh.columns != 0) throw Slip("the last row is not full");
+    addToSpace(mesh);
+    count({2 * mesh.points.size(), 0});
+}
+
+void Reader::startShell()
+{
+    auto& shell = entity<ZqDb3dSolid>();
+    addToSpace(shell);
+    count({shell.faces.size(), 0});
 }
 
 void Reader::startInsert()

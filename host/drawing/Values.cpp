@@ -214,6 +214,7 @@ void read(std::string_view text, const Size& value)
     value.value = takeSize(text);
     finish(text);
 }
+std::string write(const Whole& value) { return write(value.value); }
 std::string write(const Size& value) { return write(value.value); }
 
 void read(std::string_view text, const Degrees& value)
@@ -415,6 +416,72 @@ std::string write(const Widths& value)
         any |= vertex.startWidth != 0 || vertex.endWidth != 0;
     }
     return any ? text : "";
+}
+
+void read(std::string_view text, const Percent& value) { value.part = wholeNumber(text, 0, 100) / 100.0; }
+std::string write(const Percent& value) { return write(int(std::lround(value.part * 100))); }
+
+inline constexpr std::string_view mappingWords[] = {"", "planar", "box", "cylinder", "sphere"};
+
+void read(std::string_view text, const Mapping& value)
+{
+    const size_t end = text.find(' ');
+    read(text.substr(0, end), Words{value.mapper.projection, mappingWords});
+    text.remove_prefix(std::min(end, text.size()));
+    double size = skipBlanks(text) ? takeSize(text) : 0;
+    finish(text);
+    value.mapper.autoTransform = size > 0 ? 0 : 2;
+    if (size > 0) value.mapper.transform.setToScaling({1 / size, 1 / size, 1 / size});
+}
+std::string write(const Mapping& value)
+{
+    std::string text(mappingWords[value.mapper.projection]);
+    if (value.mapper.autoTransform == 0) append(text, std::round(1e6 / value.mapper.transform.entry[0][0]) / 1e6);
+    return text;
+}
+
+void read(std::string_view text, const Places& value)
+{
+    while (skipBlanks(text)) {
+        const size_t end = std::min(text.find(';'), text.size());
+        read(text.substr(0, end), value.points.emplace_back());
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+}
+std::string write(const Places& value)
+{
+    std::string text;
+    for (const ZqGePoint3d& point : value.points)
+        (text += text.empty() ? "" : "; ") += write(point);
+    return text;
+}
+
+void read(std::string_view text, const Faces& value)
+{
+    while (skipBlanks(text)) {
+        const size_t end = std::min(text.find(';'), text.size()), count = value.list.size();
+        std::string_view face = text.substr(0, end);
+        value.list.push_back(0);
+        while (skipBlanks(face)) {
+            const double corner = take(face);
+            if (!(corner >= 0 && corner < double(value.points.size()) && corner == std::floor(corner)))
+                throw std::runtime_error("there is no point " + write(corner));
+            value.list.push_back(int(corner));
+            ++value.list[count];
+        }
+        if (value.list[count] < 3) throw std::runtime_error("a face with fewer than three corners");
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+}
+std::string write(const Faces& value)
+{
+    std::string text;
+    for (size_t i = 0; i < value.list.size(); i += value.list[i] + 1) {
+        text += text.empty() ? "" : ";";
+        for (int j = 1; j <= value.list[i]; ++j)
+            append(text, value.list[i + j]);
+    }
+    return text;
 }
 
 }

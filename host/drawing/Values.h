@@ -47,6 +47,19 @@ struct FilePath {
 struct FieldName {
     ZqString& name; // "file", "path", "layout" or "date"
 };
+struct Percent {
+    double& part; // from 0 to 1
+};
+struct Mapping {
+    ZqGiMapper& mapper; // "box 1200": how, and how much of the drawing one image covers
+};
+struct Places {
+    ZqArray<ZqGePoint3d>& points; // "0 0; 0 0 100"
+};
+struct Faces {
+    ZqArray<int>& list; // "0 1 2; 2 1 3"
+    const ZqArray<ZqGePoint3d>& points;
+};
 struct PlotScale {
     ZqDbPlotSettings& settings;
 };
@@ -90,6 +103,10 @@ void read(std::string_view text, const Weight& value);
 void read(std::string_view text, const Words& value);
 void read(std::string_view text, const FilePath& value);
 void read(std::string_view text, const FieldName& value);
+void read(std::string_view text, const Percent& value);
+void read(std::string_view text, const Mapping& value);
+void read(std::string_view text, const Places& value);
+void read(std::string_view text, const Faces& value);
 void read(std::string_view text, const PlotScale& value);
 void read(std::string_view text, const OwnPaper& value);
 void read(std::string_view text, const Corners& value);
@@ -107,6 +124,7 @@ std::string write(const ZqGeVector3d& value);
 std::string write(const ZqGeScale3d& value);
 std::string write(const ZqCmColor& value);
 std::string write(const ZqCmTransparency& value);
+std::string write(const Whole& value);
 std::string write(const Size& value);
 std::string write(const Degrees& value);
 std::string write(const Direction& value);
@@ -116,6 +134,10 @@ std::string write(const Ratio& value);
 std::string write(const Weight& value);
 std::string write(const Words& value);
 std::string write(const FieldName& value);
+std::string write(const Percent& value);
+std::string write(const Mapping& value);
+std::string write(const Places& value);
+std::string write(const Faces& value);
 std::string write(const PlotScale& value);
 std::string write(const OwnPaper& value);
 std::string write(const Corners& value);

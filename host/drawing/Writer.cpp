@@ -174,15 +174,19 @@ template<class F, class G> void Writer::element(const char* name, F&& attributes
 std::string Writer::write()
 {
     element(
-        "drawing", [this] { need("version", 1); },
+        "drawing",
+        [this] {
+            need("version", 1), may("units", Words{const_cast<int&>(drawing_.insunits), lengthWords}, "mm");
+        },
         [this] {
             for (const DrawingVariable& variable : drawingVariables)
                 if (int value = drawing_.*variable.value; host::write(value) != variable.start)
                     element("variable", [&] { attribute("name", std::string(variable.name)), need("value", value); });
             writeTable<ZqDbLinetypeTableRecord>("linetype", Contents::linetypes, 3);
             writeTable<ZqDbTextStyleTableRecord>("textstyle", Contents::textStyles, 1);
-            writeTable<ZqDbLayerTableRecord>("layer", Contents::layers, 1);
             writeFiles();
+            writeTable<ZqDbMaterial>("material", Contents::materials, 1);
+            writeTable<ZqDbLayerTableRecord>("layer", Contents::layers, 1);
             for (const ZqDbObjectId id : contents_.tables[Contents::blocks])
                 writeBlock(contents_.get<ZqDbBlockTableRecord>(id));
             for (const auto& [name, id] : entries(drawing_.plotSettingsDictionary))
@@ -243,6 +247,8 @@ void Writer::writeLayout(ZqDbLayout& layout)
     element("layout", attributes, [&] {
         const auto view = [&] { viewFields(*this, contents_.get<ZqDbViewport>(layout.viewports.front())); };
         if (layout.modelType && !writesNothing(view)) element("view", view);
+        if (layout.modelType && !drawing_.homeView.isNull())
+            element("homeview", [&] { viewFields(*this, contents_.get<ZqDbViewport>(drawing_.homeView)); });
         writeEntities(contents_.get<ZqDbBlockTableRecord>(layout.blockTableRecordId).entities);
         if (layout.extensionDictionary().isNull()) return;
         element(
@@ -263,7 +269,8 @@ void Writer::writeEntities(const ZqArray<ZqDbObjectId>& ids)
             writeAs<ZqDbHatch>("hatch", entity) || writeAs<ZqDbAttributeDefinition>("attdef", entity) ||
             writeAs<ZqDbAttribute>("attribute", entity) || writeAs<ZqDbText>("text", entity) ||
             writeAs<ZqDbBlockReference>("insert", entity) || writeAs<ZqDbImage>("image", entity) ||
-            writeAs<ZqDbViewport>("viewport", entity);
+            writeAs<ZqDbViewport>("viewport", entity) || writeAs<ZqDbPolygonMesh>("mesh", entity) ||
+            writeAs<ZqDb3dSolid>("shell", entity);
     }
 }
 

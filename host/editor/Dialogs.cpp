@@ -94,3 +94,5 @@ int zqMessageBox(ZqText text, ZqText caption, int flags)
     const auto answer = host::askKeyword(message + u" [Yes/No] <No>: ", u"Yes No");
     return answer && *answer == u"Yes" ? yes : no;
 }
+
+int zqShellOpen(ZqText) { return 31; } // stub

@@ -27,6 +27,7 @@ public:
     ZqString userRegistryProductRootKey() const override { return u"Software\\zqhost"; }
     ZqString tempFolder() const override { return QVXCore::toUtf16((host::tempFolder() / "").native()); }
 
+    ZqString supportFolder() const override { return tempFolder(); } // stub
     bool isURL(ZqText text) const override
     {
         const size_t scheme = text.find(u"://");

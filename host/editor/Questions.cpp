@@ -159,6 +159,8 @@ ZqResult zqedGetFileNavDialog(ZqText title, ZqText name, int flags, ZqString& an
     }
 }
 
+ZqResult zqedGetNested(ZqText, ZqArray<ZqPicked>&) { return zqNone; } // stub
+
 ZqResult zqedFindFile(ZqText name, ZqString& found)
 {
     std::error_code none;

@@ -1,6 +1,7 @@
 #include "host/editor/Variables.h"
 #include "host/api/Document.h"
 #include "host/api/Registry.h"
+#include "host/api/Views.h"
 #include "host/drawing/Fields.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
@@ -51,6 +52,19 @@ Found modelIsCurrent()
 
 Found unsavedChanges() { return drawing() ? Found(int16_t(zqdbGetDbmod(drawing()))) : Found(); }
 
+template<auto value> Found ofView()
+{
+    ZqValue number;
+    if (zqedGetVar(u"CVPORT", number) != zqNormal) return {};
+    const auto view = zqgsGetGsView(std::get<int16_t>(number));
+    if (!view) return {};
+    const auto found = (*view).*value;
+    if constexpr (std::is_same_v<decltype(found), const bool>)
+        return Found(int16_t(found));
+    else
+        return Found(found);
+}
+
 // Its value lasts until the host ends, unless it is kept elsewhere or found out whenever it is read.
 struct Variable {
     ZqText name;
@@ -77,6 +91,7 @@ const Variable variables[] = {
     {u"FULLPLOTPATH", int16_t(1)},
     {u"FILEDIA"},
     {u"FONTALT", ZqString()},
+    {u"RNDMAPS", ZqString()},
     {.name = u"AUTOMATICPUB", .inProfile = true},
     {.name = u"EXPORTPAPERSPACE", .inProfile = true},
     {.name = u"EXPORTMODELSPACE", .inProfile = true},
@@ -85,6 +100,10 @@ const Variable variables[] = {
     {.name = u"FieldEval", .inDrawing = &ZqDbDatabase::fieldEval},
     {.name = u"ATTMODE", .inDrawing = &ZqDbDatabase::attmode},
     {.name = u"CVPORT", .inDrawing = &ZqDbDatabase::cvport},
+    {.name = u"PREC3D", .inDrawing = &ZqDbDatabase::precision3d},
+    {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
+    {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},
+    {.name = u"PERSPECTIVE", .find = ofView<&ZqGsView::isPerspective>},
     {.name = u"CMDACTIVE", .find = commandActive},
     {.name = u"TILEMODE", .find = modelIsCurrent},
     {.name = u"DBMOD", .find = unsavedChanges},

@@ -63,6 +63,7 @@ void offerMetadataService()
     offer(u"ZqGlobAddQXRReactor", &ZqGlobAddQXRReactor);
     offer(u"ZqGlobRemoveQXRReactor", &ZqGlobRemoveQXRReactor);
     offer(u"ZqGlobalClearCache", &ZqGlobalClearCache);
+    offer(u"Set3dQvxPublisher", &Set3dQvxPublisher);
 }
 
 }
@@ -73,3 +74,4 @@ ZqQXRReactorMgr* GetQXRReactorMgr() { return &host::reactorMgr(); }
 void ZqGlobAddQXRReactor(ZqQXRReactor* reactor) { host::reactorMgr().reactors.add(reactor); }
 void ZqGlobRemoveQXRReactor(ZqQXRReactor* reactor) { host::reactorMgr().reactors.remove(reactor); }
 void ZqGlobalClearCache() { host::reactorMgr().clear(); }
+void Set3dQvxPublisher(Zq3dQvxPublisher* publisher) { host::reactorMgr().currentSheetInfo().publisher3d = publisher; }

@@ -154,16 +154,30 @@ void tellOnce(ZqText unreadable)
 
 }
 
-void Images::load(ZqText path, double width, double height)
+std::string pngFile(cairo_surface_t* image)
+{
+    std::string bytes;
+    const auto write = [](void* to, const unsigned char* data, unsigned count) {
+        static_cast<std::string*>(to)->append(reinterpret_cast<const char*>(data), count);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    const cairo_status_t status = cairo_surface_write_to_png_stream(image, write, &bytes);
+    return status == CAIRO_STATUS_SUCCESS ? bytes : std::string();
+}
+
+cairo_surface_t* Images::load(ZqText path, double width, double height)
 {
     constexpr double same = 1e-6; // millimetres
-    if (path == path_ && std::abs(width - width_) < same && std::abs(height - height_) < same) return;
+    if (path == path_ && std::abs(width - width_) < same && std::abs(height - height_) < same) return image_.get();
     path_ = path;
     width_ = width;
     height_ = height;
     image_.reset(); // before there is another one
     Picture picture = read(zqNativePath(path));
-    if (!picture.surface || cairo_surface_status(picture.surface.get())) return tellOnce(path);
+    if (!picture.surface || cairo_surface_status(picture.surface.get())) {
+        tellOnce(path);
+        return nullptr;
+    }
     const int limit = picture.monochrome ? page_.monochromeLimit : page_.rasterLimit;
     if (limit > 0) shrink(picture.surface, width / 25.4 * limit, height / 25.4 * limit);
     image_ = std::move(picture.surface);
@@ -172,12 +186,12 @@ void Images::load(ZqText path, double width, double height)
     attach(image_.get(), CAIRO_MIME_TYPE_UNIQUE_ID,
         QVXCore::toUtf8(path) + ':' + std::to_string(cairo_image_surface_get_width(image_.get())) + ':' +
             std::to_string(cairo_image_surface_get_height(image_.get())));
+    return image_.get();
 }
 
 void Images::draw(cairo_t* cairo, ZqText path, double width, double height, double opacity)
 {
-    load(path, width, height);
-    if (!image_) return;
+    if (!load(path, width, height)) return;
     cairo_translate(cairo, 0, 1);
     cairo_scale(
         cairo, 1.0 / cairo_image_surface_get_width(image_.get()), -1.0 / cairo_image_surface_get_height(image_.get()));

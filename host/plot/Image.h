@@ -4,7 +4,11 @@
 #include "host/plot/Cairo.h"
 #include "host/plot/DisplayList.h"
 
+#include <string>
+
 namespace host {
+
+std::string pngFile(cairo_surface_t* image);
 
 class Images {
 public:
@@ -14,9 +18,10 @@ public:
     // as an image leaves it empty.
     void draw(cairo_t* cairo, ZqText path, double width, double height, double opacity);
 
-private:
-    void load(ZqText path, double width, double height);
+    // The same image, until the next one is asked for; null when it cannot be read. Its unique id tells it from others.
+    cairo_surface_t* load(ZqText path, double width, double height);
 
+private:
     const DisplayList& page_;
 
     // The last one is kept, since the same symbol is often shown many times.

@@ -18,6 +18,8 @@ constexpr size_t deepestNesting = 100;    // of blocks
 // Lines that lead farther than this beyond the paper, in millimetres, are cut there: file formats count in small
 // numbers, and viewers would count dashes for ever.
 constexpr double farOutside = 10'000;
+constexpr double thinnestWall = 0.01;    // millimetres on paper
+constexpr double sharpCorner = 0.3;      // between walls; what bends less is round
 constexpr double largestLetter = 5'000;  // larger ones are too much for the libraries that draw them
 constexpr double largestImage = 100'000; // and larger ones of these for viewers
 
@@ -158,6 +160,8 @@ void Painter::drawNoted(const ZqDbEntity& entity)
         info.findNode(entity.objectId(), path_, node_);
     }
     path_.push_back(entity.objectId());
+    const auto curve = zqrxCast<ZqDbCurve>(&entity);
+    const Restore rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
     entity.worldDraw(&world_);
     path_.pop_back();
     if (metadata) metadata->notifyEndEntity();
@@ -334,9 +338,30 @@ bool Painter::image(const ZqDbImage& image)
     return textStyled(image.origin + (image.u + image.v) * 0.1, normal, image.u, name, style);
 }
 
+// Its upper edge, and a line at each end and corner. Seen from above there is none.
+void Painter::addWall(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points)
+{
+    const ZqGeVector3d rise = std::exchange(rise_, {});
+    const ZqGeVector3d seen = ZqGeVector3d(rise).transformBy(matrices_.back());
+    if (std::hypot(seen.x, seen.y) > thinnestWall) {
+        ZqArray<ZqGePoint3d> upper(points, points + count);
+        for (ZqGePoint3d& point : upper)
+            point = point + rise;
+        add(kind, pen, count, upper.data());
+        for (int i = 0; i < count; ++i) {
+            const bool isEnd = i == 0 || i + 1 == count;
+            if (!isEnd && (points[i] - points[i - 1]).angleTo(points[i + 1] - points[i]) < sharpCorner) continue;
+            const ZqGePoint3d edge[] = {points[i], upper[i]};
+            add(DisplayList::stroke, pen, 2, edge);
+        }
+    }
+    rise_ = rise;
+}
+
 bool Painter::add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points)
 {
     if (isHidden() || count <= 0) return isStopped();
+    if (rise_.length() > 0 && kind != DisplayList::fill) addWall(kind, pen, count, points);
     seen_ += size_t(count);
     const size_t first = page_.points.size();
     const auto& m = matrices_.back().entry;

@@ -62,6 +62,7 @@ private:
     bool isHidden() const { return look_.layer && look_.layer->isHidden; }
 
     bool add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
+    void addWall(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
     bool addWideLine(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal);
     void addCut(const DisplayList::Pen& pen, const ZqArray<ZqGePoint2d>& path, const DisplayList::Rectangle& most);
 
@@ -75,7 +76,8 @@ private:
     int clip_ = -1;
     double unit_; // the length of a drawing unit on the page, whatever blocks do
 
-    Look look_; // of the entity that is being drawn
+    Look look_;         // of the entity that is being drawn
+    ZqGeVector3d rise_; // of its walls
     int node_ = 0;
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;

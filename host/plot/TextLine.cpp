@@ -47,6 +47,8 @@ public:
         ZqString shown(text.substr(0, longestText));
         std::ranges::replace_if(
             shown, [](char16_t c) { return c < u' '; }, u' '); // files may break their lines
+        std::ranges::replace_if(
+            shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // no characters
         PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
         // For a sign that no font has, Pango would write its number. An empty box can still be searched for the sign.
         for (const GSList* run = laid->runs; run; run = run->next) {
@@ -58,6 +60,7 @@ public:
     }
 
     double capital() const { return font_->capital; }
+    const char* text() const { return pango_layout_get_text(layout_.get()); }
 
 private:
     PangoLayoutLine* line(const std::string& text)
@@ -99,6 +102,12 @@ DisplayList::Rectangle measureText(ZqText text, ZqText font)
     pango_layout_line_get_extents(the<Typesetter>().lay(text, font), &ink, &logical);
     const double unit = PANGO_SCALE * the<Typesetter>().capital();
     return {0, -(ink.y + ink.height) / unit, logical.width / unit, -ink.y / unit};
+}
+
+LaidLine layText(ZqText text, ZqText font)
+{
+    PangoLayoutLine* const line = the<Typesetter>().lay(text, font);
+    return {line, the<Typesetter>().text(), fontSize * PANGO_SCALE, the<Typesetter>().capital() * PANGO_SCALE};
 }
 
 void drawText(cairo_t* cairo, ZqText text, ZqText font)

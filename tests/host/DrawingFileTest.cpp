@@ -11,10 +11,10 @@ constexpr std::string_view everything = R"(<drawing version="1">
   <variable name="CVPORT" value="2"/>
   <linetype name="Dashed" dashes="12 -6"/>
   <textstyle name="Notes" font="DejaVu Serif" size="2.5" width="0.8" oblique="15"/>
-  <layer name="0" color="#102030"/>
-  <layer name="Walls" color="3" linetype="Dashed" weight="50" transparency="30" off="yes" frozen="yes" plot="no"/>
   <file name="Logo" kind="image" source="logo.png"/>
   <file name="Scan" kind="pointcloud" source="/scans/1 &amp; 2.ply"/>
+  <layer name="0" color="#102030"/>
+  <layer name="Walls" color="3" linetype="Dashed" weight="50" transparency="30" off="yes" frozen="yes" plot="no"/>
   <block name="Door" base="1 2 3">
     <attdef handle="1" tag="NO" invisible="yes" at="200 200" height="150">0</attdef>
   </block>

@@ -1,5 +1,5 @@
 #include "host/plot/PageSink.h"
-#include "PdfPage.h"
+#include "DrawnPage.h"
 #include "WriteLimit.h"
 #include "host/editor/Terminal.h"
 #include "host/plot/Cairo.h"
@@ -12,44 +12,7 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
 
-using host::DisplayList;
-using Pen = DisplayList::Pen;
-
 namespace {
-
-DisplayList a4()
-{
-    DisplayList page;
-    page.width = 297;
-    page.height = 210;
-    page.layers = {u"0"};
-    return page;
-}
-
-void add(DisplayList& page, DisplayList::Kind kind, const Pen& pen, std::initializer_list<ZqGePoint2d> points)
-{
-    page.items.push_back({pen, 0, kind, uint32_t(page.points.size()), uint32_t(points.size())});
-    page.points.insert(page.points.end(), points);
-}
-
-void addText(DisplayList& page, ZqText text, double x, double y, const Pen& pen = {})
-{
-    page.items.push_back({pen, 0, DisplayList::text, uint32_t(page.texts.size())});
-    page.texts.push_back({ZqString(text), u"DejaVu Sans", {5, 0, 0, 5, x, y}});
-}
-
-void addImage(DisplayList& page, const std::string& path, double x)
-{
-    page.items.push_back({{}, 0, DisplayList::image, uint32_t(page.images.size())});
-    page.images.push_back({QVXCore::toUtf16(path), {20, 0, 0, 10, x, 20}});
-}
-
-std::string pdfOf(const DisplayList& page, const std::string& path, bool layers = false)
-{
-    const auto sink = host::newPdfSink(path, layers);
-    EXPECT_TRUE(sink && sink->addPage(page) && sink->finish());
-    return path;
-}
 
 constexpr double onWholeDots = 0.21; // viewers move letters and images to them
 
@@ -67,32 +30,38 @@ TEST(PageSink, everythingLiesWhereItShould)
     add(page, DisplayList::fill, {.color = 0xFF0000, .clip = 0}, {{0, 0}, {297, 0}, {297, 210}, {0, 210}});
     add(page, DisplayList::fill, {.opacity = 0.5}, {{200, 20}, {250, 20}, {250, 50}, {200, 50}});
     add(page, DisplayList::stroke, {.width = 3}, {{200, 100}, {200, 100}});
-    const PdfPage seen(pdfOf(page, folder / "page.pdf"));
-
-    expectInk(seen, {0, 0, 100, 30}, {19, 19, 71, 21});
-    EXPECT_EQ(seen.color(50, 20), 0xFF0000u);
-    expectInk(seen, {24, 35, 28, 45}, {24, 39.75, 26.25, 40.25}); // the first dash, then a gap
-    expectInk(seen, {0, 50, 99, 90}, {19, 59, 41, 81});
-    EXPECT_EQ(seen.color(19.2, 59.2), 0u); // a sharp corner
-    expectInk(seen, {80, 90, 150, 150}, {100, 100, 120, 120});
-    EXPECT_EQ(seen.color(110, 110), 0x0000FFu);
-    EXPECT_NEAR(int(seen.color(220, 30) & 0xFF), 128, 1);
-    expectInk(seen, {190, 90, 210, 110}, {198.5, 98.5, 201.5, 101.5}); // a dot
+    for (const std::string& file : formsOf(page, folder)) {
+        SCOPED_TRACE(file);
+        const PdfPage seen(file);
+        expectInk(seen, {0, 0, 100, 30}, {19, 19, 71, 21});
+        EXPECT_EQ(seen.color(50, 20), 0xFF0000u);
+        expectInk(seen, {24, 35, 28, 45}, {24, 39.75, 26.25, 40.25}); // the first dash, then a gap
+        expectInk(seen, {0, 50, 99, 90}, {19, 59, 41, 81});
+        EXPECT_EQ(seen.color(19.2, 59.2), 0u); // a sharp corner
+        expectInk(seen, {80, 90, 150, 150}, {100, 100, 120, 120});
+        EXPECT_EQ(seen.color(110, 110), 0x0000FFu);
+        EXPECT_NEAR(int(seen.color(220, 30) & 0xFF), 128, 2);
+        expectInk(seen, {190, 90, 210, 110}, {198.5, 98.5, 201.5, 101.5}); // a dot
+    }
 }
 
 TEST(PageSink, textCanBeSearched)
 {
     const TempFolder folder;
     DisplayList page = a4();
-    addText(page, u"Küche,\n14 m², Κουζίνα, Кухня, ffi, 漢字", 20, 30); // perhaps no font has the last two
+    addText(page, u"Küche,\n14 m², Κουζίνα, Кухня, ffi, 漢字\xFFFF", 20, 30); // perhaps no font has the last ones
     addText(page, u"E", 20, 60);
     const std::string file = folder / "page.pdf";
     for (const bool layers : {true, false})
         EXPECT_NE(
             pdfText(pdfOf(page, file, layers)).find("Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字"), std::string::npos);
-    const PdfPage::Box capital = PdfPage(file).ink({10, 55, 50, 80});
-    EXPECT_NEAR(capital.bottom, 60, onWholeDots);
-    EXPECT_NEAR(capital.top, 65, onWholeDots);
+    const std::string xps = xpsOf(page, folder / "page.xps");
+    EXPECT_NE(xpsText(xps).find("Küche, 14 m², Κουζίνα, Кухня"), std::string::npos);
+    for (const std::string& shown : {file, xps}) {
+        const PdfPage::Box capital = PdfPage(shown).ink({10, 55, 50, 80});
+        EXPECT_NEAR(capital.bottom, 60, onWholeDots);
+        EXPECT_NEAR(capital.top, 65, onWholeDots);
+    }
 }
 
 TEST(PageSink, layersCanBeHidden)
@@ -183,6 +152,8 @@ TEST(PageSink, photosStayAsTheyAre)
     jpeg.input_components = 3;
     jpeg.in_color_space = JCS_RGB;
     jpeg_set_defaults(&jpeg);
+    jpeg.density_unit = 1; // no viewer may take it for the size
+    jpeg.X_density = jpeg.Y_density = 300;
     jpeg_start_compress(&jpeg, TRUE);
     for (std::vector<unsigned char> row(120, 255); jpeg.next_scanline < jpeg.image_height;) {
         for (size_t red = 0; red < row.size(); red += 3)
@@ -202,9 +173,11 @@ TEST(PageSink, photosStayAsTheyAre)
     addImage(page, folder / "photo.jpg", 50);
     const std::string file = pdfOf(page, folder / "page.pdf");
     EXPECT_NE(readFile(file).find(photo), std::string::npos);
-    const PdfPage seen(file);
-    expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
-    EXPECT_NEAR(seen.color(60, 25), 0x00FFFF, 0x010101);
+    for (const std::string& form : formsOf(page, folder)) {
+        const PdfPage seen(form);
+        expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
+        EXPECT_NEAR(seen.color(60, 25), 0x00FFFF, 0x010101);
+    }
 
     page.rasterLimit = 25;
     EXPECT_EQ(PdfPage(pdfOf(page, file)).color(60, 25) >> 8, 0x00FFu);

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdint>
 #include <cstdio>
 #include <sstream>
@@ -25,6 +26,7 @@ inline std::string outputOf(const std::string& command)
 }
 
 inline std::string pdfText(const std::string& file) { return outputOf("pdftotext -layout '" + file + "' -"); }
+inline std::string xpsText(const std::string& file) { return outputOf("mutool draw -q -F txt '" + file + "' 2>&1"); }
 
 // Width and height of each page in millimetres.
 inline std::vector<std::pair<double, double>> pageSizes(const std::string& file)
@@ -38,17 +40,21 @@ inline std::vector<std::pair<double, double>> pageSizes(const std::string& file)
     return sizes;
 }
 
-// One page as a picture. Places are in millimetres from the lower left corner.
+// One page of a PDF or XPS file as a picture. Places are in millimetres from the lower left corner.
 class PdfPage {
 public:
     explicit PdfPage(const std::string& file, int page = 1)
     {
+        const bool isXps = file.ends_with(".xps");
         const std::string number = std::to_string(page);
-        const std::string picture = outputOf("pdftoppm -r 254 -f " + number + " -l " + number + " '" + file + "'");
+        const std::string picture =
+            outputOf(isXps ? "mutool draw -q -r 254 -F ppm -o - '" + file + "' " + number + " 2>/dev/null"
+                           : "pdftoppm -r 254 -f " + number + " -l " + number + " '" + file + "'");
         int start = 0;
         std::sscanf(picture.c_str(), "P6 %d %d 255%n", &width_, &height_, &start);
         dots_ = picture.substr(std::min(picture.size(), size_t(start) + 1));
         EXPECT_EQ(dots_.size(), size_t(width_) * height_ * 3);
+        if (isXps) addLastRows(file, page);
     }
 
     // Red, green and blue, each two hexadecimal digits.
@@ -66,7 +72,7 @@ public:
     {
         int left = width_, right = 0, top = height_, bottom = 0;
         for (int y = height_ - int(area.top * perMillimetre); y < height_ - int(area.bottom * perMillimetre); ++y)
-            for (int x = int(area.left * perMillimetre); x < int(area.right * perMillimetre); ++x)
+            for (int x = int(area.left * perMillimetre); x < std::min(width_, int(area.right * perMillimetre)); ++x)
                 if (dot(x, y) != 0xFFFFFF) {
                     left = std::min(left, x), right = std::max(right, x + 1);
                     top = std::min(top, y), bottom = std::max(bottom, y + 1);
@@ -75,8 +81,41 @@ public:
             (height_ - top) / perMillimetre};
     }
 
+    // How many dark dots have nothing near them on the other page.
+    int strayInk(const PdfPage& other) const
+    {
+        constexpr int near = 2;
+        int stray = 0;
+        for (int y = near; y < std::min(height_, other.height_) - near; ++y)
+            for (int x = near; x < std::min(width_, other.width_) - near; ++x) {
+                if (brightness(x, y) > 400) continue;
+                bool found = false;
+                for (int i = 0; i < (2 * near + 1) * (2 * near + 1) && !found; ++i)
+                    found = other.brightness(x - near + i % (2 * near + 1), y - near + i / (2 * near + 1)) < 700;
+                stray += !found;
+            }
+        return stray;
+    }
+
 private:
     static constexpr double perMillimetre = 10;
+
+    // This viewer cuts pages to whole units.
+    void addLastRows(const std::string& file, int page)
+    {
+        std::istringstream heights(outputOf("unzip -p '" + file + "' '*.fpage' | grep -o ' Height=\"[0-9.]*'"));
+        std::string height;
+        for (int i = 0; i < page; ++i)
+            std::getline(heights, height);
+        height_ = int(std::lround(std::stod(height.substr(height.find('"') + 1)) / 96 * 25.4 * perMillimetre));
+        dots_.resize(size_t(width_) * height_ * 3, '\xFF');
+    }
+
+    int brightness(int x, int y) const // 765 is white
+    {
+        const uint32_t rgb = dot(x, y);
+        return int((rgb >> 16) + (rgb >> 8 & 0xFF) + (rgb & 0xFF));
+    }
 
     uint32_t dot(int x, int y) const
     {
