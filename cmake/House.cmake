@@ -1,10 +1,20 @@
 include(GoogleTest)
 
-# The shared library of the current folder, with every source below it but those of programs. What follows the name is
-# linked to it.
-function(house_library name)
+# The sources below the current folder, but those of programs and of folders that are built by themselves.
+function(house_sources result)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
     list(FILTER sources EXCLUDE REGEX /program/)
+    file(GLOB others CONFIGURE_DEPENDS */CMakeLists.txt)
+    foreach(other IN LISTS others)
+        get_filename_component(folder ${other} DIRECTORY)
+        list(FILTER sources EXCLUDE REGEX "^${folder}/")
+    endforeach()
+    set(${result} ${sources} PARENT_SCOPE)
+endfunction()
+
+# The shared library of the current folder. What follows the name is linked to it.
+function(house_library name)
+    house_sources(sources)
     add_library(${name} SHARED ${sources})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})

@@ -1,0 +1,135 @@
+#include "export3d/ModelOutput.h"
+#include "export3d/Material.h"
+#include "qvxcore/Throw.h"
+
+#include <algorithm>
+
+using QVXToolkit::QVXSegment;
+
+namespace {
+
+// An edge shows as the first of its faces says.
+void setEdges(TK_Shell& shell, const Zq3dQvxShellBucket& bucket)
+{
+    const Edges& edges = shell.edges();
+    std::vector<char> shown(edges.size(), -1);
+    const uint8_t* next = bucket.edges.data();
+    for (size_t i = 0; i < bucket.faces.size(); i += bucket.faces[i] + 1)
+        for (int j = 0, count = bucket.faces[i]; j < count; ++j, ++next) {
+            const auto [from, to] = std::minmax(bucket.faces[i + 1 + j], bucket.faces[i + 1 + (j + 1) % count]);
+            char& edge = shown[edges.find(from, to)];
+            if (edge < 0) edge = char(*next != 0);
+        }
+    must(shell.set_edge_visibilities(shown.data()));
+}
+
+void writeMaterial(QVXSegment& segment, const Zq3dQvxMaterial& material)
+{
+    TK_Color& color = segment.getColorHandler();
+    color.set_geometry(Geometry::face);
+    color.channels = TK_Color::has_transmission | TK_Color::has_gloss | TK_Color::has_index;
+    std::ranges::fill(color.transmission.rgb, float(1 - material.opacity));
+    color.gloss = float(material.gloss);
+    color.index = float(material.refractionIndex);
+    color.serialize(0);
+
+    if (material.ambient) {
+        TK_Color_RGB& ambient = segment.getColorRGBHandler();
+        ambient.mask = 0x180;
+        std::ranges::copy(material.ambient->floats(), ambient.rgb);
+        ambient.serialize(0);
+    }
+}
+
+void writeShell(QVXSegment& parent, const Zq3dQvxShellBucket& bucket)
+{
+    fillChild(parent, [&](QVXSegment& segment) {
+        if (bucket.key.bothSides) {
+            TK_Heuristics& heuristics = segment.getHeuristicsHandler();
+            heuristics.mask = 0x2; // leaving out the back of faces, which is now off
+            heuristics.serialize(0);
+        }
+        const Zq3dQvxMaterial* const material = bucket.key.material;
+        if (material) writeMaterial(segment, *material);
+
+        TK_Shell& shell = segment.getShellHandler(false, false);
+        shell.optimize = false;
+        must(shell.set_points(int(bucket.points.size() / 3), bucket.points.data()));
+        must(shell.set_faces(int(bucket.faces.size()), bucket.faces.data()));
+        if (!bucket.normals.empty()) must(shell.set_vertex_normals(bucket.normals.data()));
+        if (!bucket.edges.empty()) setEdges(shell, bucket);
+        if (!bucket.textureParams.empty()) must(shell.set_vertex_parameters(bucket.textureParams.data(), 3));
+
+        if (!material || !material->diffuse) must(shell.set_face_colors(bucket.faceColors.data()));
+        if (material && material->diffuse) {
+            TK_Color& diffuse = segment.getColorHandler();
+            diffuse.set_geometry(Geometry::face);
+            diffuse.channels = TK_Color::has_diffuse;
+            std::ranges::copy(material->diffuse->floats(), diffuse.diffuse.rgb);
+            diffuse.serialize(0);
+        }
+        if (material && material->useSpecular) {
+            TK_Color& specular = segment.getColorHandler();
+            specular.set_geometry(Geometry::face);
+            specular.channels = TK_Color::has_specular; // black
+            specular.serialize(0);
+        }
+        shell.serialize(0);
+    });
+}
+
+void writeLines(QVXSegment& parent, const Zq3dQvxLineBucket& bucket)
+{
+    fillChild(parent, [&](QVXSegment& segment) {
+        const auto& pen = bucket.key;
+        TK_Color_RGB& color = segment.getColorRGBHandler();
+        color.mask = 0x181FFFF;
+        std::ranges::copy(pen.rgb.floats(), color.rgb);
+        color.serialize(0);
+        TK_Size& weight = segment.getLineWeightHandler();
+        weight.value = pen.lineWeight == 0 ? 1 : std::max(pen.lineWeight / 10.f, 0.f);
+        weight.serialize(0);
+        writeLinetype(segment, pen.linetype, pen.linetypeScale);
+
+        for (size_t i = 0; i < bucket.segments.size(); i += 6) {
+            TK_Line& line = segment.getLineHandler();
+            std::copy_n(&bucket.segments[i], 6, line.points);
+            line.serialize(0);
+        }
+        for (size_t i = 0; i < bucket.arcs.size(); i += 9) {
+            TK_Circle& arc = segment.getCircularArcHandler();
+            std::copy_n(&bucket.arcs[i], 3, arc.start);
+            std::copy_n(&bucket.arcs[i + 3], 3, arc.middle);
+            std::copy_n(&bucket.arcs[i + 6], 3, arc.end);
+            arc.serialize(0);
+        }
+    });
+}
+
+}
+
+void must(bool done)
+{
+    if (!done) QVX_THROW(QVXCore::QVXMemoryException, u"The stream has no memory for an entity");
+}
+
+int ModelOutput::write(const ZqQvxEntity& entity)
+{
+    QVXSegment segment = model_.openIncludeSegment();
+    const QVXCore::QVXString noName;
+    segment.open(noName, false);
+    segment.publishedObject()->referenced = true; // so that the navigation tree can include it
+    bool drew = false;
+    fillSegment(segment, [&](QVXSegment&) {
+        for (const Zq3dQvxText& text : entity.texts)
+            if (!text.text.empty()) writeText(segment, text), drew = true;
+        for (const Zq3dQvxShellBucket& bucket : entity.shells)
+            if (!bucket.faces.empty()) writeShell(segment, bucket), drew = true;
+        for (const Zq3dQvxLineBucket& bucket : entity.lines)
+            writeLines(segment, bucket), drew = true;
+        for (const Zq3dQvxProperty& property : entity.properties)
+            if (drew)
+                segment.addProperty(property.name.c_str(), property.value.c_str(), property.category.c_str(), u"", u"");
+    });
+    return drew ? int(segment.key()) : 0;
+}
