@@ -11,6 +11,7 @@
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace host {
 namespace {
@@ -70,10 +71,12 @@ void Commands::runAll()
 void Commands::run(ZqText line)
 {
     if (line.empty()) return;
+    if (line == u"?") return list();
     const Command* command = find(line);
     if (!command) return refuse(line);
     running_ = *command;
     cancelled_ = false;
+    const bool failedBefore = std::exchange(failed, false);
     {
         const Restore context(documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
         try {
@@ -88,7 +91,25 @@ void Commands::run(ZqText line)
     }
     const ZqString name = running_->global;
     running_.reset();
+    const bool failedNow = std::exchange(failed, failed || failedBefore);
+    // What follows may count on what this command was to do.
+    if (failedNow && !terminal().isInteractive() && !interrupted()) {
+        if (!terminal().typed.empty() || terminal().readsInput)
+            terminal().complain(u"The script ends at this line: " + ZqString(line));
+        stop();
+    }
     if (!cancelled_) the<Editor>().reactors.notify<ZqEditorReactor>([&](auto& reactor) { reactor.commandEnded(name); });
+}
+
+void Commands::list() const
+{
+    ZqArray<ZqString> names;
+    for (const Command& command : commands_)
+        names.push_back(command.local);
+    std::ranges::sort(names);
+    for (size_t i = 0; i < names.size(); ++i)
+        terminal().print((i == 0 ? u"" : u", ") + names[i]);
+    terminal().print(u"\n");
 }
 
 // What follows in a script would be taken for commands, but may be answers.

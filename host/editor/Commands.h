@@ -46,6 +46,7 @@ private:
 
     Command* find(ZqText typed);
     void run(ZqText line);
+    void list() const;
     void refuse(ZqText line);
     void stop();
     void typeQueued();

@@ -76,7 +76,10 @@ bool closeDrawing(OpenDrawing& drawing)
             commands().cancel();
             return false;
         }
-        if (!answer) terminal().complain(u"Its changes were not saved: " + drawing.fileName);
+        if (!answer) {
+            terminal().complain(u"Its changes were not saved: " + drawing.fileName);
+            commands().failed = true;
+        }
         if (answer && *answer != u"No" && !saveQuickly(drawing)) return false;
     }
     if (documents().appContextCloseDocument(&drawing) == zqOk) return true;
@@ -110,7 +113,7 @@ void setVariable()
     const auto name = askText(u"Variable: ");
     if (!name) return;
     const auto old = variableText(*name);
-    if (!old) return refuse(u"Unknown variable: " + *name);
+    if (!old) return refuse(whyNoVariable(*name));
     const auto value = askText(u"New value <" + *old + u">: ");
     if (value && !value->empty() && !setVariableText(*name, *value)) refuse(u"No value for " + *name + u": " + *value);
 }
@@ -184,7 +187,7 @@ void refuse(ZqText reason)
 bool mayReplace(ZqText path)
 {
     std::error_code none;
-    if (!terminal().isInteractive() || !exists(zqNativePath(path), none)) return true;
+    if (!exists(zqNativePath(path), none)) return true;
     const auto answer = askKeyword(ZqString(path) + u" exists. Replace it? [Yes/No] <No>: ", u"Yes No");
     if (answer == u"Yes") return true;
     commands().cancel();

@@ -13,7 +13,7 @@ void addOwnCommands(Commands& commands);
 // The command that runs cannot do what it is for.
 void refuse(ZqText reason);
 
-// Asks before a file is replaced, if somebody is there to ask.
+// Asks before a file is replaced.
 bool mayReplace(ZqText path);
 
 void plotSelectedLayouts(OpenDrawing& drawing);

@@ -107,7 +107,9 @@ void plotSelectedLayouts(OpenDrawing& drawing)
     if (config.plotsToFile) {
         auto& services = the<InternalServices>();
         file = services.getPlotFileName(&config, path.GetFilename(), nameOf(sheets.front().layout));
-        if (!services.promptPlotFileName(file) || !mayReplace(file)) return;
+        if (!services.promptPlotFileName(file)) return;
+        if (!zqMayHoldPlots(file)) return refuse(file + u": plots replace no drawings, lists or logs");
+        if (!mayReplace(file)) return;
     }
     const ZqStatus status = plotAll(sheets, path.GetBasename(), file);
     if (status == zqPlotFileError && !interrupted()) return commands().fail(); // it has told why

@@ -49,7 +49,7 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
     ZqString prompt(name);
     if (hasDefault) prompt += u" <" + numberText(x) + u',' + numberText(y) + u'>';
     for (;;) {
-        const auto answer = askText(prompt + u": ");
+        const auto answer = askText(prompt + u": ", false, true, u"Two numbers with a comma between them.");
         if (!answer) return false;
         if (answer->empty() && hasDefault) return true;
         if (readNumbers(*answer, u',', x, y)) return true;
@@ -85,11 +85,14 @@ bool readNumbers(ZqText text, char16_t between, double& first, double& second)
     return true;
 }
 
-std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed)
+std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, ZqText hint)
 {
     for (;;) {
         auto answer = terminal().ask(prompt, hidden);
-        if (answer && *answer == u"?" && !hidden && showsHelp()) continue;
+        if (answer && *answer == u"?" && !hidden) {
+            if (!showsHelp()) terminal().print(ZqString(hint) + u'\n');
+            continue;
+        }
         if (answer || !needed) return answer;
         terminal().complain(interrupted() ? u"Cancelled" : u"The input ended before this question was answered");
         commands().fail();
@@ -99,8 +102,9 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed)
 
 std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed)
 {
+    const ZqString hint = u"One of these words; their capitals are enough: " + ZqString(keywords);
     for (;;) {
-        const auto answer = askText(prompt, false, needed);
+        const auto answer = askText(prompt, false, needed, hint);
         if (!answer || answer->empty()) return answer;
         for (ZqText rest = keywords; !rest.empty();) {
             const ZqText keyword = takePart(rest, u' ');

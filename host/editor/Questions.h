@@ -8,7 +8,10 @@
 
 namespace host {
 
-std::optional<ZqString> askText(ZqText prompt, bool hidden = false, bool needed = true);
+inline constexpr ZqText anyText = u"Any text. Enter takes what stands in <>, Ctrl-C takes back the command.";
+
+// The hint answers "?" where the command that runs has no help of its own.
+std::optional<ZqString> askText(ZqText prompt, bool hidden = false, bool needed = true, ZqText hint = anyText);
 
 // One of the keywords, spelled as in the list; empty: the user pressed Enter. Blanks divide the keywords. Typed are
 // their capitals, or the whole word, which may be cut anywhere behind its last capital.

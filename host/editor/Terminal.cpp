@@ -67,6 +67,7 @@ void forgetInterrupt() { pressed = 0; }
 
 void catchInterrupts()
 {
+    std::signal(SIGXFSZ, SIG_IGN); // a file that grows too large is an error like a full disk
     for (const int signal : {SIGINT, SIGHUP, SIGTERM}) {
         struct sigaction action {};
         sigaction(signal, nullptr, &action);

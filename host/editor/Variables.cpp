@@ -147,11 +147,11 @@ ZqResult zqedGetVar(ZqText name, ZqValue& value)
         found = variable->find();
     } else if (variable->inDrawing) {
         found = int16_t(drawing()->*variable->inDrawing);
+    } else if (const auto set = changed().find(variable); set != changed().end()) {
+        found = set->second;
     } else if (variable->inProfile) {
         const auto kept = zqRegRead(ZqCurrentUser, profileVariables(), variable->name);
         if (const auto* number = kept ? std::get_if<uint32_t>(&*kept) : nullptr) found = int16_t(*number);
-    } else if (const auto set = changed().find(variable); set != changed().end()) {
-        found = set->second;
     }
     if (!found) return zqError;
     value = *found;
@@ -175,7 +175,10 @@ ZqResult zqedSetVar(ZqText name, const ZqValue& value)
         if (std::exchange(kept, number) != kept) drawing()->dbmod |= host::objectsChanged;
     } else if (variable->inProfile) {
         const auto number = uint32_t(std::get<int16_t>(*wanted));
-        if (!zqRegWrite(ZqCurrentUser, profileVariables(), variable->name, number)) return zqError;
+        if (const auto set = changed().find(variable); set != changed().end())
+            set->second = *wanted; // it is one for this run
+        else if (!zqRegWrite(ZqCurrentUser, profileVariables(), variable->name, number))
+            return zqError;
     } else {
         changed()[variable] = *wanted;
     }
@@ -190,10 +193,28 @@ std::optional<ZqString> host::variableText(ZqText name)
     return host::numberText(std::get<int16_t>(value));
 }
 
+ZqString host::whyNoVariable(ZqText name)
+{
+    const Variable* const variable = find(name);
+    if (variable && variable->inDrawing && !drawing()) return ZqString(name) + u" belongs to drawings: open one first";
+    return u"Unknown variable: " + ZqString(name);
+}
+
+bool host::setForThisRun(ZqText name, ZqText value)
+{
+    const Variable* const variable = find(name);
+    if (!variable || !variable->inProfile) return setVariableText(name, value);
+    int16_t number = 0;
+    if (!host::readNumber(QVXCore::toUtf8(value), number)) return false;
+    changed()[variable] = number;
+    return true;
+}
+
 bool host::setVariableText(ZqText name, ZqText value)
 {
     const Variable* variable = find(name);
     if (!variable) return false;
+    if (variable->inProfile) changed().erase(variable);
     if (std::holds_alternative<ZqString>(variable->start)) return zqedSetVar(name, ZqString(value)) == zqNormal;
     int32_t number = 0;
     return host::readNumber(QVXCore::toUtf8(value), number) && zqedSetVar(name, number) == zqNormal;

@@ -8,6 +8,9 @@
 namespace host {
 
 std::optional<ZqString> variableText(ZqText name); // none when it cannot be read
-bool setVariableText(ZqText name, ZqText value);   // false when there is none, or it cannot take that
+// False when there is none, or it cannot take that.
+bool setVariableText(ZqText name, ZqText value);
+bool setForThisRun(ZqText name, ZqText value); // later ones find the value that was kept before
+ZqString whyNoVariable(ZqText name);           // to tell the user
 
 }

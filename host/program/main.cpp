@@ -48,9 +48,10 @@ void loadModules()
 bool setVariable(const ZqString& assignment)
 {
     const size_t equals = assignment.find(u'=');
-    if (equals != assignment.npos && host::setVariableText(assignment.substr(0, equals), assignment.substr(equals + 1)))
-        return true;
-    host::terminal().complain(u"No variable takes this: " + assignment);
+    const ZqString name = assignment.substr(0, equals);
+    if (equals != assignment.npos && host::setForThisRun(name, assignment.substr(equals + 1))) return true;
+    host::terminal().complain(
+        host::variableText(name) ? u"No variable takes this: " + assignment : host::whyNoVariable(name));
     return false;
 }
 

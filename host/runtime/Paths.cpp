@@ -29,6 +29,13 @@ ZqString CKqUiPathname::GetExtension() const
 
 std::filesystem::path zqNativePath(ZqText path) { return QVXCore::toUtf8(path); }
 
+bool zqMayHoldPlots(ZqText path)
+{
+    const ZqString name = zqLower(ZqString(path));
+    return std::ranges::none_of(std::initializer_list<ZqText>{u".krt", u".krx", u".dsd", u".log"},
+        [&name](ZqText ending) { return name.ends_with(ending); });
+}
+
 ZqString zqTempFileName(ZqText prefix, ZqText extension)
 {
     static int counter = 0;

@@ -76,6 +76,11 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
         {"-c SAVE", "No drawing is open\nBye\n1"},
         {"-c PUBLISHLAYOUTS", "The publishing module is not loaded\nBye\n1"},
         {"-c GIVEUP", "The test module gives up\n3"},
+        {"-v CVPORT=2", "CVPORT belongs to drawings: open one first\nBye\n2"},
+        {"-c SAVE -c GREET", "No drawing is open\nThe script ends at this line: SAVE\nBye\n1"},
+        {"-c gruesse -c '?' -c pl",
+            "Greet [World/PLanet] <World>: ?\nOne of these words; their capitals are enough: World PLanet\n"
+            "Greet [World/PLanet] <World>: pl\nHello, PLanet!\nEnded: GREET\nBye\n0"},
     };
     for (const auto& [arguments, shown] : cases)
         EXPECT_EQ(run(arguments), shown) << arguments;
@@ -99,6 +104,36 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Plot file <plan-Ground.pdf>: no/such.pdf\nno/such.pdf: No such file or directory\nBye\n1");
     EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
         "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found\nBye\n1");
+}
+
+TEST_F(Program, replacesNoFileWithoutLeave)
+{
+    writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model" model="yes"/></drawing>)");
+    const std::string drawing = readFile(folder / "plan.krt");
+    writeFile(folder / "old.pdf", "precious");
+    EXPECT_TRUE(run("plan.krt -c PLOT -c plan.krt").ends_with("plots replace no drawings, lists or logs\nBye\n1"));
+    EXPECT_EQ(readFile(folder / "plan.krt"), drawing);
+    for (const std::string command : {"PLOT", "SAVEAS"})
+        EXPECT_TRUE(
+            run("plan.krt -c " + command + " -c old.pdf").ends_with("before this question was answered\nBye\n1"));
+    run("plan.krt -c PLOT -c old.pdf -c No");
+    EXPECT_EQ(readFile(folder / "old.pdf"), "precious");
+    run("plan.krt -c PLOT -c old.pdf -c Yes");
+    EXPECT_TRUE(readFile(folder / "old.pdf").starts_with("%PDF"));
+}
+
+TEST_F(Program, keepsOnlyWhatWasSetToBeKept)
+{
+    const std::string ask = " -c SETVAR -c EXPORTPAPERSPACE -c ''";
+    const auto value = [&](const std::string& first) {
+        const std::string shown = run(first + ask);
+        const std::size_t place = shown.rfind('<');
+        return shown.substr(place + 1, 1);
+    };
+    EXPECT_EQ(value("-v EXPORTPAPERSPACE=1"), "1");
+    EXPECT_EQ(value(""), "0");
+    run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 1");
+    EXPECT_EQ(value(""), "1");
 }
 
 namespace {

@@ -1,0 +1,62 @@
+#include "TempFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <sstream>
+
+namespace {
+
+struct Session {
+    std::string command, shown;
+};
+
+// What the pages type into a shell, and what they say that it shows.
+std::vector<Session> sessionsOf(const std::string& page)
+{
+    constexpr std::string_view indent = "    ", prompt = "    $ ";
+    std::vector<Session> sessions;
+    std::istringstream lines(readFile(page));
+    bool isOpen = false;
+    for (std::string line; std::getline(lines, line);) {
+        if (line.starts_with(prompt)) {
+            sessions.push_back({line.substr(prompt.size()), ""});
+            isOpen = true;
+        } else if (isOpen && line.starts_with(indent)) {
+            sessions.back().shown += line.substr(indent.size()) + "\n";
+        } else {
+            isOpen = false;
+        }
+    }
+    return sessions;
+}
+
+std::string run(const std::string& command)
+{
+    FILE* const pipe = popen(("(" + command + ") 2>&1").c_str(), "r");
+    std::string output;
+    for (int c; (c = std::fgetc(pipe)) != EOF;)
+        output += char(c);
+    pclose(pipe);
+    return output;
+}
+
+}
+
+TEST(Docs, showWhatHappensWithTheSamples)
+{
+    const auto built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
+    for (const std::string page : {"README.md", "docs/zqhost.md"}) {
+        const std::vector<Session> sessions = sessionsOf(page);
+        EXPECT_FALSE(sessions.empty()) << page;
+        for (const auto& [command, shown] : sessions) {
+            const TempFolder folder;
+            copy("samples", folder.path(), std::filesystem::copy_options::recursive);
+            std::filesystem::create_directory_symlink(folder.path(), folder.path() / "samples");
+            std::filesystem::create_directories(folder.path() / "build");
+            std::filesystem::create_directory_symlink(built, folder.path() / "build/release");
+            const std::string here = "cd " + folder.path().native() + " && export PATH=" + (built / "bin").native() +
+                ":$PATH ZQHOST_HOME=" + (folder / "settings") + " && ";
+            EXPECT_EQ(run(here + command), shown) << page << ": " << command;
+        }
+    }
+}
