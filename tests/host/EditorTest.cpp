@@ -41,13 +41,14 @@ TEST_F(Editor, aQuestionMarkIsTheHelpKey)
         return int(message.message == 256 && message.key == 112 && ++pressed);
     };
     zqedRegisterFilterWinMsg(filter);
-    answer({u"?", u"house.dsd", u"?"});
+    answer({u"?", u"house.dsd", u"?", u"town.dsd"});
     ZqString answer;
     EXPECT_EQ(zqedGetString(true, u"List: ", answer), zqNormal);
     EXPECT_EQ(answer, u"house.dsd");
     zqedRemoveFilterWinMsg(filter);
     EXPECT_EQ(zqedGetString(true, u"List: ", answer), zqNormal);
-    EXPECT_EQ(answer, u"?");
+    EXPECT_EQ(answer, u"town.dsd");
+    EXPECT_NE(printed.find("Any text"), printed.npos); // nobody has help on this question
     EXPECT_EQ(pressed, 1);
 }
 
