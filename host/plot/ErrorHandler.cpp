@@ -5,6 +5,9 @@
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 
+#include <set>
+#include <utility>
+
 namespace {
 
 struct CurrentHandler {
@@ -12,6 +15,15 @@ struct CurrentHandler {
 };
 
 const ZqPlPlotLoggingErrorHandler*& current() { return host::the<CurrentHandler>().handler; }
+
+struct Warnings {
+    std::set<std::pair<host::Lack, ZqString>> given;
+};
+
+ZqString withDetail(const ZqString& text, ZqText detail)
+{
+    return detail.empty() ? text : text + u": " + ZqString(detail);
+}
 
 // With its number, for the wording may change.
 void report(const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, unsigned id, ZqText text, ZqPlLogKind kind)
@@ -31,15 +43,28 @@ void host::tellPlotFileError(ZqText reason)
         terminal().complain(reason);
 }
 
-void ZqPlPlotLoggingErrorHandler::error(ZqModule library, unsigned id, ZqText detail) const
+void host::warnOf(Lack what, ZqText name)
 {
-    const ZqString text = zqLoadString(library, id);
-    report(*this, logger_, id, detail.empty() ? text : text + u": " + ZqString(detail), zqLogError);
+    if (!the<Warnings>().given.emplace(what, name).second) return;
+    constexpr unsigned texts[] = {4220, 4221, 4222, 4223};
+    const ZqModule library = zqLoadResourceLibrary(u"ZqPlotTexts");
+    const unsigned text = texts[size_t(what)];
+    if (current())
+        current()->warning(library, text, name);
+    else
+        terminal().complain(withDetail(zqLoadString(library, text), name));
 }
 
-void ZqPlPlotLoggingErrorHandler::warning(ZqModule library, unsigned id) const
+void host::forgetWarnings() { the<Warnings>().given.clear(); }
+
+void ZqPlPlotLoggingErrorHandler::error(ZqModule library, unsigned id, ZqText detail) const
 {
-    report(*this, logger_, id, zqLoadString(library, id), zqLogWarning);
+    report(*this, logger_, id, withDetail(zqLoadString(library, id), detail), zqLogError);
+}
+
+void ZqPlPlotLoggingErrorHandler::warning(ZqModule library, unsigned id, ZqText detail) const
+{
+    report(*this, logger_, id, withDetail(zqLoadString(library, id), detail), zqLogWarning);
 }
 
 ZqPlPlotErrorHandlerLock::ZqPlPlotErrorHandlerLock(ZqPlPlotLoggingErrorHandler* handler) : handler_(handler)

@@ -1,11 +1,17 @@
-// For the host's own plotting.
+// What the host's own plotting has to tell: to whoever handles the errors of plotting, else to the user.
 #pragma once
 
 #include "host/api/Types.h"
 
 namespace host {
 
-// Why a plot file cannot be written, for whoever handles the errors of plotting, else for the user.
-void tellPlotFileError(ZqText reason);
+void tellPlotFileError(ZqText reason); // why a plot file cannot be written
+
+// What a sheet cannot show as its drawing wants it.
+enum class Lack { image, linkedDrawing, font, letters };
+
+// Becomes a warning in the log of the job, if there is one. The same is told once in each plot.
+void warnOf(Lack what, ZqText name);
+void forgetWarnings(); // another plot begins
 
 }

@@ -1,7 +1,6 @@
 #include "host/plot/Image.h"
 #include "host/api/Paths.h"
-#include "host/editor/Terminal.h"
-#include "host/runtime/The.h"
+#include "host/plot/ErrorHandler.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -10,7 +9,6 @@
 #include <cstring>
 #include <fstream>
 #include <iterator>
-#include <set>
 
 #include <jpeglib.h>
 
@@ -143,15 +141,6 @@ void shrink(CairoPtr<cairo_surface_t>& surface, double width, double height)
     surface = std::move(smaller);
 }
 
-void tellOnce(ZqText unreadable)
-{
-    struct Told {
-        std::set<ZqString> paths;
-    };
-    if (the<Told>().paths.emplace(unreadable).second)
-        terminal().complain(ZqString(unreadable) + u": this cannot be shown; images are PNG, or JPEG without CMYK");
-}
-
 }
 
 std::string pngFile(cairo_surface_t* image)
@@ -175,7 +164,7 @@ cairo_surface_t* Images::load(ZqText path, double width, double height)
     image_.reset(); // before there is another one
     Picture picture = read(zqNativePath(path));
     if (!picture.surface || cairo_surface_status(picture.surface.get())) {
-        tellOnce(path);
+        warnOf(Lack::image, path);
         return nullptr;
     }
     const int limit = picture.monochrome ? page_.monochromeLimit : page_.rasterLimit;

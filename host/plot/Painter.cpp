@@ -1,5 +1,6 @@
 #include "host/plot/Painter.h"
 #include "host/drawing/Plane.h"
+#include "host/plot/ErrorHandler.h"
 #include "host/plot/WideLine.h"
 #include "host/runtime/Restore.h"
 
@@ -160,6 +161,11 @@ void Painter::drawNoted(const ZqDbEntity& entity)
         info.findNode(entity.objectId(), path_, node_);
     }
     path_.push_back(entity.objectId());
+    if (const auto insert = zqrxCast<ZqDbBlockReference>(&entity)) {
+        const auto block = zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord);
+        if (block && block->isFromExternalReference() && !block->externalDatabase)
+            warnOf(Lack::linkedDrawing, block->pathName);
+    }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);
     const Restore rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
     entity.worldDraw(&world_);
@@ -328,6 +334,7 @@ bool Painter::image(const ZqDbImage& image)
     }
 
     // Where an image is missing, a frame says which.
+    if (file && !file->isLoaded) warnOf(Lack::image, file->sourceFileName);
     const ZqGePoint3d right = image.origin + image.u, top = right + image.v;
     const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
     add(DisplayList::closedStroke, look_.pen, 4, frame);

@@ -3,6 +3,7 @@
 #include "host/editor/Questions.h"
 #include "host/editor/Terminal.h"
 #include "host/plot/Configurations.h"
+#include "host/plot/ErrorHandler.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/Sheet.h"
 #include "host/plot/TemporaryFile.h"
@@ -121,6 +122,7 @@ ZqStatus Engine::beginPlot(ZqPlPlotProgress* progress)
 {
     if (plot_ || failsHere("beginPlot")) return zqFailed;
     progress_ = progress;
+    forgetWarnings();
     plot_ = std::make_unique<PlotObject>();
     documents().plotReactors.notify<ZqApPlotReactor>([this](auto& reactor) { reactor.plotBegins(*plot_); });
     return zqOk;

@@ -1,5 +1,7 @@
 #include "host/plot/TextLine.h"
 #include "host/api/Graphics.h"
+#include "host/plot/ErrorHandler.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
@@ -23,6 +25,7 @@ struct Unref {
 struct Font {
     std::unique_ptr<PangoFontDescription, decltype(&pango_font_description_free)> description;
     double capital; // the height of its capitals
+    bool isThere = true;
 };
 
 // Letters are laid out as they are in the font: nothing is moved to whole dots of some screen.
@@ -41,7 +44,8 @@ public:
         pango_layout_set_single_paragraph_mode(layout_.get(), TRUE);
     }
 
-    PangoLayoutLine* lay(ZqText text, ZqText font)
+    // Tells what is missing if it is for a plot, and not only measured.
+    PangoLayoutLine* lay(ZqText text, ZqText font, bool plots)
     {
         if (!font_ || fontName_ != font) choose(font);
         ZqString shown(text.substr(0, longestText));
@@ -50,12 +54,18 @@ public:
         std::ranges::replace_if(
             shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // no characters
         PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
+        bool isWhole = true;
         // For a sign that no font has, Pango would write its number. An empty box can still be searched for the sign.
         for (const GSList* run = laid->runs; run; run = run->next) {
             const PangoGlyphString& glyphs = *static_cast<const PangoGlyphItem*>(run->data)->glyphs;
             for (PangoGlyphInfo& info : std::span(glyphs.glyphs, size_t(glyphs.num_glyphs)))
-                if (info.glyph & PANGO_GLYPH_UNKNOWN_FLAG) info = {0, {boxWidth, 0, 0}, info.attr};
+                if (info.glyph & PANGO_GLYPH_UNKNOWN_FLAG) {
+                    info = {0, {boxWidth, 0, 0}, info.attr};
+                    isWhole = false;
+                }
         }
+        if (plots && !font_->isThere) warnOf(Lack::font, font);
+        if (plots && !isWhole) warnOf(Lack::letters, shown);
         return laid;
     }
 
@@ -67,6 +77,25 @@ private:
     {
         pango_layout_set_text(layout_.get(), text.data(), int(text.size()));
         return pango_layout_get_line_readonly(layout_.get(), 0);
+    }
+
+    // Any of several, with commas between them. Without a name any font will do.
+    static bool isThere(const char* names)
+    {
+        PangoFontFamily** families = nullptr;
+        int count = 0;
+        pango_font_map_list_families(pango_cairo_font_map_get_default(), &families, &count);
+        const std::unique_ptr<PangoFontFamily*, decltype(&g_free)> owner(families, g_free);
+        const std::span known(families, size_t(count));
+        std::string_view rest = names ? names : "";
+        bool found = rest.empty();
+        while (!found && !rest.empty()) {
+            const std::string name(takePart(rest, ','));
+            found = std::ranges::any_of(known, [&name](PangoFontFamily* family) {
+                return g_ascii_strcasecmp(pango_font_family_get_name(family), name.c_str()) == 0;
+            });
+        }
+        return found;
     }
 
     void choose(ZqText name)
@@ -82,6 +111,7 @@ private:
         }
         pango_layout_set_font_description(layout_.get(), font_->description.get());
         if (!isNew) return;
+        font_->isThere = isThere(pango_font_description_get_family(font_->description.get()));
         PangoRectangle ink;
         pango_layout_line_get_extents(line("H"), &ink, nullptr);
         if (ink.y < 0) font_->capital = pango_units_to_double(-ink.y);
@@ -99,20 +129,20 @@ private:
 DisplayList::Rectangle measureText(ZqText text, ZqText font)
 {
     PangoRectangle ink, logical;
-    pango_layout_line_get_extents(the<Typesetter>().lay(text, font), &ink, &logical);
+    pango_layout_line_get_extents(the<Typesetter>().lay(text, font, false), &ink, &logical);
     const double unit = PANGO_SCALE * the<Typesetter>().capital();
     return {0, -(ink.y + ink.height) / unit, logical.width / unit, -ink.y / unit};
 }
 
 LaidLine layText(ZqText text, ZqText font)
 {
-    PangoLayoutLine* const line = the<Typesetter>().lay(text, font);
+    PangoLayoutLine* const line = the<Typesetter>().lay(text, font, true);
     return {line, the<Typesetter>().text(), fontSize * PANGO_SCALE, the<Typesetter>().capital() * PANGO_SCALE};
 }
 
 void drawText(cairo_t* cairo, ZqText text, ZqText font)
 {
-    PangoLayoutLine* const line = the<Typesetter>().lay(text, font);
+    PangoLayoutLine* const line = the<Typesetter>().lay(text, font, true);
     const double size = 1 / the<Typesetter>().capital();
     cairo_save(cairo);
     cairo_scale(cairo, size, -size);

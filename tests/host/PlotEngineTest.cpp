@@ -1,5 +1,6 @@
 #include "PlotFixture.h"
 #include "WriteLimit.h"
+#include "host/plot/PlotLog.h"
 #include "host/runtime/Folders.h"
 
 namespace {
@@ -230,4 +231,31 @@ TEST_F(PlotEngine, fieldsAreBroughtUpToDate)
               <text at="10 10" height="5" field="layout">as saved</text>
             </layout>)");
     EXPECT_EQ(pdfText(plot(u"Roof")), "Roof\n\f");
+}
+
+TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
+{
+    open(R"(<textstyle name="Odd" font="No Such Font"/><file name="Logo" kind="image" source="logo.png"/>
+            <block name="Next" path="next.krt"/>
+            <layout name="Model" config="KRT To PDF.kpc" media="A4">
+              <text at="0 0" height="5" style="Odd">A</text><text at="0 10" height="5">&#xE123;</text>
+              <image file="Logo" at="0 20" u="9 0" v="0 9"/><insert block="Next" at="0 0"/>
+            </layout>)");
+    host::PlotLog log;
+    ZqPlPlotLoggingErrorHandler handler(&log);
+    {
+        const ZqPlPlotErrorHandlerLock lock(&handler);
+        for (int i = 0; i < 2; ++i) {
+            printed.clear();
+            log.forgetProblems();
+            plot(u"Model");
+            EXPECT_EQ(printed, "");
+            const std::string told = QVXCore::toUtf8(log.problems());
+            EXPECT_EQ(std::ranges::count(told, '\n'), 4) << told;
+            for (const std::string name : {"No Such Font", "\uE123", "logo.png", "next.krt"})
+                EXPECT_NE(told.find(": " + name + '\n'), std::string::npos) << told;
+        }
+    }
+    plot(u"Model");
+    EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // nobody else hears of it
 }
