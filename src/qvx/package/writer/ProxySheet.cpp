@@ -1,0 +1,111 @@
+#include "qvx/package/writer/ProxySheet.h"
+
+#include "qvx/opc/Constants.h"
+#include "qvx/opc/Relationships.h"
+#include "qvx/opc/ZipFileReader.h"
+#include "qvx/qvxx/Constants.h"
+#include "qvx/xps/ResourceExtractors.h"
+#include "qvxcore/Throw.h"
+
+#include <set>
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+namespace {
+
+struct Part {
+    QVXString name;
+    std::unique_ptr<QVXInputStream> stream;
+};
+
+// Files name their parts from the root, as they should be looked up, or from the part that refers to them.
+Part partOf(OPCZipFileReader& file, const QVXString& reference, const QVXString& from)
+{
+    for (const QVXString& name : {reference, resolved(reference, from)})
+        if (std::unique_ptr<QVXInputStream> stream(file.read(name)); stream) return {name, std::move(stream)};
+    QVX_THROW(QVXDoesNotExistException, u"The XPS document does not hold a part that it names");
+}
+
+template<class Extractor> std::vector<QVXString> sourcesIn(std::unique_ptr<QVXInputStream> stream)
+{
+    Extractor extractor(stream.release());
+    extractor.parse();
+    return extractor.sources();
+}
+
+Part sequenceOf(OPCZipFileReader& file)
+{
+    const QVXString usual = u"/FixedDocumentSequence.fdseq";
+    if (std::unique_ptr<QVXInputStream> stream(file.read(usual)); stream) return {usual, std::move(stream)};
+    const std::unique_ptr<QVXInputStream> stream(file.read(u"/_rels/.rels"));
+    const OPCRelationships links = stream ? readRelationships(*stream) : OPCRelationships();
+    const OPCRelationship* const link = findByType(links, opc::fixedRepresentation);
+    if (!link) QVX_THROW(QVXDoesNotExistException, u"The file is no XPS document");
+    return partOf(file, link->target, u"/");
+}
+
+// The name decides how a font is obfuscated, so its part must keep it.
+QVXString fontName(const QVXString& target)
+{
+    const QVXString name = target.substring(target.view().find_last_of(u"/\\") + 1);
+    return name.length() > 200 ? QVXString() : name;
+}
+
+}
+
+std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
+{
+    QVXPaper paper;
+    paper.show = true;
+    paper.units = 1;
+    paper.width = paper.clip[3] = 8.5;
+    paper.height = paper.clip[2] = 11;
+    auto sheet = std::make_unique<QVXFolioSection>(
+        u"Proxy Page", QVXString(), 1, QVXSource(u"QVXXPackageWriter", u"QVXToolkit", {}), &paper);
+    sheet->rename(ids.next(false));
+    sheet->setBehavior({.renameOnPublish = false});
+
+    OPCZipFileReader file(xps);
+    QVXGraphicResource* last = nullptr;
+    std::uint64_t size = 0;
+    std::set<QVXString> fonts; // many pages may share one
+    Part sequence = sequenceOf(file);
+    for (const QVXString& documentName : sourcesIn<XPSDocRefResourceExtractor>(std::move(sequence.stream))) {
+        Part document = partOf(file, documentName, sequence.name);
+        for (const QVXString& pageName : sourcesIn<XPSFixedDocumentResourceExtractor>(std::move(document.stream))) {
+            Part page = partOf(file, pageName, document.name);
+            XPSFixedPageResourceExtractor content(page.stream.release());
+            content.parse();
+            std::unique_ptr<QVXInputStream> markup(content.getFixedPageStream());
+            size += markup->available();
+            if (size > longestDocument) QVX_THROW(QVXIOException, u"The pages of the XPS document are too long");
+            last = new QVXGraphicResource(u"ProxyFixedPage", u"2d streaming graphics", fixedPageMIME, {});
+            last->setObjectID(ids.next(true));
+            for (const int i : {0, 5, 10, 15})
+                last->transform[i] = 1 / 96.;
+            last->extents[2] = paper.height;
+            last->extents[3] = paper.width;
+            last->setInputStream(markup.release(), 0);
+            sheet->addResource(last, true, true, true, nullptr);
+
+            std::unique_ptr<QVXInputStream> links(file.read(relationshipsOf(page.name)));
+            if (!links) continue;
+            for (const QVXString& target : sourcesIn<XPSFontResourceExtractor>(std::move(links))) {
+                Part part = partOf(file, target, page.name);
+                if (!fonts.insert(part.name).second) continue;
+                auto* const font =
+                    new QVXResource(u"Font File", u"font", u"application/vnd.ms-package.obfuscated-opentype", {});
+                font->setPinnedName(fontName(target));
+                font->setInputStream(part.stream.release(), 0);
+                sheet->addResource(font, true, true, true, nullptr);
+            }
+        }
+    }
+    if (last)
+        for (auto font = sheet->findResourcesByRole(u"font"); font.valid(); font.next())
+            last->addRelationship(new QVXResourceRelationship(font.get(), QVXXXML::lookup(u"font")));
+    return sheet;
+}
+
+}

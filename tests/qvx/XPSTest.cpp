@@ -1,0 +1,217 @@
+#include "Packages.h"
+
+#include "MessageOf.h"
+#include "qvxcore/Utf.h"
+#include "qvxcore/ZipStreams.h"
+#include "qvxcore/zip/ZipArchive.h"
+
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace {
+
+// One page as a viewer draws it at 96 dots per inch.
+class Drawn {
+public:
+    Drawn(const std::string& path, int page)
+    {
+        const TempFolder folder;
+        const std::string image = folder / "page.ppm";
+        EXPECT_EQ(run("mutool draw -r 96 -o " + image + " " + path + " " + std::to_string(page)), 0);
+        picture_ = readFile(image);
+        std::sscanf(picture_.c_str(), "P6 %d %d 255", &width, &height);
+    }
+    int dot(int x, int y) const
+    {
+        const std::size_t place = picture_.size() - 3 * (std::size_t(width) * height - std::size_t(width) * y - x);
+        const auto byte = [&](int i) { return static_cast<unsigned char>(picture_.at(place + i)); };
+        return byte(0) << 16 | byte(1) << 8 | byte(2);
+    }
+
+    int width = 0, height = 0;
+
+private:
+    std::string picture_;
+};
+
+void writeArchive(const std::string& path, std::initializer_list<std::pair<const char*, std::string>> entries)
+{
+    QVXZipFileDescriptor archive(fileOf(path), 9);
+    archive.open();
+    for (const auto& [name, bytes] : entries) {
+        const std::unique_ptr<QVXOutputStream> entry(archive.zip(name, 9, {}, true));
+        entry->write(bytes.data(), bytes.size());
+    }
+    archive.close();
+}
+
+std::unique_ptr<QVXOrbisSection> model()
+{
+    auto section = std::make_unique<QVXOrbisSection>(u"Model", QVXString(), 0, QVXSource(u"house", u"test", {}));
+    addFile(*section, new QVXGraphicResource({}, u"3d streaming graphics", u"application/x-w3d", {}), "BSF");
+    return section;
+}
+
+}
+
+TEST(Packages, showTheirSheetsInAnyXPSViewer)
+{
+    const TempFolder folder;
+    const std::string path = folder / "package.xps";
+    const auto writer = writerOf(true, path);
+    fill(*writer);
+    write(*writer);
+    const Drawn page(path, 2);
+    EXPECT_EQ(std::pair(page.width, page.height), std::pair(384, 288));
+    EXPECT_EQ(page.dot(120, 120), 0x0000ff);
+    EXPECT_EQ(page.dot(20, 268), 0xff0000); // the square, at the lower left
+    EXPECT_EQ(page.dot(300, 40), 0xffffff);
+}
+
+// The pages come from a document with names, links and prefixes of its own, which is gone when the package is written.
+TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
+{
+    const std::string xps = "xmlns=\"http://schemas.microsoft.com/xps/2005/06\"";
+    const std::string start = "<FixedPage " + xps +
+        " xmlns:x=\"http://schemas.microsoft.com/xps/2005/06/resourcedictionary-key\" Width=\"816\" Height=\"1056\">";
+    const auto relationships = [](const std::string& type, const std::string& target) {
+        return "<Relationships xmlns=\"http://schemas.openxmlformats.org/package/2006/relationships\"><Relationship "
+               "Id=\"a\" Type=\"http://schemas.microsoft.com/xps/2005/06/" +
+            type + "\" Target=\"" + target + "\"/></Relationships>";
+    };
+    for (const char16_t* const password : {u"", u"secret"}) {
+        SCOPED_TRACE(toUtf8(password));
+        const TempFolder folder;
+        const std::string path = folder / "package.xps", other = folder / "other.xps";
+        writeArchive(other,
+            {{"_rels/.rels", relationships("fixedrepresentation", "/All.fdseq")},
+                {"All.fdseq",
+                    "<FixedDocumentSequence " + xps +
+                        "><DocumentReference Source=\"Documents/1/F.fdoc\"/></FixedDocumentSequence>"},
+                {"Documents/1/F.fdoc",
+                    "<FixedDocument " + xps +
+                        "><PageContent Source=\"Pages/1.fpage\"/><PageContent "
+                        "Source=\"/Documents/1/Pages/2.fpage\"/></FixedDocument>"},
+                {"Documents/1/Pages/1.fpage",
+                    start +
+                        "<FixedPage.Resources><ResourceDictionary><SolidColorBrush x:Key=\"b\" Color=\"#00ff00\"/>"
+                        "</ResourceDictionary></FixedPage.Resources>"
+                        "<Path Fill=\"{StaticResource b}\" Data=\"M 0,0 L 96,0 96,96 0,96 z\"/></FixedPage>"},
+                {"Documents/1/Pages/_rels/1.fpage.rels",
+                    relationships("required-resource", "../Fonts/0D2B7E5C-0000-4000-8000-000000000000.odttf")},
+                {"Documents/1/Fonts/0D2B7E5C-0000-4000-8000-000000000000.odttf", "letters"},
+                {"Documents/1/Pages/2.fpage",
+                    start + "<Path Fill=\"#0000ff\" Data=\"M 96,0 L 192,0 192,96 96,96 z\"/></FixedPage>"}});
+        QVXXPackageWriter writer(fileOf(path), password);
+        writer.addProxyPage(other.c_str());
+        std::filesystem::remove(other);
+        writer.addSection(model().release());
+        writer.addSection(sheet(1).release());
+        write(writer);
+
+        const Drawn page(path, 1);
+        EXPECT_EQ(std::pair(page.width, page.height), std::pair(816, 1056));
+        EXPECT_EQ(page.dot(40, 40), 0x00ff00);
+        EXPECT_EQ(page.dot(140, 40), 0x0000ff);
+        EXPECT_EQ(page.dot(40, 140), 0xffffff);
+        EXPECT_EQ(outputOf("unzip -Z1 " + path + " | grep -c '[.]fpage$'"), "2\n");
+        EXPECT_EQ(outputOf("unzip -p " + path + " '*/0D2B7E5C-0000-4000-8000-000000000000.odttf'"), "letters");
+        QVXPackageReader reader(fileOf(path), password);
+        EXPECT_EQ(reader.getManifest()->sections().size(), 2u); // the pages are no sheet of the package
+    }
+}
+
+TEST(Packages, refuseProxyPagesThatAreNoXPSDocument)
+{
+    const TempFolder folder;
+    const std::string other = folder / "other.xps";
+    QVXXPackageWriter writer(fileOf(folder / "package"), {});
+    writeFile(other, "no archive at all, but long enough to be one");
+    EXPECT_EQ(messageOf<QVXIOException>([&] { writer.addProxyPage(other.c_str()); }),
+        u"Failed to open zip archive for unzipping");
+    writeArchive(other, {{"a.txt", "a"}});
+    EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { writer.addProxyPage(other.c_str()); }),
+        u"The file is no XPS document");
+    writeArchive(other, {{"FixedDocumentSequence.fdseq", "<a><DocumentReference Source=\"/1.fdoc\"/></a>"}});
+    EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { writer.addProxyPage(other.c_str()); }),
+        u"The XPS document does not hold a part that it names");
+}
+
+// Fonts of one name, resources without a descriptor, links between resources, and what only the caller knows of.
+TEST(Packages, holdEveryPartThatTheyLinkTo)
+{
+    struct Extras : QVXPackageWriter::UndeclaredResource::Provider,
+                    QVXPackageWriter::UndeclaredPackageRelationships::Provider {
+        void provide(QVXPackageWriter::UndeclaredResource::Receiver& to) override
+        {
+            QVXBufferInputStream bytes("extra", 5);
+            to.receive(u"more/extra.txt", &bytes, 9);
+        }
+        void provide(QVXPackageWriter::UndeclaredPackageRelationships::Receiver& to) override
+        {
+            to.receive({u"http://example.org/extra", u"/more/extra.txt", u"extra"});
+        }
+    } extras;
+    for (const char16_t* const password : {u"", u"secret"}) {
+        const TempFolder folder;
+        const std::string path = folder / "package";
+        QVXXPackageWriter writer(fileOf(path), password);
+        writer.setUndeclaredResourceProvider(&extras);
+        writer.setUndeclaredPackageRelationshipsProvider(&extras);
+        auto first = sheet(1);
+        for (const char16_t* const role : {u"font", u"font", u"texture", u"texture"}) {
+            auto* const resource = new QVXResource({}, role, u"application/vnd.ms-package.obfuscated-opentype", {});
+            resource->setPinnedName(u"Letters.odttf");
+            resource->addRelationship(
+                new QVXResourceRelationship(first->findResourcesByRole(u"2d streaming graphics").get(), u"drawn"));
+            addFile(*first, resource, role == std::u16string_view(u"font") ? "letters" : "texture");
+        }
+        writer.addSection(first.release());
+        auto* const custom = new QVXSection(u"custom", u"Custom", {}, 1, 0, {});
+        custom->setBehavior({.writeDescriptor = false, .listResourcesInManifest = false});
+        addFile(*custom, new QVXResource({}, u"metadata", u"text/plain", {}), "notes");
+        writer.addSection(custom);
+        auto* const odd = new QVXFolioGlobalSection(u"For all/100 %, \u00fc?.", u"Odd", nullptr);
+        auto* const named = new QVXResource({}, u"metadata", u"text/plain", {});
+        named->setPinnedName(u"a #1 & \u00fc.txt");
+        addFile(*odd, named, "odd");
+        writer.addGlobalSection(odd);
+        writer.getContentManager()->addContent(u"a/b c")->addEntity(u"door");
+        write(writer);
+        EXPECT_EQ(run("python3 tests/qvx/check_package.py " + path), 0);
+
+        QVXZipFileDescriptor archive(fileOf(path), unzipMode);
+        ZipNameIndex index;
+        archive.openIndexed(index);
+        std::map<std::string, int> linked; // by the kind of file
+        for (const auto& [name, about] : index->entries) {
+            if (!name.ends_with(u".rels")) continue;
+            const std::unique_ptr<QVXInputStream> stream(archive.unzip(QVXString(name), {}));
+            std::set<QVXString> ids;
+            for (const OPCRelationship& link : readRelationships(*stream)) {
+                EXPECT_TRUE(archive.locate(link.target)) << toUtf8(link.target.view());
+                EXPECT_TRUE(ids.insert(link.id).second);
+                if (link.type == relationshipType(u"requiredresource") || link.type == u"drawn")
+                    ++linked[std::filesystem::path(toUtf8(link.target.view())).extension()];
+            }
+        }
+        // One font, two textures; two texts; image and thumbnail. Protected sheets have no links of their own.
+        const std::map<std::string, int> plain{{".fpage", 4}, {".odttf", 3}, {".png", 2}, {".txt", 2}};
+        if (!*password) {
+            EXPECT_EQ(linked, plain);
+        }
+        QVXPackageReader reader(fileOf(path), password);
+        QVXSection& read = *reader.getManifest()->sections()[0];
+        read.readDescriptor(nullptr);
+        for (auto fonts = read.findResourcesByRole(u"font"); fonts.valid(); fonts.next())
+            EXPECT_EQ(allOf(fonts.get()->getInputStream()), "letters");
+        EXPECT_EQ(allOf(reader.extract(u"/more/extra.txt", false)), "extra");
+        QVXSection& global = *reader.getManifest()->globalSections()[0];
+        global.readDescriptor(nullptr);
+        EXPECT_EQ(allOf(global.findResourcesByRole(u"metadata").get()->getInputStream()), "odd");
+        QVXContent* const content = reader.getManifest()->contentManager()->getContent(u"a/b c");
+        content->load(nullptr, QVXContentReader::allParts);
+        EXPECT_TRUE(content->findElement(u"door"));
+    }
+}

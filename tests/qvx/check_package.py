@@ -1,0 +1,53 @@
+"""Says what a stranger would find wrong with a package that is an XPS document: names, types, links and references."""
+import re, sys, zipfile
+from xml.parsers import expat
+
+archive = zipfile.ZipFile(sys.argv[1])
+names = archive.namelist()
+errors = []
+if len({name.lower() for name in names}) != len(names):
+    errors.append("two parts share a name")
+if set(names[:2]) != {"_rels/.rels", "[Content_Types].xml"}:
+    errors.append("the package does not start with its links and types")
+extensions, parts = set(), set()
+
+
+def check(name):
+    ids = set()
+    folder = "/" + name.rpartition("/")[0]
+
+    def start(element, attributes):
+        if element == "Default":
+            extensions.add(attributes["Extension"].lower())
+        elif element == "Override":
+            parts.add(attributes["PartName"])
+        elif element == "Relationship":
+            if attributes["Id"] in ids:
+                errors.append(f"{name}: the id {attributes['Id']} stands twice")
+            ids.add(attributes["Id"])
+        if attributes.get("TargetMode") == "External" or element.endswith("Interface"):
+            return
+        for key in ("Target", "Source", "ImageSource", "FontUri", "href", "qvx:href"):
+            target = attributes.get(key, "")
+            if not target or (key.endswith("href") and not target.startswith("/")):
+                continue
+            if not target.startswith("/"):
+                target = folder + "/" + target
+            if target.partition("?")[0][1:] not in names:
+                errors.append(f"{name}: {key} {target} names no part")
+
+    parser = expat.ParserCreate()
+    parser.StartElementHandler = start
+    parser.Parse(archive.read(name), True)
+
+
+for name in names:
+    if not re.fullmatch(r"([\w.~!$&'()*+,;=:@/-]|%[0-9A-Fa-f]{2})+", name, re.A) and name != "[Content_Types].xml":
+        errors.append(f"{name} is no URI")
+    if re.search(r"\.(xml|rels|fdseq|fdoc|fpage|qvxseq)$", name):
+        check(name)
+for name in names:
+    if name.rpartition(".")[2].lower() not in extensions and "/" + name not in parts and name != "[Content_Types].xml":
+        errors.append(f"{name} has no type")
+print("\n".join(errors))
+sys.exit(len(errors) > 0)
