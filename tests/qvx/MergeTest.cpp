@@ -1,0 +1,90 @@
+#include "Packages.h"
+
+#include "qvx/package/Instance.h"
+#include "qvxcore/Utf.h"
+
+#include <gtest/gtest.h>
+
+using namespace std::string_literals;
+
+namespace {
+
+// A package with one sheet, on which a door of the package's library stands.
+void writeSheetPackage(bool xps, const std::string& path, int number, const char16_t* width)
+{
+    const auto writer = writerOf(xps, path);
+    QVXContent* const library = writer->getContentManager()->getContent({});
+    QVXEntity* const door = library->addEntity(u"door");
+    door->addProperty(u"Width", width, {}, {}, {});
+    library->addObject(door, nullptr, ("door-" + std::to_string(number)).c_str());
+    auto section = sheet(number);
+    auto* const instances = new QVXResource({}, u"content definition", u"text/xml", {});
+    instances->setObjectID(("doors-" + std::to_string(number)).c_str());
+    instances->addContentID(library->id());
+    addFile(*section, instances,
+        "<SectionContent><Instances><Instance id=\"i\" renderableRef=\"door-" + std::to_string(number) +
+            "\" nodes=\"1\"/></Instances></SectionContent>");
+    writer->addSection(section.release());
+    write(*writer);
+}
+
+// The width of each sheet's door, as its own instance leads to it.
+std::vector<std::string> doorsOf(QVXManifest& manifest)
+{
+    std::vector<std::string> doors;
+    for (QVXSection* const section : manifest.sections()) {
+        section->readDescriptor(nullptr);
+        auto found = section->findResourcesByRole(u"content definition");
+        QVXResource& resource = *found.get();
+        QVXContent* const library = manifest.contentManager()->getContent(resource.contentIDs().at(0));
+        library->load(nullptr, QVXContentReader::allParts);
+        const std::unique_ptr<QVXInputStream> stream(resource.getInputStream());
+        library->readInstances(*stream, resource.objectID());
+        const QVXInstance* const instance = library->all<QVXInstance>().find(u"i");
+        const auto* const object = instance ? dynamic_cast<const QVXObject*>(instance->renderable) : nullptr;
+        doors.push_back(object ? toUtf8(object->id().view()) + " " +
+                    toUtf8(object->entity()->findProperty(u"Width", {})->value().view())
+                               : "none");
+    }
+    return doors;
+}
+
+}
+
+// Each sheet keeps its own library, or all get one. Then the first value of a property stays, or the last one holds.
+TEST(Packages, mergeTheSheetsOfOthers)
+{
+    const struct {
+        int mode;
+        std::size_t libraries;
+        std::vector<std::string> doors;
+    } cases[] = {
+        {0, 2, {"door-1 80", "door-2 90"}},
+        {1, 1, {"door-1 80", "door-2 80"}},
+        {2, 1, {"door-1 90", "door-2 90"}},
+    };
+    for (const bool xps : {false, true}) {
+        const TempFolder folder;
+        writeSheetPackage(xps, folder / "1", 1, u"80");
+        writeSheetPackage(!xps, folder / "2", 2, u"90");
+        for (const auto& [mode, libraries, doors] : cases) {
+            SCOPED_TRACE((xps ? "XPS, mode " : "mode ") + std::to_string(mode));
+            QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
+            {
+                const auto writer = writerOf(xps, folder / "all");
+                writer->setContentMergeMode(mode);
+                for (QVXPackageReader* const reader : {&first, &second}) {
+                    QVXSection* const section = reader->getManifest()->sections().at(0);
+                    section->readDescriptor(nullptr);
+                    writer->addSection(section);
+                }
+                write(*writer);
+            }
+            for (QVXPackageReader* const reader : {&first, &second}) // what they lent is theirs again
+                EXPECT_EQ(reader->getManifest()->sections()[0]->contentManager()->contents().size(), 1u);
+            QVXPackageReader all(fileOf(folder / "all"), {});
+            EXPECT_EQ(all.getManifest()->contentManager()->contents().size(), libraries);
+            EXPECT_EQ(doorsOf(*all.getManifest()), doors);
+        }
+    }
+}
