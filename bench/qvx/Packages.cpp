@@ -1,0 +1,200 @@
+#include "bench/Bench.h"
+#include "qvx/package/reader/PackageReader.h"
+#include "qvx/package/writer/QVX6PackageWriter.h"
+#include "qvx/package/writer/QVXXPackageWriter.h"
+#include "qvxcore/BufferInputStream.h"
+#include "qvxcore/ZipStreams.h"
+#include "qvxcore/zip/ZipArchive.h"
+#include "tests/TempFolder.h"
+
+#include <expat.h>
+#include <zip.h>
+#include <zlib.h>
+
+using namespace QVXCore;
+using namespace QVXToolkit;
+
+namespace {
+
+constexpr int level = 6;
+
+std::string drawing(std::size_t size)
+{
+    static std::uint32_t n = 1;
+    const auto random = [&] { return std::to_string((n = n * 1664525 + 1013904223) >> 18); };
+    std::string text;
+    while (text.size() < size)
+        text += "M " + random() + "," + random() + " L ";
+    text.resize(size);
+    return text;
+}
+
+std::uint64_t sum(const std::string& bytes)
+{
+    return crc32(0, reinterpret_cast<const Bytef*>(bytes.data()), static_cast<uInt>(bytes.size()));
+}
+
+std::string pack(const std::string& bytes)
+{
+    z_stream stream{};
+    deflateInit2(&stream, level, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY);
+    std::string packed(deflateBound(&stream, bytes.size()), '\0');
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
+    stream.avail_in = static_cast<uInt>(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+    stream.avail_out = static_cast<uInt>(packed.size());
+    deflate(&stream, Z_FINISH);
+    packed.resize(stream.total_out);
+    deflateEnd(&stream);
+    return packed;
+}
+
+// A sheet with many files of one size, and the bytes of all entries that make a package of it.
+template<class Writer, std::size_t count, std::size_t size> struct Job {
+    TempFolder folder;
+    std::string path = folder / "package";
+    QVXFile file{path.c_str()};
+    std::vector<std::string> files, entries, packed;
+
+    Job()
+    {
+        for (std::size_t i = 0; i < count; ++i)
+            files.push_back(drawing(size));
+        write();
+        QVXZipFileDescriptor archive(file, unzipMode);
+        ZipNameIndex index;
+        archive.openIndexed(index);
+        for (const auto& [name, about] : index->entries) {
+            const std::unique_ptr<QVXInputStream> stream(archive.unzip(QVXString(name), {}));
+            entries.emplace_back(about.size, '\0');
+            stream->read(entries.back().data(), about.size);
+        }
+        for (const std::string& bytes : files)
+            packed.push_back(pack(bytes));
+    }
+
+    // Identifiers are new each time, but of one length.
+    std::uint64_t write()
+    {
+        Writer writer(file, {});
+        auto* const section = new QVXFolioSection(u"sheet", {}, 0, {}, nullptr);
+        for (const std::string& bytes : files) {
+            auto* const resource = new QVXResource({}, u"metadata", u"text/plain", {});
+            resource->setInputStream(new QVXBufferInputStream(bytes.data(), bytes.size()), bytes.size());
+            section->addResource(resource, true, true, true, nullptr);
+        }
+        writer.addSection(section);
+        writer.write({}, {}, {}, {}, {}, level);
+        QVXZipFileDescriptor archive(file, unzipMode);
+        ZipNameIndex index;
+        archive.openIndexed(index);
+        std::uint64_t bytes = 0;
+        for (const auto& [name, about] : index->entries)
+            bytes += about.size;
+        return bytes;
+    }
+    std::uint64_t packAll() const
+    {
+        std::uint64_t bytes = 0;
+        for (const std::string& entry : entries)
+            if (sum(entry) + pack(entry).size() > 0 || entry.empty()) bytes += entry.size();
+        return bytes;
+    }
+
+    std::uint64_t read()
+    {
+        QVXPackageReader reader(file, {});
+        std::string bytes(size, '\0');
+        std::uint64_t sums = 0;
+        for (QVXResource* const resource : reader.getManifest()->sections()[0]->resourcesByRole()) {
+            if (resource->role() == u"descriptor") continue;
+            const std::unique_ptr<QVXInputStream> stream(resource->getInputStream());
+            stream->read(bytes.data(), size); // compares the checksum
+            sums += static_cast<unsigned char>(bytes[size / 2]);
+        }
+        return sums;
+    }
+    std::uint64_t unpackAll() const
+    {
+        std::string bytes(size, '\0');
+        std::uint64_t sums = 0, checked = 0;
+        for (const std::string& entry : packed) {
+            z_stream stream{};
+            inflateInit2(&stream, -MAX_WBITS);
+            stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(entry.data()));
+            stream.avail_in = static_cast<uInt>(entry.size());
+            stream.next_out = reinterpret_cast<Bytef*>(bytes.data());
+            stream.avail_out = static_cast<uInt>(size);
+            inflate(&stream, Z_FINISH);
+            inflateEnd(&stream);
+            checked += sum(bytes);
+            sums += static_cast<unsigned char>(bytes[size / 2]);
+        }
+        return checked > 0 ? sums : 0;
+    }
+
+    // The manifest as a model, and one resource.
+    std::uint64_t open()
+    {
+        QVXPackageReader reader(file, {});
+        const std::vector<QVXResource*> resources = reader.getManifest()->sections()[0]->resourcesByRole();
+        std::string bytes(size, '\0');
+        return std::unique_ptr<QVXInputStream>(resources.back()->getInputStream())->read(bytes.data(), size);
+    }
+    // The manifest's elements, and one resource.
+    std::uint64_t openWithLibzip() const
+    {
+        zip_t* const archive = zip_open(path.c_str(), ZIP_RDONLY, nullptr);
+        const auto entry = [&](zip_int64_t number) {
+            zip_stat_t about;
+            zip_stat_index(archive, number, 0, &about);
+            std::string bytes(about.size, '\0');
+            zip_file_t* const stream = zip_fopen_index(archive, number, 0);
+            zip_fread(stream, bytes.data(), about.size);
+            zip_fclose(stream);
+            return bytes;
+        };
+        const std::string manifest = entry(zip_name_locate(archive, "manifest.xml", ZIP_FL_NODIR));
+        const XML_Parser parser = XML_ParserCreate(nullptr);
+        XML_SetStartElementHandler(parser, [](void*, const char*, const char**) {});
+        XML_Parse(parser, manifest.data(), static_cast<int>(manifest.size()), true);
+        XML_ParserFree(parser);
+        const std::uint64_t read = entry(zip_get_num_entries(archive, 0) - 1).size();
+        zip_close(archive);
+        return read;
+    }
+};
+
+template<class J> J& job()
+{
+    static J job;
+    return job;
+}
+template<class J> bench::Pair writing()
+{
+    return {[] { return job<J>().write(); }, [] { return job<J>().packAll(); }};
+}
+template<class J> bench::Pair reading()
+{
+    return {[] { return job<J>().read(); }, [] { return job<J>().unpackAll(); }};
+}
+template<class J> bench::Pair opening()
+{
+    return {[] { return job<J>().open(); }, [] { return job<J>().openWithLibzip(); }};
+}
+
+using Small = Job<QVX6PackageWriter, 10'000, 4'000>;
+using SmallXPS = Job<QVXXPackageWriter, 10'000, 4'000>;
+using Large = Job<QVX6PackageWriter, 25, 20'000'000>;
+
+const bench::Row rows[] = {
+    {"write a package of 10,000 files", "deflate and crc32", 1.1, writing<Small>},
+    {"write an XPS package of 10,000 files", "deflate and crc32", 1.1, writing<SmallXPS>},
+    {"read a package of 10,000 files", "inflate and crc32", 1.1, reading<Small>},
+    {"read an XPS package of 10,000 files", "inflate and crc32", 1.1, reading<SmallXPS>},
+    {"open a package of 10,000 files and read one", "libzip and Expat", 1.5, opening<Small>},
+    {"write a package of 500 MB", "deflate and crc32", 1.1, writing<Large>},
+    {"read a package of 500 MB", "inflate and crc32", 1.1, reading<Large>},
+};
+
+}

@@ -1,0 +1,71 @@
+#include "Everything.h"
+
+#include "Damage.h"
+#include "MessageOf.h"
+#include "qvx/xml/PlannedReader.h"
+#include "qvxcore/Utf.h"
+#include "qvxcore/ZipStreams.h"
+#include "qvxcore/zip/ZipArchive.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::vector<std::pair<QVXString, std::string>> entriesOf(const std::string& path)
+{
+    QVXZipFileDescriptor archive(fileOf(path), unzipMode);
+    ZipNameIndex index;
+    archive.openIndexed(index);
+    std::vector<std::pair<QVXString, std::string>> entries;
+    for (const auto& [name, about] : index->entries)
+        entries.emplace_back(name, allOf(archive.unzip(QVXString(name), {})));
+    std::ranges::sort(entries);
+    return entries;
+}
+
+}
+
+// Once the archive is damaged, and once a document within it, which no checksum tells.
+TEST(DamagedPackages, areReadAsFarAsTheyGo)
+{
+    const TempFolder folder;
+    const std::string path = folder / "package", damaged = folder / "damaged";
+    Damage damage;
+    for (const bool xps : {false, true}) {
+        const auto writer = writerOf(xps, path);
+        fill(*writer);
+        write(*writer);
+        const int all = readEverything(path, u"");
+        EXPECT_GE(all, 10);
+        const std::string bytes = readFile(path);
+        for (int i = 0; i < 200; ++i) {
+            writeFile(damaged, i % 10 ? damage(bytes) : bytes.substr(0, bytes.size() * i / 200));
+            readEverything(damaged, u"");
+        }
+        const auto entries = entriesOf(path);
+        int least = all;
+        for (std::size_t i = 0; i < 20 * entries.size(); ++i) {
+            QVXZipFileDescriptor archive(fileOf(damaged), 1);
+            archive.open();
+            for (const auto& [name, content] : entries) {
+                const bool hit = &entries[i % entries.size()].first == &name && content.size() < 10'000;
+                const std::string now = hit && !content.empty() ? damage(content) : content;
+                const std::unique_ptr<QVXOutputStream> entry(archive.zip(name, 1, {}, true));
+                entry->write(now.data(), now.size());
+            }
+            archive.close();
+            least = std::min(least, readEverything(damaged, u""));
+        }
+        EXPECT_LT(least, all);
+    }
+}
+
+TEST(DamagedPackages, mayNotGrowWithoutEnd)
+{
+    const std::string document = "<a>" + std::string(100, ' ') + "</a>";
+    QVXXMLCallback nobody;
+    QVXBufferInputStream short_(document.data(), document.size()), long_(document.data(), document.size());
+    parseXMLStream(nobody, short_, document.size());
+    EXPECT_EQ(messageOf<QVXIOException>([&] { parseXMLStream(nobody, long_, document.size() - 1); }),
+        u"The document is too long");
+}
