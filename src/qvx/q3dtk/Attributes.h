@@ -19,7 +19,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Visibility final : public OpcodeWithFields<TK_Visibility> {
+class TK_Visibility : public OpcodeWithFields<TK_Visibility> {
 public:
     TK_Visibility() : OpcodeWithFields('V') {}
 
@@ -42,7 +42,7 @@ public:
 };
 
 // Of textures ('$') or of the model ('%').
-class TK_Matrix final : public OpcodeWithFields<TK_Matrix> {
+class TK_Matrix : public OpcodeWithFields<TK_Matrix> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 

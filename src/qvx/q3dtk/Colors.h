@@ -59,7 +59,7 @@ protected:
 };
 
 // A material: up to seven channels, each a colour or the name of a texture.
-class TK_Color final : public OpcodeWithFields<TK_Color, TK_Masked_Color> {
+class TK_Color : public OpcodeWithFields<TK_Color, TK_Masked_Color> {
 public:
     TK_Color() : OpcodeWithFields('"') {}
 
