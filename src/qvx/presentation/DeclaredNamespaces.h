@@ -1,0 +1,32 @@
+// The namespaces that were declared on an element, by their prefixes without colon.
+#pragma once
+
+#include "qvx/xml/XMLSerializable.h"
+
+#include <map>
+#include <string>
+
+namespace QVXToolkit {
+
+class DeclaredNamespaces {
+public:
+    // Null when the prefix is taken. What is returned stays.
+    const QVXXMLNamespace* add(const QVXCore::QVXString& prefix, const QVXCore::QVXString& uri)
+    {
+        QVXXMLNamespace declared(prefix, uri);
+        std::u16string_view name = prefix.view();
+        if (name.ends_with(u':')) name.remove_suffix(1);
+        const auto [place, added] = byPrefix_.try_emplace(std::u16string(name), std::move(declared));
+        return added ? &place->second : nullptr;
+    }
+    void write(QVXCore::QVXXMLSerializer& xml) const
+    {
+        for (const auto& [prefix, declared] : byPrefix_)
+            xml.addAttribute(QVXCore::QVXString(prefix), declared.uri(), u"xmlns:");
+    }
+
+private:
+    std::map<std::u16string, QVXXMLNamespace> byPrefix_;
+};
+
+}

@@ -1,0 +1,28 @@
+// Presentations as a file of a section. The section reads it into itself; what it holds then is what gets written.
+#pragma once
+
+#include "qvx/package/Resource.h"
+#include "qvx/presentation/DeclaredNamespaces.h"
+#include "qvx/presentation/PresentationDocument.h"
+
+namespace QVXToolkit {
+
+class QVXContentPresentationResource : public QVXResource, public QVXContentPresentationDocument {
+public:
+    explicit QVXContentPresentationResource(QVXPackageReader* reader) : QVXResource(reader) {}
+    explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, u"text/xml", {}) {}
+
+    QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+    const QVXCore::QVXXMLNamespaceBase& addNamespace(
+        const QVXCore::QVXString& prefix, const QVXCore::QVXString& uri) override;
+
+protected:
+    const XMLName& elementName() const override { return "ContentPresentationResource"_x; }
+    void writeAttributes(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+
+private:
+    DeclaredNamespaces namespaces_;
+};
+
+}
