@@ -1,11 +1,11 @@
-#include "publish/Module.h"
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/Resources.h"
+#include "publish/base/Lifetime.h"
 #include "publish/base/Scope.h"
 #include "publish/commands/AutoPublish.h"
 #include "publish/commands/Commands.h"
-#include "publish/commands/DialogParams.h"
+#include "publish/neighbours/DialogParams.h"
 #include "publish/neighbours/Linker.h"
 #include "publish/reactors/Metadata.h"
 #include "publish/reactors/ReactorManager.h"
@@ -13,15 +13,7 @@
 namespace publish {
 namespace {
 
-constexpr ZqText moduleName = u"libzqpublish.so", serviceName = u"CvanPublish";
-
-bool loaded = false;
-
-std::vector<void (*)()>& endings()
-{
-    static std::vector<void (*)()> functions;
-    return functions;
-}
+constexpr ZqText serviceName = u"CvanPublish";
 
 // Under this name others find what the module exports.
 void registerService()
@@ -43,7 +35,7 @@ void loadCompanions()
 
 void load(void* packet)
 {
-    loaded = true;
+    beginLife();
     linker().attach(packet);
     zqrxRegisterAppMDIAware(packet);
     registerService();
@@ -57,22 +49,7 @@ void load(void* packet)
     loadCompanions();
 }
 
-void unload()
-{
-    while (!endings().empty()) {
-        const auto function = endings().back();
-        endings().pop_back();
-        function();
-    }
-    loaded = false;
 }
-
-}
-
-bool isLoaded() { return loaded; }
-ZqModule ownModule() { return zqModuleHandle(moduleName); }
-void atUnload(void (*function)()) { endings().push_back(function); }
-
 }
 
 extern "C" int zqrxGetApiVersion() { return ZQHOST_API; }
@@ -80,6 +57,6 @@ extern "C" int zqrxGetApiVersion() { return ZQHOST_API; }
 extern "C" int zqrxEntryPoint(int message, void* packet)
 {
     if (message == 1 && !publish::isLoaded()) publish::load(packet);
-    if (message == 2 && publish::isLoaded()) publish::unload();
+    if (message == 2 && publish::isLoaded()) publish::endLife();
     return 0;
 }

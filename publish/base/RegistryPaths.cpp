@@ -1,7 +1,7 @@
 #include "publish/base/RegistryPaths.h"
 #include "host/api/Document.h"
 #include "host/api/PlotServices.h"
-#include "publish/list/FolioNames.h"
+#include "publish/base/Files.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "publish/base/Texts.h"
 #include "host/api/Dialogs.h"
 #include "host/api/Editor.h"
-#include "publish/Module.h"
+#include "publish/base/Lifetime.h"
 
 namespace publish {
 namespace {

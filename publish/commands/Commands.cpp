@@ -1,8 +1,9 @@
 #include "publish/commands/Commands.h"
 #include "host/api/Editor.h"
-#include "publish/Module.h"
+#include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 #include "publish/commands/AutoPublish.h"
+#include "publish/options/QvxFormat.h"
 
 namespace publish {
 namespace {

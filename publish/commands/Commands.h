@@ -13,6 +13,5 @@ void cmdExportQvxx();
 void cmdExportPdf();
 void cmdExportSettings();
 void cmdExportCli();
-void cmdQvxFormat();
 
 }

@@ -1,7 +1,7 @@
 #include "publish/commands/Guard.h"
 #include "host/api/Document.h"
 #include "host/api/PlotServices.h"
-#include "publish/Module.h"
+#include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 
 namespace publish {

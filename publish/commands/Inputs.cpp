@@ -3,14 +3,15 @@
 #include "host/api/Entities.h"
 #include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
+#include "publish/base/Files.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
-#include "publish/commands/Dialogs.h"
 #include "publish/job/JobLog.h"
 #include "publish/list/FolioNames.h"
 #include "publish/list/LayoutEntries.h"
 #include "publish/neighbours/BackgroundPlot.h"
+#include "publish/neighbours/Dialogs.h"
 #include "publish/options/Options.h"
 #include "publish/options/PageSetupOverrideManager.h"
 
@@ -66,25 +67,6 @@ bool mayReplaceSheets(const ZqPlDSDData& list)
         if (isThere(file)) return mayReplace(file, 6130);
     }
     return true;
-}
-
-const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
-{
-    return entry.NPSSourceKRT.empty() ? entry.krtName : entry.NPSSourceKRT;
-}
-
-// The kind of file that the device of a sheet's page setup makes. None for a real device.
-std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
-{
-    if (entry.setupType != 1 && entry.setupType != 2) return {};
-    const ZqString& drawing = entry.setupType == 1 ? entry.krtName : entry.NPSSourceKRT;
-    const auto setup = zqplPageSetupOverrideManagerPtr()->importNamedPageSetup(entry.NPS, drawing);
-    const auto config = setup ? zqplPlotConfigManagerPtr()->config(setup->plotCfgName) : nullptr;
-    if (!config) return {};
-    if (config->modelName == u"QVXx_Folio_for_plotting") return 4;
-    if (config->modelName == u"QVX6_Folio_for_plotting") return 1;
-    if (config->modelName == u"pdf") return 6;
-    return {};
 }
 
 }
@@ -177,31 +159,4 @@ bool pickExportWindow(ZqDbPlotSettings& settings)
         validator.setPlotType(settings, windowArea) == zqOk;
 }
 
-void applyPublishCollate(ZqPlDSDData& list)
-{
-    if (intVariable(u"PUBLISHCOLLATE") != 1 || list.entries.size() < 2 || !plotsToDevices(list)) return;
-    const ZqPlDSDEntry& first = list.entries.front();
-    if (first.NPS.empty()) return;
-    list.isHomogeneous = std::all_of(list.entries.begin() + 1, list.entries.end(), [&first](const auto& entry) {
-        const ZqString& drawing = pageSetupDrawing(entry);
-        return !zqStricmp(entry.NPS, first.NPS) &&
-            (isSameFile(drawing, pageSetupDrawing(first)) || isSameFile(drawing, first.orgSheetPath));
-    });
-    if (list.isHomogeneous) list.sheetType = sheetTypeOfDevice(first).value_or(2);
 }
-
-ZqString standardScaleName(int type)
-{
-    if (type >= 1 && type <= 18) return text(unsigned(2002 + type));
-    if (type >= 20 && type <= 34) return text(unsigned(2001 + type));
-    return text(1122);
-}
-
-bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name)
-{
-    return std::ranges::none_of(names, [name](const auto& other) { return !zqStricmp(other, name); });
-}
-
-}
-
-void ZqPlSetPublishQvxDefault(int qvxx) { WriteDlgRegKey(GetZqPublishRegPath(), u"DefaultFolioFormat", qvxx ? 2 : 1); }

@@ -5,9 +5,6 @@
 #include "host/api/Layouts.h"
 #include "host/api/PublishList.h"
 
-// The package format of new lists: anything but 0 is QVXx.
-void ZqPlSetPublishQvxDefault(int qvxx);
-
 namespace publish {
 
 // Every job has to pass this, for a protected package without a password must not be written. Asks for the password
@@ -28,12 +25,5 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
 // Keeps the area for exports of model space. A window is picked at once, and lies in the settings.
 bool setExportPlotArea(ZqDbPlotSettings& settings, int area);
 bool pickExportWindow(ZqDbPlotSettings& settings); // also false for the settings of a sheet
-
-// Sheets for devices that share one page setup become one document.
-void applyPublishCollate(ZqPlDSDData& list);
-
-ZqString standardScaleName(int type); // by the number that plot settings keep
-
-bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name); // case makes no difference
 
 }

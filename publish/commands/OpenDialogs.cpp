@@ -1,12 +1,12 @@
 #include "publish/commands/OpenDialogs.h"
 #include "host/api/Document.h"
-#include "publish/Module.h"
+#include "publish/base/Lifetime.h"
 #include "publish/commands/Commands.h"
-#include "publish/commands/Dialogs.h"
 #include "publish/commands/Guard.h"
 #include "publish/commands/Inputs.h"
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/LayoutEntries.h"
+#include "publish/neighbours/Dialogs.h"
 
 namespace publish {
 namespace {

@@ -1,5 +1,6 @@
 #include "publish/job/FinishJob.h"
 #include "host/api/Paths.h"
+#include "publish/base/Files.h"
 #include "publish/job/DeviceCopies.h"
 #include "publish/job/JobStatus.h"
 #include "qvxcore/SavedFile.h"

@@ -1,6 +1,7 @@
 #include "publish/job/JobLog.h"
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
+#include "publish/base/Files.h"
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"

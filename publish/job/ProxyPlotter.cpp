@@ -1,6 +1,6 @@
 #include "publish/job/ProxyPlotter.h"
 #include "publish/base/Scope.h"
-#include "publish/commands/Inputs.h"
+#include "publish/job/Collation.h"
 #include "publish/job/JobPlotter.h"
 #include "publish/job/JobStatus.h"
 #include "publish/job/PlotEngine.h"

@@ -1,5 +1,6 @@
 #include "publish/job/SheetPlotter.h"
 #include "host/api/Paths.h"
+#include "publish/base/Files.h"
 #include "publish/base/Texts.h"
 #include "publish/job/JobStatus.h"
 #include "publish/neighbours/BackgroundPlot.h"

@@ -3,6 +3,7 @@
 #include "host/api/Entities.h"
 #include "host/api/Paths.h"
 #include "host/api/PlotConfig.h"
+#include "publish/base/Texts.h"
 #include "publish/list/DirtyKrtHelper.h"
 
 #include <algorithm>
@@ -184,4 +185,11 @@ bool IsOutOfDateLayout(ZqText drawing, ZqText layout, ZqPublishKrtInfo& cache)
     for (const ZqPublishPlotSettingsInfo& record : info->layouts)
         if (zqStricmp(record.name, layout) == 0) outOfDate = record.isOutOfDate;
     return outOfDate;
+}
+
+ZqString publish::standardScaleName(int type)
+{
+    if (type >= 1 && type <= 18) return publish::text(unsigned(2002 + type));
+    if (type >= 20 && type <= 34) return publish::text(unsigned(2001 + type));
+    return publish::text(1122);
 }

@@ -74,3 +74,9 @@ private:
 };
 
 bool IsOutOfDateLayout(ZqText drawing, ZqText layout, ZqPublishKrtInfo& cache);
+
+namespace publish {
+
+ZqString standardScaleName(int type); // by the number that plot settings keep
+
+}

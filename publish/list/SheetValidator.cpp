@@ -1,5 +1,6 @@
 #include "publish/list/SheetValidator.h"
 #include "host/api/Document.h"
+#include "publish/base/Files.h"
 #include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"
 

@@ -1,7 +1,7 @@
 #include "publish/neighbours/PlotStamp.h"
 #include "host/api/PlotServices.h"
+#include "publish/base/Files.h"
 #include "publish/base/Texts.h"
-#include "publish/list/FolioNames.h"
 #include "publish/neighbours/Linker.h"
 
 namespace {

@@ -1,4 +1,5 @@
 #include "publish/options/MRUList.h"
+#include "publish/base/Files.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/list/FolioNames.h"
 #include "qvxcore/Utf.h"

@@ -1,5 +1,6 @@
 #include "publish/options/Precisions.h"
 #include "host/api/Document.h"
+#include "publish/base/Files.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/list/FolioNames.h"
 

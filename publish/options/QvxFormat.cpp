@@ -2,7 +2,6 @@
 #include "host/api/Editor.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/base/Texts.h"
-#include "publish/commands/Commands.h"
 
 namespace publish {
 namespace {
@@ -46,3 +45,5 @@ void cmdQvxFormat()
 }
 
 }
+
+void ZqPlSetPublishQvxDefault(int qvxx) { WriteDlgRegKey(GetZqPublishRegPath(), u"DefaultFolioFormat", qvxx ? 2 : 1); }

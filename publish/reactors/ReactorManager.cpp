@@ -1,5 +1,5 @@
 #include "publish/reactors/ReactorManager.h"
-#include "publish/Module.h"
+#include "publish/base/Lifetime.h"
 
 #include <utility>
 

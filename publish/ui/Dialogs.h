@@ -1,7 +1,7 @@
 // The dialogs of publishing, each as a few questions in a shell. False: the user cancelled, and nothing was changed.
 #pragma once
 
-#include "publish/commands/Dialogs.h"
+#include "publish/neighbours/Dialogs.h"
 
 namespace publishui {
 

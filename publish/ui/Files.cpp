@@ -1,3 +1,4 @@
+#include "publish/base/Files.h"
 #include "host/api/Paths.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/commands/Inputs.h"

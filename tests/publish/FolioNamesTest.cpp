@@ -1,5 +1,6 @@
 #include "publish/list/FolioNames.h"
 #include "PublishFixture.h"
+#include "publish/base/Files.h"
 
 using FolioNames = PublishFixture;
 

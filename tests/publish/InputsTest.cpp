@@ -1,6 +1,10 @@
 #include "publish/commands/Inputs.h"
 #include "PublishFixture.h"
-#include "publish/commands/Dialogs.h"
+#include "publish/job/Collation.h"
+#include "publish/list/FolioNames.h"
+#include "publish/list/KrtInfo.h"
+#include "publish/neighbours/Dialogs.h"
+#include "publish/options/QvxFormat.h"
 #include "qvxcore/Utf.h"
 
 #include <functional>

@@ -1,7 +1,7 @@
 #include "publish/options/Options.h"
 #include "PublishFixture.h"
 #include "publish/base/RegistryPaths.h"
-#include "publish/commands/Dialogs.h"
+#include "publish/neighbours/Dialogs.h"
 
 #include <functional>
 

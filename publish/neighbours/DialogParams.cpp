@@ -1,5 +1,5 @@
-#include "publish/commands/DialogParams.h"
-#include "publish/Module.h"
+#include "publish/neighbours/DialogParams.h"
+#include "publish/base/Lifetime.h"
 
 // The dictionary keeps the classes, so nothing here points to one that is gone.
 #define DIALOG_PARAMS(Class) \

@@ -1,5 +1,5 @@
-#include "publish/commands/Dialogs.h"
-#include "publish/Module.h"
+#include "publish/neighbours/Dialogs.h"
+#include "publish/base/Lifetime.h"
 
 bool publish::showDialog(ZqText dialog, ZqApHostDialogParams& params)
 {

@@ -10,6 +10,9 @@ namespace publish {
 bool isLoaded();
 ZqModule ownModule(); // whose resources a command makes current
 
+void beginLife();
+void endLife();
+
 // The functions are called at unloading, the last one first.
 void atUnload(void (*function)());
 

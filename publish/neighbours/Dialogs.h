@@ -1,7 +1,7 @@
 // The dialogs of the module with the prompts, by the names under which it offers them.
 #pragma once
 
-#include "publish/commands/DialogParams.h"
+#include "publish/neighbours/DialogParams.h"
 
 // The quick-publish options are shown by an object of that module, which also answers for the list that they edit.
 class IZqApHostDialogQuickPublishOpts : public IZqApHostDialog {

@@ -1,0 +1,19 @@
+// Questions about files and their paths.
+#pragma once
+
+#include "host/api/Types.h"
+
+void PathAddAndFixSlash(ZqString& folder); // an empty one stays empty
+
+bool IsUrl(ZqText text);
+bool IsFtpUrl(ZqText text);
+bool IsFileReadOnly(ZqText path);
+bool IsValidPath(ZqText path); // its folder exists
+
+namespace publish {
+
+bool isThere(ZqText path);
+bool isFolder(ZqText path);
+bool isSameFile(ZqText a, ZqText b); // also when only letter case differs, unless that tells two files apart
+
+}

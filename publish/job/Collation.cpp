@@ -1,0 +1,46 @@
+#include "publish/job/Collation.h"
+#include "publish/base/Files.h"
+#include "publish/base/Scope.h"
+#include "publish/list/FolioNames.h"
+#include "publish/options/PageSetupOverrideManager.h"
+
+#include <algorithm>
+
+namespace publish {
+namespace {
+
+const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
+{
+    return entry.NPSSourceKRT.empty() ? entry.krtName : entry.NPSSourceKRT;
+}
+
+// The kind of file that the device of a sheet's page setup makes. None for a real device.
+std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
+{
+    if (entry.setupType != 1 && entry.setupType != 2) return {};
+    const ZqString& drawing = entry.setupType == 1 ? entry.krtName : entry.NPSSourceKRT;
+    const auto setup = zqplPageSetupOverrideManagerPtr()->importNamedPageSetup(entry.NPS, drawing);
+    const auto config = setup ? zqplPlotConfigManagerPtr()->config(setup->plotCfgName) : nullptr;
+    if (!config) return {};
+    if (config->modelName == u"QVXx_Folio_for_plotting") return 4;
+    if (config->modelName == u"QVX6_Folio_for_plotting") return 1;
+    if (config->modelName == u"pdf") return 6;
+    return {};
+}
+
+}
+
+void applyPublishCollate(ZqPlDSDData& list)
+{
+    if (intVariable(u"PUBLISHCOLLATE") != 1 || list.entries.size() < 2 || !plotsToDevices(list)) return;
+    const ZqPlDSDEntry& first = list.entries.front();
+    if (first.NPS.empty()) return;
+    list.isHomogeneous = std::all_of(list.entries.begin() + 1, list.entries.end(), [&first](const auto& entry) {
+        const ZqString& drawing = pageSetupDrawing(entry);
+        return !zqStricmp(entry.NPS, first.NPS) &&
+            (isSameFile(drawing, pageSetupDrawing(first)) || isSameFile(drawing, first.orgSheetPath));
+    });
+    if (list.isHomogeneous) list.sheetType = sheetTypeOfDevice(first).value_or(2);
+}
+
+}
