@@ -8,6 +8,7 @@
 #include "qvxcore/ZipFileDescriptor.h"
 #include "qvxcore/zip/Zlib.h"
 
+#include <algorithm>
 #include <memory>
 #include <span>
 #include <string>
@@ -72,6 +73,21 @@ struct ZipDirectory {
     std::uint64_t before = 0; // bytes in front of the archive that its own positions don't count
 };
 
+// Grows with the entries that are read, since many archives are opened for a small one only.
+struct ZipBuffer {
+    std::size_t most;
+    std::size_t size = 0;
+    std::unique_ptr<unsigned char[]> bytes = {};
+
+    void makeRoom(std::uint64_t wanted)
+    {
+        const std::size_t now = std::min<std::uint64_t>(wanted, most);
+        if (now <= size) return;
+        bytes = std::make_unique_for_overwrite<unsigned char[]>(now);
+        size = now;
+    }
+};
+
 struct ZipReader {
     struct Entry {
         Inflater zlib;
@@ -92,8 +108,7 @@ struct ZipReader {
     const ZipDirectory::Entry* current = nullptr;
     std::unique_ptr<Entry> entry; // the open one
     std::uint64_t opened = 0;     // as in ZipWriter
-    unsigned char packed[256 * 1024];
-    unsigned char unpacked[512 * 1024];
+    ZipBuffer packed{256 * 1024}, unpacked{512 * 1024};
 };
 
 // Null when no archive is found in the last 64 KB; a damaged one throws. An empty index is filled, any other is used.

@@ -114,12 +114,12 @@ int copy(z_stream& stream)
 // False when the file ends too early.
 bool refill(ZipReader& archive, ZipReader::Entry& entry)
 {
-    const std::size_t bytes = std::min<std::uint64_t>(entry.compressedLeft, sizeof archive.packed);
-    if (readAt(archive, entry.position, archive.packed, bytes) != bytes) return false;
-    if (entry.about.flags & zip::encryptedFlag) zipDecryptBuffer(archive.packed, bytes, entry.keys);
+    const std::size_t bytes = std::min<std::uint64_t>(entry.compressedLeft, archive.packed.size);
+    if (readAt(archive, entry.position, archive.packed.bytes.get(), bytes) != bytes) return false;
+    if (entry.about.flags & zip::encryptedFlag) zipDecryptBuffer(archive.packed.bytes.get(), bytes, entry.keys);
     entry.position += bytes;
     entry.compressedLeft -= bytes;
-    entry.zlib.next_in = archive.packed;
+    entry.zlib.next_in = archive.packed.bytes.get();
     entry.zlib.avail_in = static_cast<uInt>(bytes);
     return true;
 }
@@ -134,7 +134,10 @@ int unpack(ZipReader& archive, ZipReader::Entry& entry, unsigned char* to, std::
     while (zlib.avail_out > 0) {
         if (zlib.avail_in == 0 && !refill(archive, entry)) return zipShort;
         const Bytef* const from = zlib.next_out;
-        const int result = entry.about.method == zip::stored ? copy(zlib) : inflate(&zlib, Z_SYNC_FLUSH);
+        // Told that this is all, zlib keeps no copy of what it gave.
+        const bool isLast = entry.compressedLeft == 0 && room == entry.left;
+        const int result =
+            entry.about.method == zip::stored ? copy(zlib) : inflate(&zlib, isLast ? Z_FINISH : Z_SYNC_FLUSH);
         entry.crc = static_cast<std::uint32_t>(crc32(entry.crc, from, static_cast<uInt>(zlib.next_out - from)));
         if (result == Z_OK || zlib.avail_out == 0) continue;
         // Nothing more comes, though the entry should be longer. A wrong password shows itself like that.
@@ -170,7 +173,7 @@ std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& 
 
 std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index)
 {
-    auto archive = std::make_shared_for_overwrite<ZipReader>(); // its buffers are large
+    auto archive = std::make_shared<ZipReader>();
     archive->stream = stream;
     const int result = openArchive(*archive, index);
     if (result == zipBadFile) QVX_THROW(QVXInvalidTypeException, u"Bad zip file");
@@ -220,6 +223,7 @@ int unzOpenCurrentFile(ZipReader* archive, const QVXString& password)
         entry->compressedLeft -= sizeof random;
     }
     if (const int result = entry->zlib.start(); result != Z_OK) return result;
+    archive->packed.makeRoom(entry->compressedLeft);
     archive->entry = std::move(entry);
     ++archive->opened;
     return zipOk;
@@ -234,9 +238,11 @@ std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t 
     while (done < bytes && entry.left > 0) {
         // zlib works best on large pieces, so small reads share one.
         const std::uint64_t room = bytes - done;
-        const bool direct = room >= std::min(sizeof archive->unpacked, entry.left);
-        const std::uint64_t count = std::min(direct ? room : sizeof archive->unpacked, entry.left);
-        unsigned char* const to = direct ? out + done : archive->unpacked;
+        const std::uint64_t piece = std::min<std::uint64_t>(archive->unpacked.most, entry.left);
+        const bool direct = room >= piece;
+        if (!direct) archive->unpacked.makeRoom(piece);
+        const std::uint64_t count = direct ? std::min(room, entry.left) : piece;
+        unsigned char* const to = direct ? out + done : archive->unpacked.bytes.get();
         if (const int result = unpack(*archive, entry, to, count); result != zipOk) return result;
         if (!direct) entry.waiting = {to, count};
         done += direct ? count : give(entry.waiting, out + done, room);
