@@ -9,6 +9,7 @@
 
 #include "TempFolder.h"
 #include "qvxcore/BufferInputStream.h"
+#include "qvxcore/ZipStreams.h"
 
 using namespace QVXCore;
 using namespace QVXToolkit;
@@ -109,4 +110,15 @@ inline std::string outputOf(const std::string& command)
         output.append(bytes, count);
     pclose(pipe);
     return output;
+}
+
+inline void writeArchive(const std::string& path, std::initializer_list<std::pair<const char*, std::string>> entries)
+{
+    QVXZipFileDescriptor archive(fileOf(path), 9);
+    archive.open();
+    for (const auto& [name, bytes] : entries) {
+        const std::unique_ptr<QVXOutputStream> entry(archive.zip(name, 9, {}, true));
+        entry->write(bytes.data(), bytes.size());
+    }
+    archive.close();
 }

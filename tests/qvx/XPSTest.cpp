@@ -35,17 +35,6 @@ private:
     std::string picture_;
 };
 
-void writeArchive(const std::string& path, std::initializer_list<std::pair<const char*, std::string>> entries)
-{
-    QVXZipFileDescriptor archive(fileOf(path), 9);
-    archive.open();
-    for (const auto& [name, bytes] : entries) {
-        const std::unique_ptr<QVXOutputStream> entry(archive.zip(name, 9, {}, true));
-        entry->write(bytes.data(), bytes.size());
-    }
-    archive.close();
-}
-
 std::unique_ptr<QVXOrbisSection> model()
 {
     auto section = std::make_unique<QVXOrbisSection>(u"Model", QVXString(), 0, QVXSource(u"house", u"test", {}));
@@ -120,6 +109,19 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
         QVXPackageReader reader(fileOf(path), password);
         EXPECT_EQ(reader.getManifest()->sections().size(), 2u); // the pages are no sheet of the package
     }
+}
+
+TEST(Packages, findFontsBesideThePagesThatTheyShow)
+{
+    XPSFixedPageResourceExtractor page(
+        streamOf("<FixedPage><Glyphs FontUri=\"/a/F.odttf\"/><Glyphs FontUri=\"G.odttf\"/></FixedPage>"));
+    page.parse();
+    EXPECT_EQ(allOf(page.getFixedPageStream()), "<Glyphs FontUri=\"F.odttf\"/><Glyphs FontUri=\"G.odttf\"/>");
+    EXPECT_THROW(page.parse(), QVXIllegalStateException);
+    XPSFontResourceExtractor fonts(
+        streamOf("<a><Relationship Target=\"/a/F.odttf\"/><Relationship Target=\"/a/image.png\"/></a>"));
+    fonts.parse();
+    EXPECT_EQ(fonts.sources(), std::vector<QVXString>{u"/a/F.odttf"});
 }
 
 TEST(Packages, refuseProxyPagesThatAreNoXPSDocument)
