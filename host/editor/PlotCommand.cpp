@@ -49,16 +49,20 @@ ZqArray<ZqDbObjectId> selectedLayouts(const ZqDbDatabase& drawing)
     return ids;
 }
 
-// A layout that was never set up becomes an A4 page, and one without a device a PDF.
-ZqStatus prepare(OpenDrawing& drawing, ZqPlPlotInfo& sheet)
+// A layout that was never set up is plotted as an A4 page, and one without a device as a PDF. The drawing stays as it is.
+ZqStatus prepare(ZqPlPlotInfo& sheet)
 {
-    drawing.pushDbmod();
-    the<InternalServices>().initLayout(sheet.layout);
-    drawing.popDbmod();
-    auto& configs = *zqplPlotConfigManagerPtr();
     const auto layout = zqdbOpen<ZqDbLayout>(sheet.layout);
-    if (layout && layout->plotCfgName.empty()) sheet.deviceOverride = configs.config(configs.standardName(10));
-    return ZqPlPlotInfoValidator().validate(sheet);
+    if (!layout) return zqFailed;
+    ZqDbPlotSettings settings;
+    settings.copyFrom(layout.get());
+    InternalServices::initSettings(settings);
+    auto& configs = *zqplPlotConfigManagerPtr();
+    if (settings.plotCfgName.empty()) sheet.deviceOverride = configs.config(configs.standardName(10));
+    sheet.overrideSettings = &settings;
+    const ZqStatus status = ZqPlPlotInfoValidator().validate(sheet); // it keeps a copy
+    sheet.overrideSettings = nullptr;
+    return status;
 }
 
 ZqStatus plotPage(ZqPlPlotEngine& engine, ZqPlPlotInfo& sheet, bool last)
@@ -96,7 +100,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
     for (const ZqDbObjectId id : selectedLayouts(*drawing.database())) {
         ZqPlPlotInfo& sheet = sheets.emplace_back();
         sheet.layout = id;
-        const ZqStatus status = prepare(drawing, sheet);
+        const ZqStatus status = prepare(sheet);
         if (status != zqOk) return refuse(nameOf(id) + reason(status));
     }
 

@@ -2,6 +2,8 @@
 #include "host/plot/Image.h"
 #include "host/plot/TextLine.h"
 
+#include <set>
+
 namespace host {
 namespace {
 
@@ -137,15 +139,29 @@ private:
         cairo_save(cairo_);
         cairo_set_operator(cairo_, CAIRO_OPERATOR_OVER);
         transform(image.matrix);
+        // Cairo lists an image among the resources of a PDF page each time that it is shown there, under one name. A
+        // group has resources of its own. It is cut to the image, for viewers need memory for all of it.
+        const bool isShownAgain = transparency_ && !shown_.insert(image.path).second;
+        if (isShownAgain) {
+            constexpr double beside = 0.01;
+            cairo_rectangle(cairo_, -beside, -beside, 1 + 2 * beside, 1 + 2 * beside);
+            cairo_clip(cairo_);
+            cairo_push_group(cairo_);
+        }
         const PlaneMatrix& m = image.matrix;
         images_.draw(
             cairo_, image.path, std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy), transparency_ ? pen.opacity : 1);
+        if (isShownAgain) {
+            cairo_pop_group_to_source(cairo_);
+            cairo_paint(cairo_);
+        }
         cairo_restore(cairo_);
     }
 
     cairo_t* cairo_;
     const DisplayList& page_;
     Images images_{page_};
+    std::set<ZqText> shown_; // images
     bool transparency_;
     const DisplayList::Pen* used_ = nullptr;
 };

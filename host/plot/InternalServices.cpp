@@ -8,16 +8,21 @@
 
 namespace host {
 
+void InternalServices::initSettings(ZqDbPlotSettings& settings)
+{
+    if (settings.paperWidth != 0 || settings.paperHeight != 0) return;
+    const Paper& a4 = *findPaper(u"A4");
+    settings.canonicalMediaName = a4.name;
+    settings.paperWidth = a4.width;
+    settings.paperHeight = a4.height;
+}
+
 ZqStatus InternalServices::initLayout(ZqDbObjectId id)
 {
     ZqStatus status;
     const auto layout = zqdbOpen<ZqDbLayout>(id, zqForWrite, &status);
-    if (!layout || layout->paperWidth != 0 || layout->paperHeight != 0) return status;
-    const Paper& a4 = *findPaper(u"A4");
-    layout->canonicalMediaName = a4.name;
-    layout->paperWidth = a4.width;
-    layout->paperHeight = a4.height;
-    return zqOk;
+    if (layout) initSettings(*layout);
+    return status;
 }
 
 ZqString InternalServices::getPlotFileName(const ZqPlPlotConfig* config, ZqText name, ZqText layout)

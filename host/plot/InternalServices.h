@@ -7,6 +7,7 @@ namespace host {
 
 class InternalServices : public BrixPlotInternalServices {
 public:
+    static void initSettings(ZqDbPlotSettings& settings); // likewise, without a layout
     ZqStatus initLayout(ZqDbObjectId layout) override;
     ZqString getPlotFileName(const ZqPlPlotConfig* config, ZqText name, ZqText layout) override;
     bool promptPlotFileName(ZqString& name) override;

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numeric>
 
 namespace host {
 namespace {
@@ -20,7 +21,9 @@ constexpr size_t deepestNesting = 100;    // of blocks
 // numbers, and viewers would count dashes for ever.
 constexpr double farOutside = 10'000;
 constexpr double thinnestWall = 0.01;    // millimetres on paper
-constexpr double sharpCorner = 0.3;      // between walls; what bends less is round
+constexpr double samePlace = 0.01;       // millimetres, between the ends of what is closed
+constexpr double sharpCorner = 0.3;      // of walls and dashed lines; what bends less is round
+constexpr int finestStretch = 10'000;    // of dashes: so many steps to their own length
 constexpr double largestLetter = 5'000;  // larger ones are too much for the libraries that draw them
 constexpr double largestImage = 100'000; // and larger ones of these for viewers
 
@@ -47,6 +50,15 @@ Rectangle boxAround(const ZqGePoint2d* points, size_t count)
     for (size_t i = 0; i < count; ++i)
         box.reach(points[i].x, points[i].y);
     return box;
+}
+
+double distance(const ZqGePoint2d& a, const ZqGePoint2d& b) { return std::hypot(b.x - a.x, b.y - a.y); }
+
+// By how much a line changes its direction at b.
+double turnBetween(const ZqGePoint2d& a, const ZqGePoint2d& b, const ZqGePoint2d& c)
+{
+    const double inX = b.x - a.x, inY = b.y - a.y, outX = c.x - b.x, outY = c.y - b.y;
+    return std::abs(std::atan2(inX * outY - inY * outX, inX * outX + inY * outY));
 }
 
 bool isFlat(const PlaneMatrix& m) { return !(std::abs(m.xx * m.yy - m.xy * m.yx) > 1e-6); }
@@ -375,7 +387,107 @@ bool Painter::add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count
     for (const ZqGePoint3d* p = points; p != points + count; ++p)
         page_.points.push_back({m[0][0] * p->x + m[0][1] * p->y + m[0][2] * p->z + m[0][3],
             m[1][0] * p->x + m[1][1] * p->y + m[1][2] * p->z + m[1][3]});
+    if (kind != DisplayList::fill && pen.dashes >= 0)
+        placeDashed(kind, pen, first);
+    else
+        place(kind, pen, first);
+    return isStopped();
+}
 
+// Dashes lie at both ends of a line and at its corners: each part between them has its own length of dashes.
+void Painter::placeDashed(DisplayList::Kind kind, const DisplayList::Pen& pen, size_t first)
+{
+    const Rectangle box = boxAround(&page_.points[first], page_.points.size() - first);
+    if (!overlap(grown(box, pen.width * 5), area_)) return page_.points.resize(first);
+    ZqArray<ZqGePoint2d> path;
+    for (size_t i = first; i < page_.points.size(); ++i)
+        if (path.empty() || distance(path.back(), page_.points[i]) > 0) path.push_back(page_.points[i]);
+    page_.points.resize(first);
+    bool closed = kind == DisplayList::closedStroke;
+    if (path.size() > 2 && distance(path.front(), path.back()) < samePlace) { // a circle, for one
+        path.pop_back();
+        closed = true;
+    }
+    if (path.size() < 3) closed = false;
+
+    // Parts that meet would darken each other where something shines through, so there the line stays whole.
+    const size_t count = path.size();
+    ZqArray<size_t> corners;
+    if (pen.opacity >= 1 && !page_.multiply)
+        for (size_t i = closed ? 0 : 1; i + (closed ? 0 : 1) < count; ++i)
+            if (turnBetween(path[(i + count - 1) % count], path[i], path[(i + 1) % count]) > sharpCorner)
+                corners.push_back(i);
+    if (closed && corners.empty()) return addPath(DisplayList::closedStroke, pen, path);
+    if (pen.angular)
+        for (const size_t i : corners)
+            addCorner(pen, path[(i + count - 1) % count], path[i], path[(i + 1) % count]);
+    if (closed) { // it begins at a corner
+        std::ranges::rotate(path, path.begin() + ptrdiff_t(corners.front()));
+        path.push_back(path.front());
+        for (const size_t shift = corners.front(); size_t & corner : corners)
+            corner -= shift;
+        corners.erase(corners.begin());
+    }
+    corners.push_back(path.size() - 1);
+    for (size_t start = 0; const size_t corner : corners) {
+        addPath(DisplayList::stroke, pen, std::span(path).subspan(start, corner + 1 - start));
+        start = corner;
+    }
+}
+
+// Where the ends of lines are cut, two that meet leave a notch. This fills it, within their last dashes.
+void Painter::addCorner(
+    const DisplayList::Pen& pen, const ZqGePoint2d& before, const ZqGePoint2d& at, const ZqGePoint2d& after)
+{
+    DisplayList::Pen whole = pen;
+    whole.dashes = -1;
+    const size_t first = page_.points.size();
+    const auto towards = [&](const ZqGePoint2d& end) {
+        const double part = std::min(page_.dashes[size_t(pen.dashes)].front() / 2 / distance(at, end), 1.0);
+        page_.points.push_back({at.x + (end.x - at.x) * part, at.y + (end.y - at.y) * part});
+    };
+    towards(before);
+    page_.points.push_back(at);
+    towards(after);
+    place(DisplayList::stroke, whole, first);
+}
+
+void Painter::addPath(DisplayList::Kind kind, const DisplayList::Pen& pen, std::span<const ZqGePoint2d> path)
+{
+    const bool closed = kind == DisplayList::closedStroke;
+    double length = closed ? distance(path.back(), path.front()) : 0;
+    for (size_t i = 1; i < path.size(); ++i)
+        length += distance(path[i - 1], path[i]);
+    DisplayList::Pen fitted = pen;
+    fitted.dashes = fittedDashes(pen.dashes, length, closed);
+    const size_t first = page_.points.size();
+    page_.points.insert(page_.points.end(), path.begin(), path.end());
+    place(kind, fitted, first);
+}
+
+// Stretched or shrunk, so that the last dash ends where the line does. A line that is too short for a gap has none.
+int Painter::fittedDashes(int dashes, double length, bool closed)
+{
+    const ZqArray<double>& pattern = page_.dashes[size_t(dashes)];
+    const double whole = std::accumulate(pattern.begin(), pattern.end(), 0.0), last = closed ? 0 : pattern.front();
+    const double times = std::round((length - last) / whole);
+    if (!(times >= 1)) return -1;
+    const double stretch = length / (times * whole + last);
+    const int steps = int(std::lround(stretch * finestStretch));
+    const auto [found, isNew] = fitted_.try_emplace({dashes, steps}, dashes);
+    if (isNew && steps != finestStretch) {
+        ZqArray<double> stretched = pattern;
+        for (double& dash : stretched)
+            dash *= double(steps) / finestStretch;
+        found->second = int(page_.dashes.size());
+        page_.dashes.push_back(std::move(stretched));
+    }
+    return found->second;
+}
+
+void Painter::place(DisplayList::Kind kind, const DisplayList::Pen& pen, size_t first)
+{
+    const size_t count = page_.points.size() - first;
     const Rectangle box = boxAround(&page_.points[first], count);
     const Rectangle most = grown(area_, farOutside);
     if (!overlap(grown(box, pen.width * (pen.angular ? 5 : 1)), area_)) {
@@ -392,7 +504,6 @@ bool Painter::add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count
         page_.points.resize(first);
         addCut(pen, path, most);
     }
-    return isStopped();
 }
 
 void Painter::addCut(const DisplayList::Pen& pen, const ZqArray<ZqGePoint2d>& path, const Rectangle& most)

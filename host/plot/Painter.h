@@ -5,6 +5,10 @@
 #include "host/api/PlotEngine.h"
 #include "host/plot/Looks.h"
 
+#include <map>
+#include <span>
+#include <utility>
+
 namespace host {
 
 struct WideCorner;
@@ -64,6 +68,12 @@ private:
     bool add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
     void addWall(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
     bool addWideLine(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal);
+    void place(DisplayList::Kind kind, const DisplayList::Pen& pen, size_t first);
+    void placeDashed(DisplayList::Kind kind, const DisplayList::Pen& pen, size_t first);
+    void addPath(DisplayList::Kind kind, const DisplayList::Pen& pen, std::span<const ZqGePoint2d> path);
+    void addCorner(
+        const DisplayList::Pen& pen, const ZqGePoint2d& before, const ZqGePoint2d& at, const ZqGePoint2d& after);
+    int fittedDashes(int dashes, double length, bool closed);
     void addCut(const DisplayList::Pen& pen, const ZqArray<ZqGePoint2d>& path, const DisplayList::Rectangle& most);
 
     DisplayList& page_;
@@ -81,6 +91,8 @@ private:
     int node_ = 0;
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;
+
+    std::map<std::pair<int, int>, int> fitted_; // dashes, by those that they come from and how far they are stretched
 
     size_t letters_ = 0; // of all texts on the page
     size_t seen_ = 0;    // points of all that was drawn, on the page or not

@@ -69,7 +69,8 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
         return {{center.x - aside, center.y - up, center.x + aside, center.y + up}, true};
     }
     if (layout.modelType || settings.plotType == 1) return {measure(contents, view), false, edge};
-    const PaperSize paper = paperSize(layout);
+    const PaperSize own = paperSize(layout);
+    const PaperSize& paper = own.width > 0 && own.height > 0 ? own : page; // it was never set up
     const double unit = layout.plotPaperUnits == 0 ? inch : 1;
     return {{0, 0, paper.width / unit, paper.height / unit}, false};
 }

@@ -1,3 +1,4 @@
+#include "PdfPage.h"
 #include "host/testing/HostFixture.h"
 
 class Editor : public HostFixture {
@@ -185,6 +186,20 @@ TEST_F(Editor, layoutsAreShownAndSelected)
     run({u"LAYOUT", u"Sheet 1;Attic"});
     EXPECT_EQ(zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Model");
     EXPECT_TRUE(printed.ends_with("No such layout: Attic. There are Model, Sheet 1\n")) << printed;
+}
+
+TEST_F(Editor, plottingLeavesTheDrawingAsItIs)
+{
+    const ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
+    for (const ZqText name : {u"Model", u"Sheet 1"}) {
+        const std::string file = folder / "plot.pdf";
+        std::filesystem::remove(file);
+        run({u"LAYOUT", name, u"PLOT", QVXCore::toUtf16(file)});
+        EXPECT_NEAR(pageSizes(file).at(0).first, 210, 0.01) << printed;
+        const auto layout = zqdbOpen<ZqDbLayout>(zqdbOpen<ZqDbDictionary>(drawing->layoutDictionary)->at(name));
+        EXPECT_EQ(layout->paperWidth, 0);
+        EXPECT_EQ(layout->canonicalMediaName, u"");
+    }
 }
 
 TEST_F(Editor, functionsOfModulesAreFoundByName)

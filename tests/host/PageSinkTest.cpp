@@ -137,6 +137,35 @@ TEST(PageSink, imagesAreScaledDownToTheLimit)
     EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 100    50 "), std::string::npos);
 }
 
+TEST(PageSink, imagesAreShownAgainAndKeptOnce)
+{
+    const TempFolder folder;
+    const std::string path = folder / "dot.png";
+    const host::CairoPtr<cairo_surface_t> dot(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 10, 10));
+    cairo_surface_write_to_png(dot.get(), path.c_str());
+    DisplayList page = a4();
+    for (const double x : {20, 50, 80})
+        addImage(page, path, x);
+    page.items[1].pen.opacity = 0.5;
+    for (const bool layers : {false, true}) {
+        const std::string file = pdfOf(page, folder / "page.pdf", layers);
+        const PdfPage seen(file);
+        expectInk(seen, {0, 0, 297, 210}, {20, 20, 100, 30}, onWholeDots);
+        EXPECT_NEAR(seen.color(60, 25), 0x808080, 0x010101);
+        EXPECT_EQ(seen.color(90, 25), 0u);
+
+        QPDF pdf;
+        pdf.setSuppressWarnings(true);
+        pdf.processFile(file.c_str());
+        const auto images = std::ranges::count_if(pdf.getAllObjects(), [](QPDFObjectHandle object) {
+            return object.isStream() && object.getDict().getKey("/Subtype").unparse() == "/Image";
+        });
+        EXPECT_EQ(images, 1);
+        const auto warnings = pdf.getWarnings();
+        EXPECT_TRUE(warnings.empty()) << warnings.front().what();
+    }
+}
+
 TEST(PageSink, photosStayAsTheyAre)
 {
     const TempFolder folder;

@@ -75,13 +75,51 @@ TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
         EXPECT_NEAR(page.color(15, line.y), line.color, 0x010101);
         const PdfPage::Box across = page.ink({15, line.y - 2.4, 16, line.y + 2.4});
         EXPECT_NEAR(across.top - across.bottom, line.width, 0.11);
-        EXPECT_NEAR(page.ink({5, line.y - 0.1, line.firstDash + 3, line.y + 0.1}).right, line.firstDash, 2);
+        EXPECT_NEAR(page.ink({5, line.y - 0.1, line.firstDash + 2.5, line.y + 0.1}).right, line.firstDash, 2);
     }
     const auto isEmpty = [&](double bottom, double top) { return !(page.ink({0, bottom, 100, top}).left < 100); };
     EXPECT_TRUE(isEmpty(35, 48));
     EXPECT_TRUE(isEmpty(65, 78)); // of a block that is off, only what lies on a layer of its own is seen
     EXPECT_TRUE(isEmpty(85, 105));
     EXPECT_EQ(page.color(91.8, 108.2), 0x0000FFu); // the corner of a wide polyline is sharp
+}
+
+TEST_F(Sheet, dashesLieAtEndsAndCorners)
+{
+    open(R"(
+        <linetype name="Dashed" dashes="6 -3"/><layer name="0" color="7" linetype="Dashed" weight="50"/>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="100 200" plot="layout" scale="1:1">
+          <line from="10 10" to="18 10"/>
+          <line from="10 20" to="57 20"/>
+          <polyline points="10 30 50 30 50 53 10 53" closed="yes"/>
+          <polyline points="10 60 50 60 50 83" width="4"/>
+          <polyline points="10 100 60 100" bulges="1 0"/>
+          <line from="10 140" to="50 140" transparency="50"/>
+        </layout>)");
+    const PdfPage page(plot(u"Sheet"));
+    const struct {
+        double x0, y0, x1, y1;
+        bool hasGaps;
+    } sides[] = {{10, 10, 18, 10, false}, {10, 20, 57, 20, true}, {10, 30, 50, 30, true}, {50, 30, 50, 53, true},
+        {50, 53, 10, 53, true}, {10, 53, 10, 30, true}, {10, 60, 50, 60, true}, {50, 60, 50, 83, true},
+        {10, 140, 50, 140, true}};
+    for (const auto& [x0, y0, x1, y1, hasGaps] : sides) {
+        SCOPED_TRACE(testing::Message() << x0 << ' ' << y0 << " to " << x1 << ' ' << y1);
+        const double length = std::hypot(x1 - x0, y1 - y0);
+        int white = 0, changes = 0;
+        bool wasWhite = true;
+        for (double at = 0.2; at < length; at += 0.2) {
+            const bool isWhite = page.color(x0 + (x1 - x0) * at / length, y0 + (y1 - y0) * at / length) == 0xFFFFFF;
+            EXPECT_FALSE(isWhite && (at < 2 || at > length - 2)) << at;
+            white += isWhite;
+            changes += isWhite != std::exchange(wasWhite, isWhite);
+        }
+        EXPECT_EQ(white > 0, hasGaps);
+        EXPECT_EQ(changes % 2, 1); // it begins and ends black
+    }
+    EXPECT_EQ(page.color(51.8, 58.2), 0u); // the corner of a wide line is sharp
+    EXPECT_NE(page.color(10.1, 99.8), 0xFFFFFFu);
+    EXPECT_NE(page.color(59.9, 99.8), 0xFFFFFFu); // an arc has no corners in between
 }
 
 TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
@@ -105,6 +143,32 @@ TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
     EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right);
     expectInk(page, {100, 100, 200, 200}, {120, 132, 180, 162.5});
     EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a line from end to end of the world
+}
+
+TEST_F(Sheet, modelsAreDrawnByTheirEdges)
+{
+    open(R"(
+        <layout name="Model">
+          <polyline points="0 0 50 0 50 50" thickness="20"/>
+          <circle at="80 0" radius="10" thickness="-20"/>
+          <shell points="100 0; 140 0; 120 0 30" faces="0 1 2"/>
+          <mesh columns="2" points="150 0; 190 0; 150 0 10; 190 0 10; 150 0 20; 190 0 20"/>
+        </layout>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="200 200" plot="layout" scale="1:1">
+          <viewport at="100 50" size="200 100" target="100 0" direction="0 -1 0"/>
+          <viewport at="100 150" size="200 100" target="100 0"/>
+        </layout>)");
+    constexpr double thin = 0.31; // half of a line, and the dots that it touches
+    const PdfPage page(plot(u"Sheet"));
+    expectInk(page, {0, 0, 60, 100}, {0, 50, 50, 70}, thin); // from the side, a wall
+    EXPECT_NE(page.color(50, 60), 0xFFFFFFu);                // its corner
+    EXPECT_EQ(page.color(25, 60), 0xFFFFFFu);
+    expectInk(page, {65, 0, 95, 100}, {70, 30, 90, 50}, thin);
+    EXPECT_EQ(page.color(80, 40), 0xFFFFFFu); // what is round has no edges
+    expectInk(page, {98, 0, 145, 100}, {100, 50, 140, 80}, thin);
+    expectInk(page, {148, 0, 195, 100}, {150, 50, 190, 70}, thin);
+    EXPECT_NE(page.color(170, 60), 0xFFFFFFu);                     // between two rows
+    expectInk(page, {65, 100, 95, 200}, {70, 140, 90, 160}, thin); // from above, only a circle
 }
 
 TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
