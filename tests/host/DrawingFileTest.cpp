@@ -6,14 +6,16 @@
 namespace {
 
 // All that a drawing can hold, as it is saved.
-constexpr std::string_view everything = R"(<drawing version="1">
+constexpr std::string_view everything = R"(<drawing version="1" units="m">
   <variable name="ATTMODE" value="2"/>
   <variable name="CVPORT" value="2"/>
+  <variable name="PREC3D" value="5"/>
   <linetype name="Dashed" dashes="12 -6"/>
   <textstyle name="Notes" font="DejaVu Serif" size="2.5" width="0.8" oblique="15"/>
   <file name="Logo" kind="image" source="logo.png"/>
   <file name="Scan" kind="pointcloud" source="/scans/1 &amp; 2.ply"/>
-  <layer name="0" color="#102030"/>
+  <material name="Deck" color="#9a7b55" ambient="3" specular="#ffffff" gloss="80" transparency="12" refraction="1.33" texture="Logo" mapping="box 1.2"/>
+  <layer name="0" color="#102030" material="Deck"/>
   <layer name="Walls" color="3" linetype="Dashed" weight="50" transparency="30" off="yes" frozen="yes" plot="no"/>
   <block name="Door" base="1 2 3">
     <attdef handle="1" tag="NO" invisible="yes" at="200 200" height="150">0</attdef>
@@ -25,11 +27,14 @@ constexpr std::string_view everything = R"(<drawing version="1">
   <pagesetup name="A3 sheet" config="KRT To PDF.kpc" media="A3" scale="1:1" centered="yes"/>
   <pagesetup name="Odd" model="yes" media="Roll" paper="500 3000" paperunits="inches" plot="window" window="1 2 3 4.5" scale="3:7" origin="-5 0.25" rotation="90" dpi="300"/>
   <layout name="Model" tab="0" model="yes" plot="display">
-    <view target="4000 3000" height="7000" direction="1 0 0" twist="90"/>
+    <view target="4000 3000" height="7000" direction="1 0 0" twist="90" distance="30"/>
+    <homeview target="0 0 5" height="9"/>
     <line handle="3" layer="Walls" color="byblock" linetype="ByBlock" ltscale="2" weight="byblock" transparency="byblock" visible="no" normal="0 0 -1" from="0 0" to="1 1 1"/>
     <polyline handle="4" points="0 0 900 0 0 900" bulges="0 0.4142 0" width="20" elevation="7" closed="yes"/>
     <polyline handle="5" color="200" points="0 0 900 0" widths="0 20 20 0"/>
-    <circle handle="6" at="1 1" radius="0.1"/>
+    <circle handle="6" material="Deck" at="1 1" radius="0.1" thickness="-2"/>
+    <mesh handle="E" columns="2" points="0 0; 1 0; 0 0 1; 1 0 1" closed="yes" smooth="yes"/>
+    <shell handle="F" points="0 0; 1 0; 0 1; 0.5 0.5 2" faces="0 1 2; 0 1 3; 3 2 1 0"/>
     <arc handle="7" at="1 1" radius="3" start="33.3" end="270"/>
     <hatch handle="8" weight="default" points="0 0 5 0 5 5" bulges="1 0 0" angle="45" spacing="0.5"/>
     <insert handle="A" block="Both" at="2000 0" scale="2" rotation="30">
@@ -90,6 +95,18 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
         {"<polyline points=\"0 0\"/>", R"(points="0 0": a single point)"},
         {"<text at=\"0 0\" field=\"time\">x</text>", R"(field="time": none of file, path, layout, date)"},
         {"<text at=\"0 0\"><line from=\"0 0\" to=\"1 1\"/></text>", R"("line" has no place here)"},
+        {"<mesh columns=\"2\" points=\"0 0; 1 1; 2 2\"/>", "the last row is not full"},
+        {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1\"/>", R"(faces="0 1": a face with fewer than three corners)"},
+        {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 3\"/>", R"(faces="0 1 3": there is no point 3)"},
+        {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 -1\"/>", R"(faces="0 1 -1": there is no point -1)"},
+        {"<circle at=\"0 0\" radius=\"1\" material=\"Gold\"/>", R"(material="Gold": no such name further up)"},
+        {"</layout><material name=\"ByLayer\"/><layout name=\"x\">", R"("ByLayer" is there already)"},
+        {"</layout><material name=\"a\" gloss=\"101\"/><layout name=\"x\">",
+            R"(gloss="101": no whole number from 0 to 100)"},
+        {"</layout><material name=\"a\" mapping=\"round\"/><layout name=\"x\">",
+            R"(mapping="round": none of planar, box, cylinder, sphere)"},
+        {"</layout><layout name=\"x\"><homeview/>", "only model space has a home view, and only one"},
+        {"<homeview/><homeview/>", "only model space has a home view, and only one"},
         {"<ellipse/>", R"(there is no element "ellipse")"},
         {"stray", "text has no place here"},
         {"<insert block=\"Tree\" at=\"0 0\"/>", R"(block="Tree": no such name further up)"},
@@ -244,7 +261,7 @@ TEST_F(DrawingFile, theExamplesOfItsDescriptionAreDrawings)
         EXPECT_EQ(read(std::string_view(page).substr(start, end - start)), zqOk) << printed;
         start = end + fence.size();
     }
-    EXPECT_EQ(examples, 2);
+    EXPECT_EQ(examples, 3);
 }
 
 TEST_F(DrawingFile, theSamplesStayTheSame)
@@ -255,7 +272,7 @@ TEST_F(DrawingFile, theSamplesStayTheSame)
             count += text[i + 1] != '/' && text[i + 1] != '!';
         return count;
     };
-    for (const char* sample : {"samples/house.krt", "samples/flange.krt"}) {
+    for (const char* sample : {"samples/house.krt", "samples/flange.krt", "samples/lighthouse.krt"}) {
         ASSERT_EQ(drawing.readKrtFile(QVXCore::toUtf16(sample)), zqOk);
         ASSERT_EQ(drawing.saveAs(path("once.krt")), zqOk);
         const std::string once = readFile(folder / "once.krt");

@@ -37,6 +37,10 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
         {"<polyline points=\"0 0 10 0\" bulges=\"-1 0\" width=\"2\"/>", -1, 0, 11, 6},
         {"<polyline points=\"0 0 4 0 4 4\" bulges=\"0 0 1\" closed=\"yes\"/>", -0.8284271, 0, 4, 4.8284271},
         {"<hatch points=\"0 0 10 0\" bulges=\"1 1\"/>", 0, -5, 10, 5},
+        {"<line from=\"0 0\" to=\"2 0\" normal=\"0 1 0\" thickness=\"3\"/>", 0, 0, 2, 3},
+        {"<circle at=\"5 5\" radius=\"2\" normal=\"1 0 0\" thickness=\"-4\"/>", 1, 3, 5, 7},
+        {"<mesh columns=\"2\" points=\"0 0; 4 0; 0 3 1; 5 3 1\"/>", 0, 0, 5, 3},
+        {"<shell points=\"0 0; 4 0; 4 7 1; 90 90\" faces=\"0 1 2\"/>", 0, 0, 4, 7}, // no face has the last point
         {"<insert block=\"Step\" at=\"10 10\"/>", 10, 10, 12, 11},
         {"<insert block=\"Step\" at=\"10 10\" scale=\"10 -1\" rotation=\"90\"/>", 10, 10, 11, 30},
         {"<insert block=\"Stair\" at=\"0 0\" scale=\"2\"/>", 0, 0, 8, 4},
