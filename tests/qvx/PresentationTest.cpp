@@ -1,4 +1,5 @@
 #include "qvx/package/Content.h"
+#include "qvx/package/ContentManager.h"
 #include "qvx/package/Section.h"
 #include "qvx/package/reader/PackageReader.h"
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
@@ -344,8 +345,8 @@ TEST(Presentations, areFilesOfSectionsAndPackages)
 {
     QVXContentPresentationResource resource(u"content presentation");
     EXPECT_EQ(resource.getInputStream(), nullptr);
-    QVXUUID ids;
-    QVXContent content(ids, u"library");
+    QVXContentManager manager;
+    QVXContent content(&manager, u"library");
     QVXFeature object;
     object.setId(u"o");
     object.setContent(&content);

@@ -1,0 +1,364 @@
+// The content library: what it answers, how it is loaded, dropped and loaded again, and how it takes in another one.
+#include "qvx/package/Content.h"
+#include "qvx/package/ContentManager.h"
+#include "qvx/package/reader/PackageReader.h"
+#include "qvx/xml/DocumentStream.h"
+
+#include "MessageOf.h"
+#include "qvxcore/BufferInputStream.h"
+#include "qvxcore/Utf.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <map>
+
+using namespace QVXCore;
+using namespace QVXToolkit;
+
+namespace {
+
+std::string written(QVXXMLSerializable& object, unsigned flags)
+{
+    QVXUUID ids;
+    const auto stream = documentStream(object, flags, ids);
+    std::string text(stream->available(), 0);
+    stream->read(text.data(), text.size());
+    return text;
+}
+
+struct Package : QVXPackageReader {
+    Package() : QVXPackageReader(QVXFile(QVXString()), {}) {}
+    std::string document;
+    QVXInputStream* extract(const QVXString&, bool) override
+    {
+        return new QVXBufferInputStream(document.data(), document.size());
+    }
+};
+
+std::string libraryOf(const std::string& lists) { return "<qvx:Content version=\"1.3\">" + lists + "</qvx:Content>"; }
+
+void readInstances(QVXContent& content, const std::string& document, QVXContentResourceReader* filter = nullptr)
+{
+    QVXBufferInputStream stream(document.data(), document.size());
+    content.readInstances(stream, u"sheet", filter);
+}
+
+// The values, or the ids, in their order; a dash when there is no iterator.
+std::string listed(QVXIterator<QVXProperty*>* all)
+{
+    const std::unique_ptr<QVXIterator<QVXProperty*>> owned(all);
+    std::string text = all ? "" : "-";
+    for (; all && all->valid(); all->next())
+        text += toUtf8(all->get()->value().view());
+    return text;
+}
+std::string listed(QVXIterator<QVXPropertySet*>* all)
+{
+    const std::unique_ptr<QVXIterator<QVXPropertySet*>> owned(all);
+    std::string text = all ? "" : "-";
+    for (; all && all->valid(); all->next())
+        text += toUtf8(all->get()->id().view());
+    return text;
+}
+
+}
+
+TEST(PropertySet, answersForAllThatItLeadsTo)
+{
+    QVXPropertySet root, c, d;
+    c.setId(u"c"), d.setId(u"d");
+    QVXPropertySet *const a = root.addPropertySet(u"A"), *const b = a->addPropertySet(u"B");
+    a->setId(u"a"), b->setId(u"b");
+    root.referencePropertySet(&c);
+    c.referencePropertySet(&d);
+    d.referencePropertySet(&c); // a circle
+    a->setClosed(u"closed");
+    d.setSchemaID(u"schema");
+    const auto add = [](QVXPropertySet& set, const char16_t* name, const char16_t* value, const char16_t* category) {
+        set.addProperty(name, value, category, {}, {});
+    };
+    add(root, u"x", u"1", u"");
+    add(*a, u"y", u"2", u"k");
+    add(*b, u"z", u"3", u"");
+    add(c, u"y", u"4", u"k");
+    add(d, u"z", u"5", u"");
+    add(d, u"b", u"6", u"k");
+    add(d, u"a", u"7", u"k");
+
+    const auto value = [&](const char16_t* name, const char16_t* category, bool includeClosed) {
+        QVXProperty* const found = root.findProperty(name, category, includeClosed);
+        return found ? toUtf8(found->value().view()) : "-";
+    };
+    EXPECT_EQ(value(u"y", u"k", false), "2") << "A closed set is searched, but nothing below it";
+    EXPECT_EQ(value(u"z", u"", false), "5");
+    EXPECT_EQ(value(u"z", u"", true), "3");
+    EXPECT_EQ(listed(root.getAllProperties(false)), "14567");
+    EXPECT_EQ(listed(root.getAllProperties(true)), "12367");
+    EXPECT_EQ(listed(root.getAllProperties(u"k", false)), "476") << "Within a category, by name";
+    EXPECT_EQ(listed(root.getAllProperties(u"none", true)), "-");
+    EXPECT_EQ(listed(root.getPropertySets(false)), "acd");
+    EXPECT_EQ(listed(root.getPropertySets(true)), "acbd");
+    EXPECT_EQ(listed(b->getPropertySets(true)), "-");
+    EXPECT_EQ(root.findPropertySet(u"schema", QVXPropertySet::eSchemaID), &d);
+    EXPECT_EQ(root.findPropertySet(u"closed", QVXPropertySet::eSetID), a);
+    EXPECT_EQ(a->findPropertySet(u"a", QVXPropertySet::eID), nullptr) << "The set itself is not meant";
+    EXPECT_EQ(root.findProperty(u"d", u"a", u"k", QVXPropertySet::eID)->value(), u"7");
+
+    const std::pair<std::function<void()>, const char16_t*> refused[] = {
+        {[&] { b->addPropertySet(&root); }, u"A property set cannot be below itself"},
+        {[&] { b->addPropertyContainer(b); }, u"A property set cannot be below itself"},
+        {[&] { b->setClosed({}); }, u"A property set cannot be made closed without providing a Set ID."},
+        {[&] {
+             QVXPropertyContainer other;
+             b->addPropertyContainer(&other);
+         },
+            u"Property sets only accept property set derived classes as containers to add."},
+        {[&] { b->referencePropertyContainer(QVXPropertyContainer()); },
+            u"Property sets only accept property set derived classes as containers to reference."},
+    };
+    for (const auto& [call, message] : refused)
+        EXPECT_EQ(messageOf<QVXInvalidArgumentException>(call), message);
+}
+
+// Each set refers twice to the next: the number of ways doubles every time.
+TEST(PropertySet, endsWhereTheWaysAreTooMany)
+{
+    std::vector<QVXPropertySet> sets(10'000);
+    for (std::size_t i = 0; i + 1 < sets.size(); ++i)
+        sets[i].referencePropertySet(&sets[i + 1]), sets[i].referencePropertySet(&sets[i + 1]);
+    sets.back().addProperty(u"last", u"found", {}, {}, {});
+    EXPECT_EQ(listed(sets[0].getAllProperties(true)), "found");
+    EXPECT_TRUE(sets[0].findProperty(u"last", {}, true));
+    EXPECT_EQ(sets[0].findPropertySet(u"none", QVXPropertySet::eID), nullptr);
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { sets[0].getPropertySets(true); }),
+        u"There are too many ways through the references");
+}
+
+TEST(ContentElement, inheritsFromWhatItIsBasedOn)
+{
+    QVXContentManager manager;
+    QVXContent& content = *manager.getContent({});
+    QVXClass *const base = content.addClass(u"base"), *const wall = content.addClass(u"wall");
+    QVXEntity* const entity = content.addEntity(u"e");
+    QVXObject* const object = content.addObject(entity, nullptr, u"o");
+    wall->bases = {base};
+    base->bases = {wall}; // a circle
+    entity->classes = {wall, base};
+    QVXPropertySet *const own = object->addPropertySet(u""), *const inherited = wall->addPropertySet(u"");
+    own->setId(u"1"), inherited->setId(u"2");
+    own->setSetID(u"own"), inherited->setSetID(u"inherited");
+    own->addProperty(u"x", u"a", {}, {}, {});
+    inherited->addProperty(u"x", u"b", {}, {}, {});
+    base->addProperty(u"y", u"c", {}, {}, {});
+    wall->addProperty(u"y", u"d", {}, {}, {});
+
+    EXPECT_EQ(listed(object->getAllProperties(false)), "ad");
+    EXPECT_EQ(listed(object->getPropertySets(false)), "122") << "One for each way that leads there";
+    EXPECT_EQ(object->findPropertyBySetID(u"own", u"x", {})->value(), u"a");
+    EXPECT_EQ(object->findPropertyBySetID(u"inherited", u"x", {}), nullptr);
+    EXPECT_EQ(listed(object->getPropertiesBySetID(u"inherited")), "b");
+    EXPECT_EQ(listed(object->getPropertiesBySchemaID(u"none")), "-");
+
+    QVXObject *const first = content.addObject(entity, object, {}),
+                     *const second = content.addObject(entity, first, {});
+    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { second->addChildObject(object); }),
+        u"An object cannot be below itself");
+    object->addChildObject(second);
+    EXPECT_EQ(first->children().size(), 0u);
+    EXPECT_FALSE(first->removeChildObject(second));
+}
+
+TEST(ContentManager, keepsOnePrimaryContent)
+{
+    QVXContentManager manager;
+    QVXContent* const first = manager.getContent({});
+    EXPECT_EQ(first->id().length(), 36u);
+    EXPECT_EQ(manager.getContent({}), first);
+    for (const char16_t* const id : {u"r", u"p", u"q"})
+        manager.addContent(id);
+    EXPECT_EQ(manager.addContent(u"p"), manager.getContent(u"p"));
+    QVXContent other(&manager, u"p");
+    EXPECT_FALSE(manager.insertContent(&other));
+
+    manager.removeContent(QVXString(first->id()), u"q");
+    EXPECT_EQ(manager.getContent({})->id(), u"q");
+    EXPECT_EQ(written(manager, manifestForm),
+        "<qvx:Contents><qvx:Content href=\"q.content.xml\" contentId=\"q\" mime=\"text/xml\"/>"
+        "<qvx:Content href=\"p.content.xml\" contentId=\"p\" mime=\"text/xml\"/>"
+        "<qvx:Content href=\"r.content.xml\" contentId=\"r\" mime=\"text/xml\"/></qvx:Contents>");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { manager.removeContent(u"q", u"none"); }),
+        u"Could not set primary content since the requested content was not found");
+    EXPECT_EQ(manager.getContent({})->id(), u"p");
+    manager.removeContent(u"p", {});
+    manager.removeContent(u"r", {});
+    EXPECT_EQ(written(manager, manifestForm), "");
+}
+
+TEST(Content, refusesWhatCannotBe)
+{
+    QVXContentManager manager;
+    QVXContent content(&manager, u"library");
+    QVXEntity* const entity = content.addEntity(u"e");
+    content.addClass(u"c"), content.addFeature(u"f"), content.addGroup(u"g"), content.addObject(entity, nullptr, u"o");
+    content.addNamespace(u"ui", u"urn:ui");
+    const std::pair<std::function<void()>, const char16_t*> refused[] = {
+        {[&] { content.addClass(u"c"); }, u"A class with the provided ID already exists"},
+        {[&] { content.addFeature(u"f"); }, u"A feature with the provided ID already exists"},
+        {[&] { content.addEntity(u"e"); }, u"An entity with the provided ID already exists"},
+        {[&] { content.addGroup(u"g"); }, u"A group with the provided ID already exists"},
+        {[&] { content.addObject(entity, nullptr, u"o"); }, u"An object with the provided ID already exists"},
+        {[&] { content.addObject(nullptr, nullptr, {}); }, u"Cannot create an object without a valid entity"},
+        {[&] { content.addInstance(u"r", nullptr, 0); },
+            u"Cannot create an instance without a valid renderable feature or object."},
+        {[&] { content.addNamespace(u"ui", u"urn:other"); }, u"This namespace has already been defined."},
+        {[&] { QVXContent(static_cast<QVXContentManager*>(nullptr), {}); },
+            u"The content manager pointer cannot be NULL in the content constructor."},
+        {[&] {
+             Package package;
+             QVXContent(&package, u"x").addClass({});
+         },
+            u"ContentManager was not set for Content"},
+        {[&] {
+             content.unload(false);
+             content.load(nullptr, QVXContentReader::allParts);
+         },
+            u"If a package reader is not set load cannot be called on the content"},
+    };
+    for (const auto& [call, message] : refused)
+        EXPECT_EQ(messageOf<QVXException>(call), message);
+    EXPECT_EQ(written(content, contentForm),
+        "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"QVX-Content:1.0 "
+        "http://schemas.example.org/global/qvx/content.xsd\" xmlns:ui=\"urn:ui\" version=\"1.0\"/>");
+}
+
+TEST(Content, loadsAgainAfterFailuresAndUnloading)
+{
+    const std::string sound = libraryOf(
+        "<SharedProperties><Properties id=\"s\" refs=\"n\"/></SharedProperties><Classes><Class id=\"c\"><Properties "
+        "id=\"n\"/></Class></Classes><Entities><Entity id=\"an e\"/></Entities><Objects><Object id=\"o\" "
+        "entityRef=\"an "
+        "e\"><Object id=\"child\" entityRef=\"an e\"/></Object></Objects>");
+    Package package;
+    QVXContent content(&package, u"library");
+    const auto load = [&] { content.load(nullptr, QVXContentReader::allParts); };
+
+    package.document = sound.substr(0, sound.find("</Object></Objects>")); // the child is read, its parent is not
+    EXPECT_THROW(load(), QVXException);
+    EXPECT_FALSE(content.isLoaded());
+    EXPECT_EQ(content.all<QVXObject>().find(u"child")->parent(), nullptr);
+    package.document = sound;
+    for (int i = 0; i < 2; ++i) {
+        load();
+        EXPECT_EQ(content.version(), u"1.3");
+        EXPECT_EQ(content.all<QVXObject>().find(u"child")->parent(), content.all<QVXObject>().find(u"o"));
+        EXPECT_EQ(content.all<QVXPropertySet>().find(u"s")->referencedSets().size(), 1u);
+        EXPECT_TRUE(content.unload(true));
+        EXPECT_TRUE(content.all<QVXObject>().empty());
+    }
+    EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { content.load(nullptr, QVXContentReader::objectsPart); }),
+        u"An entity could not be found for the object.");
+
+    // A filter may drop what it sees, with all that is in it.
+    struct : QVXContentReader {
+        QVXClass* provideClass(QVXClass* element, References&) override
+        {
+            delete element;
+            return nullptr;
+        }
+    } filter;
+    content.unload(false);
+    content.load(&filter, QVXContentReader::allParts);
+    EXPECT_TRUE(content.all<QVXClass>().empty());
+    EXPECT_TRUE(content.all<QVXPropertySet>().find(u"s")->referencedSets().empty());
+    content.unload(false);
+    load();
+    EXPECT_FALSE(content.all<QVXClass>().empty()) << "The filter was for one time";
+}
+
+TEST(Content, readsTheInstancesOfASectionWholeOrNotAtAll)
+{
+    QVXContentManager manager;
+    QVXContent content(&manager, u"library");
+    QVXObject* const object = content.addObject(content.addEntity({}), nullptr, u"both");
+    QVXFeature* const feature = content.addFeature(u"feature");
+    content.addFeature(u"both");
+    const std::string start = "<SectionContent version=\"9\"><Instances><Instance id=\"i\" renderableRef=\"both\"/>",
+                      end = "</Instances></SectionContent>";
+    EXPECT_EQ(messageOf<QVXUnexpectedException>(
+                  [&] { readInstances(content, start + "<Instance renderableRef=\"none\"/>" + end); }),
+        u"The renderable element for the instance could not be determined.");
+    EXPECT_FALSE(content._hasResourceObjectID(u"sheet"));
+    EXPECT_TRUE(content.all<QVXInstance>().empty());
+
+    struct : QVXContentResourceReader {
+        int seen = 0;
+        QVXInstance* provideInstance(QVXInstance* instance, const QVXString&, const QVXString& resource) override
+        {
+            seen += resource == u"sheet";
+            return instance;
+        }
+    } filter;
+    readInstances(content, start + "<Instance id=\"j\" renderableRef=\"feature\" visible=\"TRUE\"/>" + end, &filter);
+    EXPECT_EQ(filter.seen, 2);
+    EXPECT_EQ(content.all<QVXInstance>().find(u"i")->renderable, object);
+    EXPECT_EQ(content.all<QVXInstance>().find(u"j")->renderable, feature);
+    EXPECT_FALSE(content.all<QVXInstance>().find(u"j")->visible);
+    EXPECT_EQ(content.version(), u"1.0");
+
+    content._updateResourceObjectID(u"sheet", u"moved");
+    content.addInstance(u"new", feature, 1);
+    EXPECT_FALSE(content.unload(true)) << "No package has this instance yet";
+    EXPECT_FALSE(content.unloadResourceInstances(u"new", true));
+    EXPECT_FALSE(content.unloadResourceInstances(u"sheet", false));
+    EXPECT_TRUE(content.unloadResourceInstances(u"new", false));
+    EXPECT_TRUE(content.unloadResourceInstances(u"moved", true));
+    EXPECT_TRUE(content.all<QVXInstance>().empty());
+}
+
+TEST(Content, mergesWithAllThatElementsSay)
+{
+    QVXContentManager manager;
+    QVXContent from(&manager, u"from"), to(&manager, u"to");
+    const auto fill = [](QVXContent& content, const char16_t* value) {
+        QVXClass* const wall = content.addClass(u"wall");
+        wall->addProperty(u"Width", value, {}, {}, {});
+        return wall;
+    };
+    QVXClass *const wall = fill(from, u"new"), *const here = fill(to, u"old");
+    here->bases = {to.addClass(u"mine")};
+    wall->bases = {from.addClass(u"part")};
+    wall->bases[0]->setLabel(u"Part");
+    wall->bases[0]->setClosed(u"set");
+    QVXPropertySet* const nested = wall->addPropertySet(u"unnamed");
+    nested->referencePropertySet(from.addSharedPropertySet(u"Shared", u"shared"));
+    QVXEntity* const entity = from.addEntity(u"e");
+    from.addObject(entity, from.addObject(entity, nullptr, u"parent"), u"child");
+    QVXObject* const child = to.addObject(to.addEntity(u"e"), nullptr, u"child");
+
+    to.mergeContent(to, true); // changes nothing
+    to.mergeContent(from, false);
+    EXPECT_EQ(here->findProperty(u"Width", {})->value(), u"new");
+    ASSERT_EQ(here->bases.size(), 2u);
+    EXPECT_EQ(here->bases[1]->label(), u"Part");
+    EXPECT_TRUE(here->bases[1]->closed());
+    ASSERT_EQ(here->ownedSets().size(), 1u);
+    EXPECT_EQ(here->ownedSets()[0]->referencedSets()[0], to.all<QVXPropertySet>().find(u"shared"));
+    EXPECT_EQ(child->parent(), to.all<QVXObject>().find(u"parent"));
+
+    // Both sides can be used after a failure.
+    to.addObject(to.all<QVXEntity>().find(u"e"), nullptr, u"elsewhere")->addChildObject(child);
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { to.mergeContent(from, true); }),
+        u"Inconsistent object parent-child relationship found during merge.");
+    const std::string before = written(from, contentForm);
+    to.mergeContent(from, false);
+    EXPECT_EQ(child->parent()->id(), u"elsewhere");
+    EXPECT_EQ(written(from, contentForm), before);
+
+    Package package;
+    package.document = libraryOf("<Groups><Group id=\"g\"/><Group/></Groups>");
+    QVXContent damaged(&package, u"damaged");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { to.mergeContent(damaged, true); }),
+        u"Group was not found for merging references");
+    EXPECT_TRUE(to.all<QVXGroup>().find(u"g"));
+}
