@@ -27,7 +27,7 @@ protected:
     {
         writeFile(folder / "input", input);
         const std::string command =
-            "cd " + folder.path().native() + " && " + program + " " + arguments + " <input 2>&1";
+            "cd " + folder.path().native() + " && " + surroundings + program + " " + arguments + " <input 2>&1";
         FILE* const pipe = popen(command.c_str(), "r");
         std::string output;
         for (int c; (c = std::fgetc(pipe)) != EOF;)
@@ -36,6 +36,7 @@ protected:
     }
 
     const TempFolder folder;
+    std::string surroundings; // of the program, as a shell sets them up
     const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     const std::string program = built / "bin/zqhost";
 };
@@ -120,6 +121,18 @@ TEST_F(Program, replacesNoFileWithoutLeave)
     EXPECT_EQ(readFile(folder / "old.pdf"), "precious");
     run("plan.krt -c PLOT -c old.pdf -c Yes");
     EXPECT_TRUE(readFile(folder / "old.pdf").starts_with("%PDF"));
+}
+
+TEST_F(Program, leavesNothingWhenAFileGrowsTooLarge)
+{
+    writeFile(folder / "plan.krt",
+        R"(<drawing version="1"><layout name="Model"><text at="0 0" height="9">Kitchen</text></layout></drawing>)");
+    std::filesystem::create_directory(folder / "tmp");
+    surroundings = "ulimit -f 4 && TMPDIR=$PWD/tmp env --default-signal=XFSZ ";
+    const std::string shown = run("plan.krt -c PLOT -c plan.pdf");
+    EXPECT_TRUE(shown.ends_with("plan.pdf: File too large\nBye\n1")) << shown;
+    EXPECT_FALSE(std::filesystem::exists(folder / "plan.pdf"));
+    EXPECT_TRUE(std::filesystem::is_empty(folder / "tmp"));
 }
 
 TEST_F(Program, keepsOnlyWhatWasSetToBeKept)
