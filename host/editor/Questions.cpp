@@ -5,6 +5,7 @@
 #include "host/editor/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
+#include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -163,7 +164,10 @@ ZqResult zqedGetFileNavDialog(ZqText title, ZqText name, int flags, ZqString& an
     }
 }
 
-ZqResult zqedGetNested(ZqText, ZqArray<ZqPicked>&) { return zqNone; } // stub
+ZqResult zqedGetNested(ZqText, ZqArray<ZqPicked>&)
+{
+    QVX_THROW(QVXCore::QVXNotImplementedException, u"Entities cannot be picked yet");
+}
 
 ZqResult zqedFindFile(ZqText name, ZqString& found)
 {
