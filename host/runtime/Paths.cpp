@@ -31,7 +31,9 @@ std::filesystem::path zqNativePath(ZqText path) { return QVXCore::toUtf8(path); 
 
 bool zqMayHoldPlots(ZqText path)
 {
-    const ZqString name = zqLower(ZqString(path));
+    std::error_code none;
+    const std::filesystem::path file = zqNativePath(path), target = std::filesystem::weakly_canonical(file, none);
+    const ZqString name = zqLower(QVXCore::toUtf16((target.empty() ? file : target).native())); // links are followed
     return std::ranges::none_of(std::initializer_list<ZqText>{u".krt", u".krx", u".dsd", u".log"},
         [&name](ZqText ending) { return name.ends_with(ending); });
 }

@@ -112,7 +112,10 @@ TEST_F(Program, replacesNoFileWithoutLeave)
     writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model" model="yes"/></drawing>)");
     const std::string drawing = readFile(folder / "plan.krt");
     writeFile(folder / "old.pdf", "precious");
-    EXPECT_TRUE(run("plan.krt -c PLOT -c plan.krt").ends_with("plots replace no drawings, lists or logs\nBye\n1"));
+    std::filesystem::create_symlink("plan.krt", folder / "link.pdf");
+    for (const std::string name : {"plan.krt", "link.pdf"})
+        EXPECT_TRUE(run("plan.krt -c PLOT -c " + name + " -c Yes").find("plots replace no drawings, lists or logs") !=
+            std::string::npos);
     EXPECT_EQ(readFile(folder / "plan.krt"), drawing);
     for (const std::string command : {"PLOT", "SAVEAS"})
         EXPECT_TRUE(
