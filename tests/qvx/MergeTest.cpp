@@ -70,21 +70,42 @@ TEST(Packages, mergeTheSheetsOfOthers)
         for (const auto& [mode, libraries, doors] : cases) {
             SCOPED_TRACE((xps ? "XPS, mode " : "mode ") + std::to_string(mode));
             QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
+            for (QVXPackageReader* const reader : {&first, &second})
+                reader->getManifest()->sections().at(0)->readDescriptor(nullptr);
             {
                 const auto writer = writerOf(xps, folder / "all");
                 writer->setContentMergeMode(mode);
                 for (QVXPackageReader* const reader : {&first, &second}) {
-                    QVXSection* const section = reader->getManifest()->sections().at(0);
-                    section->readDescriptor(nullptr);
-                    writer->addSection(section);
+                    writer->addSection(reader->getManifest()->sections().at(0));
                 }
                 write(*writer);
             }
             for (QVXPackageReader* const reader : {&first, &second}) // what they lent is theirs again
                 EXPECT_EQ(reader->getManifest()->sections()[0]->contentManager()->contents().size(), 1u);
+            EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "all") + " | grep -c ^/"), "0\n");
             QVXPackageReader all(fileOf(folder / "all"), {});
             EXPECT_EQ(all.getManifest()->contentManager()->contents().size(), libraries);
             EXPECT_EQ(doorsOf(*all.getManifest()), doors);
         }
+    }
+}
+
+TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
+{
+    const TempFolder folder;
+    writeSheetPackage(true, folder / "1", 1, u"80");
+    QVXPackageReader reader(fileOf(folder / "1"), {});
+    QVXSection* const section = reader.getManifest()->sections().at(0);
+    section->readDescriptor(nullptr);
+    for (const bool xps : {true, false, true}) {
+        const auto writer = writerOf(xps, folder / "next");
+        writer->setContentMergeMode(0);
+        writer->addSection(section);
+        write(*writer);
+        QVXPackageReader next(fileOf(folder / "next"), {});
+        EXPECT_EQ(doorsOf(*next.getManifest()), std::vector{"door-1 80"s});
+        EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -c ^/"), "0\n");
+        EXPECT_EQ(
+            allOf(next.getManifest()->sections()[0]->findResourcesByRole(u"thumbnail").get()->getInputStream()), pixel);
     }
 }
