@@ -9,6 +9,8 @@
 
 #include <zlib.h>
 
+using namespace q3dtk;
+
 namespace {
 
 using Bytes = std::vector<std::uint8_t>;

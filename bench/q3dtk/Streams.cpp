@@ -9,6 +9,8 @@
 #include "qvx/q3dtk/Archive.h"
 #include "qvx/q3dtk/Reader.h"
 
+using namespace q3dtk;
+
 namespace {
 
 struct Floats final : OpcodeWithFields<Floats> {

@@ -13,6 +13,8 @@
 #include "qvx/q3dtk/Reader.h"
 #include "qvx/q3dtk/Shell.h"
 
+using namespace q3dtk;
+
 void read_anything(std::string_view bytes, bool text)
 {
     if (bytes.empty()) return;

@@ -10,6 +10,7 @@
 #include "qvx/q3dtk/Payloads.h"
 #include "qvx/q3dtk/RenderingOptions.h"
 
+using namespace q3dtk;
 using namespace std::string_literals;
 
 namespace {

@@ -6,6 +6,8 @@
 #include "qvx/q3dtk/Reader.h"
 #include "qvx/q3dtk/Writer.h"
 
+using namespace q3dtk;
+
 TestToolkit::TestToolkit(Form form)
 {
     target_version = stream_version = form.version;

@@ -9,7 +9,7 @@
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 struct Form {
-    int version = newest_version;
+    int version = q3dtk::newest_version;
     bool text = false;
 };
 

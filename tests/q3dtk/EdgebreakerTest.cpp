@@ -11,6 +11,8 @@
 #include <string>
 #include <string_view>
 
+using namespace q3dtk;
+
 namespace {
 
 using Ints = std::vector<std::int32_t>;

@@ -9,6 +9,8 @@
 #include <random>
 #include <vector>
 
+using namespace q3dtk;
+
 using Floats = std::vector<float>;
 using Bytes = std::vector<std::uint8_t>;
 

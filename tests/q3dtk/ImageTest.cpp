@@ -5,6 +5,7 @@
 #include "qvx/q3dtk/ImageCodec.h"
 #include "qvx/q3dtk/Images.h"
 
+using namespace q3dtk;
 using namespace std::string_literals;
 
 namespace {

@@ -6,6 +6,8 @@
 
 #include "qvx/q3dtk/Archive.h"
 
+using namespace q3dtk;
+
 namespace {
 
 // An opcode within an opcode, as deep as anybody likes.

@@ -7,6 +7,8 @@
 
 #include "qvx/q3dtk/PolylineSet.h"
 
+using namespace q3dtk;
+
 namespace {
 
 TEST(Polylines, areReadAsTheirCourseLeadsThem)

@@ -7,6 +7,8 @@
 #include "qvx/q3dtk/Payloads.h"
 #include "qvx/q3dtk/References.h"
 
+using namespace q3dtk;
+
 namespace {
 
 // Three objects, the second of which has gone.

@@ -12,6 +12,8 @@
 #include "qvx/q3dtk/Mesh.h"
 #include "qvx/q3dtk/Shell.h"
 
+using namespace q3dtk;
+
 namespace {
 
 using Point = std::array<float, 3>;

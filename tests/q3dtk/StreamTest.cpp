@@ -24,6 +24,7 @@
 #include "qvxcore/Exception.h"
 #include "qvxcore/Throw.h"
 
+using namespace q3dtk;
 using namespace std::string_literals;
 
 namespace {

@@ -3,14 +3,16 @@
 // and nowhere else. Only the .cpp file of a family includes this.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
-#include "HandlerFamily.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
+#include "qvx/q3dtk/HandlerFamily.h"
 
 #include <cassert>
 #include <cmath>
 #include <exception>
 #include <initializer_list>
 #include <new>
+
+namespace q3dtk {
 
 // The steps of a script. A step that has to wait ends the call, and the next call goes straight back to it: conditions
 // are tested once, loops go on where they stood, and plain statements between two steps run once. So
@@ -418,6 +420,8 @@ private:
     int depth_ = 0; // of scripts within scripts
 };
 
+}
+
 // A count alone takes little memory: beyond 64 KB an owner gets at most 32 times what has arrived. So it grows seldom,
 // and even where realloc has to copy, that is a thirtieth of the array.
 template<class T> TK_Status BBaseOpcodeHandler::read_array(BStreamFileToolkit& tk, const BValues<T>& to, std::size_t n)
@@ -431,7 +435,7 @@ template<class T> TK_Status BBaseOpcodeHandler::read_array(BStreamFileToolkit& t
             std::size_t next = n;
             while (next / 32 > std::max<std::size_t>(array.capacity(), 512))
                 next /= 32;
-            if (!array.reserve(next)) return tk.Error(no_memory);
+            if (!array.reserve(next)) return tk.Error(q3dtk::no_memory);
         }
         array_ = reinterpret_cast<char*>(array.data());
         array_end_ = std::min(size, array.capacity() * sizeof(T));
@@ -441,6 +445,8 @@ template<class T> TK_Status BBaseOpcodeHandler::read_array(BStreamFileToolkit& t
     array.set_size(n);
     return TK_Ok;
 }
+
+namespace q3dtk {
 
 // With small areas, going on with an array without running the script saves a fifth of the time.
 template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::Write(BStreamFileToolkit& tk)
@@ -519,4 +525,6 @@ template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::c
     if (copy) return TK_Ok;
     constexpr std::string_view name = class_name<Handler>();
     return tk.report("memory allocation in%.*s::clone failed", int(name.size()), name.data());
+}
+
 }

@@ -95,6 +95,8 @@ private:
     std::size_t size_ = 0, capacity_ = 0;
 };
 
+namespace q3dtk {
+
 // As the codecs take them.
 inline std::span<std::uint8_t> bytes_of(BArray<char>& array)
 {
@@ -109,6 +111,8 @@ inline std::span<const std::uint8_t> bytes_of(const BArray<char>& array)
 template<class T> void resize(BArray<T>& array, std::size_t n)
 {
     if (!array.resize(n)) throw std::bad_alloc();
+}
+
 }
 
 // The values of a field: those of an owner, which grows while they are read, or memory of a fixed size.

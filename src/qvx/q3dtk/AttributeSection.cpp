@@ -1,10 +1,12 @@
-#include "AttributeSection.h"
+#include "qvx/q3dtk/AttributeSection.h"
 
-#include "Archive.h"
-#include "FloatCodec.h"
-#include "Polyhedron.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/FloatCodec.h"
+#include "qvx/q3dtk/Polyhedron.h"
 
 #include <numbers>
+
+namespace q3dtk {
 
 namespace {
 
@@ -500,3 +502,5 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
 }
 
 BSF_SCRIPT(AttributeSection::fields, TK_Polyhedron&, NestedOpcodes&);
+
+}

@@ -2,14 +2,17 @@
 // and a 0 at the end.
 #pragma once
 
-#include "FaceRegions.h"
-#include "OpcodeList.h"
+#include "qvx/q3dtk/FaceRegions.h"
+#include "qvx/q3dtk/OpcodeList.h"
 
 #include <span>
 #include <vector>
 
-struct ElementValues;
 class TK_Polyhedron;
+
+namespace q3dtk {
+
+struct ElementValues;
 
 constexpr int widest_parameters = 127; // floats for each vertex
 constexpr const char* bad_parameter_width = "invalid vertex parameter width";
@@ -60,3 +63,5 @@ private:
     FaceRegions regions_;
     OpcodeList opcodes_;
 };
+
+}

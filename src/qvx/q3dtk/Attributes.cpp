@@ -1,6 +1,8 @@
-#include "Attributes.h"
+#include "qvx/q3dtk/Attributes.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 static const HandlerFamily attributes([](HandlerTable& table) {
     table.add<TK_Heuristics>();

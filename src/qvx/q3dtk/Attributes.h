@@ -1,11 +1,11 @@
 // The smaller attributes of a segment.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
-#include "Colors.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
+#include "qvx/q3dtk/Colors.h"
 
 // How the segment is selected, culled and simplified. The mask tells what is spoken of, the value what of it is on.
-class TK_Heuristics final : public OpcodeWithFields<TK_Heuristics> {
+class TK_Heuristics final : public q3dtk::OpcodeWithFields<TK_Heuristics> {
 public:
     TK_Heuristics() : OpcodeWithFields('H') {}
 
@@ -19,17 +19,17 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Visibility : public OpcodeWithFields<TK_Visibility> {
+class TK_Visibility : public q3dtk::OpcodeWithFields<TK_Visibility> {
 public:
     TK_Visibility() : OpcodeWithFields('V') {}
 
     std::uint32_t mask = 0, value = 0; // kinds of geometry
-    void set_geometry(std::uint32_t kinds) { mask = Geometry::visibility_mask(kinds); }
+    void set_geometry(std::uint32_t kinds) { mask = q3dtk::Geometry::visibility_mask(kinds); }
 
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Selectability final : public OpcodeWithFields<TK_Selectability> {
+class TK_Selectability final : public q3dtk::OpcodeWithFields<TK_Selectability> {
 public:
     TK_Selectability() : OpcodeWithFields('!') {}
 
@@ -42,7 +42,7 @@ public:
 };
 
 // Of textures ('$') or of the model ('%').
-class TK_Matrix : public OpcodeWithFields<TK_Matrix> {
+class TK_Matrix : public q3dtk::OpcodeWithFields<TK_Matrix> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -53,7 +53,7 @@ public:
 };
 
 // An edge weight (0x0E), a text spacing (' '), a marker size ('+') or a line weight ('=').
-class TK_Size final : public OpcodeWithFields<TK_Size> {
+class TK_Size final : public q3dtk::OpcodeWithFields<TK_Size> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -68,7 +68,7 @@ private:
 };
 
 // A window frame ('#'), text alignment ('*'), face pattern ('P'), handedness ('h') or window pattern ('p').
-class TK_Enumerated final : public OpcodeWithFields<TK_Enumerated> {
+class TK_Enumerated final : public q3dtk::OpcodeWithFields<TK_Enumerated> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -78,7 +78,7 @@ public:
 };
 
 // An edge pattern (0x0D), a line pattern ('-') or a marker symbol ('@'), by name or by index.
-class TK_Named final : public OpcodeWithFields<TK_Named> {
+class TK_Named final : public q3dtk::OpcodeWithFields<TK_Named> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -98,7 +98,7 @@ private:
     std::uint8_t high_ = 0;
 };
 
-class TK_Conditions final : public OpcodeWithFields<TK_Conditions> {
+class TK_Conditions final : public q3dtk::OpcodeWithFields<TK_Conditions> {
 public:
     TK_Conditions() : OpcodeWithFields('?') {}
 
@@ -107,10 +107,10 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 1150, string, largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 1150, string, q3dtk::largest_array); }
 };
 
-class TK_User_Options final : public OpcodeWithFields<TK_User_Options> {
+class TK_User_Options final : public q3dtk::OpcodeWithFields<TK_User_Options> {
 public:
     TK_User_Options() : OpcodeWithFields('U') {}
 
@@ -122,11 +122,11 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk)
     {
-        return string.empty() ? TK_Not_Applicable : fits(tk, string, largest_array);
+        return string.empty() ? TK_Not_Applicable : fits(tk, string, q3dtk::largest_array);
     }
 };
 
-class TK_Unicode_Options final : public OpcodeWithFields<TK_Unicode_Options> {
+class TK_Unicode_Options final : public q3dtk::OpcodeWithFields<TK_Unicode_Options> {
 public:
     TK_Unicode_Options() : OpcodeWithFields(0x16) {}
 
@@ -138,14 +138,14 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk)
     {
-        return string.empty() ? TK_Not_Applicable : since(tk, 905, string, largest_array / sizeof(char16_t));
+        return string.empty() ? TK_Not_Applicable : since(tk, 905, string, q3dtk::largest_array / sizeof(char16_t));
     }
 
 private:
     std::int32_t length_ = 0;
 };
 
-class TK_User_Index final : public OpcodeWithFields<TK_User_Index> {
+class TK_User_Index final : public q3dtk::OpcodeWithFields<TK_User_Index> {
 public:
     TK_User_Index() : OpcodeWithFields('n') {}
 
@@ -160,7 +160,7 @@ private:
     std::int32_t count_ = 0;
 };
 
-class TK_User_Value final : public OpcodeWithFields<TK_User_Value> {
+class TK_User_Value final : public q3dtk::OpcodeWithFields<TK_User_Value> {
 public:
     TK_User_Value() : OpcodeWithFields('v') {}
 
@@ -170,7 +170,7 @@ public:
 };
 
 // The camera of a segment ('>'), or a view with a name ('}').
-class TK_Camera final : public OpcodeWithFields<TK_Camera> {
+class TK_Camera final : public q3dtk::OpcodeWithFields<TK_Camera> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -190,7 +190,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 };
 
-class TK_Window final : public OpcodeWithFields<TK_Window> {
+class TK_Window final : public q3dtk::OpcodeWithFields<TK_Window> {
 public:
     TK_Window() : OpcodeWithFields('W') {}
 
@@ -199,7 +199,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Callback final : public OpcodeWithFields<TK_Callback> {
+class TK_Callback final : public q3dtk::OpcodeWithFields<TK_Callback> {
 public:
     TK_Callback() : OpcodeWithFields(0x07) {}
 

@@ -1,8 +1,10 @@
-#include "BaseOpcodeHandler.h"
-#include "OpcodeNames.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
+#include "qvx/q3dtk/OpcodeNames.h"
 
 #include <cstdarg>
 #include <cstdio>
+
+using namespace q3dtk;
 
 namespace {
 

@@ -2,13 +2,18 @@
 // Read, written by Write, and Reset before it is used for another object.
 #pragma once
 
-#include "StreamFileToolkit.h"
-#include "TextForm.h"
+#include "qvx/q3dtk/StreamFileToolkit.h"
+#include "qvx/q3dtk/TextForm.h"
 
 #include <memory>
 #include <string>
 
 class BBaseOpcodeHandler;
+
+namespace q3dtk {
+template<bool Writing, bool Text> class Archive;
+template<class Handler, class Base> class OpcodeWithFields;
+}
 
 class Q3DOpcodeHandler {
 public:
@@ -92,7 +97,7 @@ protected:
     // For before_write. There must be a value for each that the opcode counts.
     static bool holds(const BArray<float>& values, std::int64_t n)
     {
-        return n >= 0 && n <= std::int64_t(values.size()) && n <= largest_array / std::int64_t(sizeof(float));
+        return n >= 0 && n <= std::int64_t(values.size()) && n <= q3dtk::largest_array / std::int64_t(sizeof(float));
     }
     // For after_write.
     TK_Status tag_object(BStreamFileToolkit& tk, int variant = -1);
@@ -104,8 +109,8 @@ protected:
         BStreamFileToolkit& tk, BStreamFileToolkit::LogOption, const char* format, ...);
 
 private:
-    template<bool Writing, bool Text> friend class Archive;
-    template<class Handler, class Base> friend class OpcodeWithFields;
+    template<bool Writing, bool Text> friend class q3dtk::Archive;
+    template<class Handler, class Base> friend class q3dtk::OpcodeWithFields;
 
     TK_Status put_opcode(BStreamFileToolkit& tk);
     TK_Status write_array(BStreamFileToolkit& tk, const void* data, std::size_t size);
@@ -128,12 +133,14 @@ private:
     char* array_ = nullptr;
     std::size_t array_done_ = 0, array_end_ = 0;
 
-    TextForm text_;
+    q3dtk::TextForm text_;
 };
+
+namespace q3dtk {
 
 // A handler that describes its fields once, in a member template; the four forms follow from that.
 //
-//     class TK_Example final : public OpcodeWithFields<TK_Example> {
+//     class TK_Example final : public q3dtk::OpcodeWithFields<TK_Example> {
 //     public:
 //         explicit TK_Example(unsigned char opcode) : OpcodeWithFields(opcode) {}
 //         std::int32_t count = 0;
@@ -141,7 +148,7 @@ private:
 //     };
 //
 // The .cpp file of the family includes Archive.h, defines `fields`, and adds the handler to the table (HandlerFamily).
-// A class that is not in the table needs `template class OpcodeWithFields<TK_Example>;` there. A file that includes
+// A class that is not in the table needs `template class q3dtk::OpcodeWithFields<TK_Example>;` there. A file that includes
 // Archive.h and makes handlers of another family needs `extern template class OpcodeWithFields<TK_Example>;`.
 //
 // What else a handler may declare takes the place of the members below. Handlers that share data may have a base of
@@ -169,3 +176,5 @@ private:
     template<class Ar> TK_Status opcode_around(BStreamFileToolkit& tk, Ar& ar);
     Handler& self() { return static_cast<Handler&>(*this); }
 };
+
+}

@@ -1,6 +1,8 @@
-#include "Colors.h"
+#include "qvx/q3dtk/Colors.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 static const HandlerFamily colors([](HandlerTable& table) {
     table.add<TK_Color>();

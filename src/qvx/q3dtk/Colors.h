@@ -1,10 +1,10 @@
 // Colours of the kinds of geometry, and the map that indices lead into.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 // The kinds of geometry that an attribute is about. In a mask, each extension bit announces the next part.
-namespace Geometry {
+namespace q3dtk::Geometry {
 enum Kind : std::uint32_t {
     face = 0x1,
     edge = 0x2,
@@ -50,7 +50,7 @@ public:
     using BBaseOpcodeHandler::BBaseOpcodeHandler;
 
     std::uint32_t mask = 0; // kinds of geometry
-    void set_geometry(std::uint32_t kinds) { mask = Geometry::color_mask(kinds); }
+    void set_geometry(std::uint32_t kinds) { mask = q3dtk::Geometry::color_mask(kinds); }
 
     TK_Status before_write(BStreamFileToolkit& tk);
 
@@ -59,7 +59,7 @@ protected:
 };
 
 // A material: up to seven channels, each a colour or the name of a texture.
-class TK_Color : public OpcodeWithFields<TK_Color, TK_Masked_Color> {
+class TK_Color : public q3dtk::OpcodeWithFields<TK_Color, TK_Masked_Color> {
 public:
     TK_Color() : OpcodeWithFields('"') {}
 
@@ -102,7 +102,7 @@ private:
     bool set_name(BArray<char>& to, std::uint16_t channel, const char* name);
 };
 
-class TK_Color_RGB final : public OpcodeWithFields<TK_Color_RGB, TK_Masked_Color> {
+class TK_Color_RGB final : public q3dtk::OpcodeWithFields<TK_Color_RGB, TK_Masked_Color> {
 public:
     TK_Color_RGB() : OpcodeWithFields('~') {}
 
@@ -111,7 +111,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Color_By_Value final : public OpcodeWithFields<TK_Color_By_Value, TK_Masked_Color> {
+class TK_Color_By_Value final : public q3dtk::OpcodeWithFields<TK_Color_By_Value, TK_Masked_Color> {
 public:
     TK_Color_By_Value() : OpcodeWithFields(0x0B) {}
 
@@ -122,7 +122,7 @@ public:
 };
 
 // An index of one byte (0x08) or two (0x09).
-class TK_Color_By_Index final : public OpcodeWithFields<TK_Color_By_Index, TK_Masked_Color> {
+class TK_Color_By_Index final : public q3dtk::OpcodeWithFields<TK_Color_By_Index, TK_Masked_Color> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -132,7 +132,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 };
 
-class TK_Color_By_FIndex final : public OpcodeWithFields<TK_Color_By_FIndex, TK_Masked_Color> {
+class TK_Color_By_FIndex final : public q3dtk::OpcodeWithFields<TK_Color_By_FIndex, TK_Masked_Color> {
 public:
     TK_Color_By_FIndex() : OpcodeWithFields(0x0A) {}
 
@@ -141,7 +141,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Color_Map final : public OpcodeWithFields<TK_Color_Map> {
+class TK_Color_Map final : public q3dtk::OpcodeWithFields<TK_Color_Map> {
 public:
     TK_Color_Map() : OpcodeWithFields(0x0C) {}
 

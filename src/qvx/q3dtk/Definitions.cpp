@@ -1,6 +1,8 @@
-#include "Definitions.h"
+#include "qvx/q3dtk/Definitions.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 static const HandlerFamily definitions([](HandlerTable& table) {
     table.add<TK_Texture>();

@@ -1,10 +1,10 @@
 // What attributes elsewhere in the stream name: textures, glyphs, line styles, and images of the package.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 // How an image is laid over geometry.
-class TK_Texture final : public OpcodeWithFields<TK_Texture> {
+class TK_Texture final : public q3dtk::OpcodeWithFields<TK_Texture> {
 public:
     TK_Texture() : OpcodeWithFields('t') {}
 
@@ -40,7 +40,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 };
 
-class TK_Glyph_Definition final : public OpcodeWithFields<TK_Glyph_Definition> {
+class TK_Glyph_Definition final : public q3dtk::OpcodeWithFields<TK_Glyph_Definition> {
 public:
     TK_Glyph_Definition() : OpcodeWithFields('j') {}
 
@@ -54,7 +54,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 };
 
-class TK_Line_Style final : public OpcodeWithFields<TK_Line_Style> {
+class TK_Line_Style final : public q3dtk::OpcodeWithFields<TK_Line_Style> {
 public:
     TK_Line_Style() : OpcodeWithFields('J') {}
 
@@ -70,7 +70,7 @@ public:
 };
 
 // Refers to an image that is stored as a resource of the package.
-class Q3D_Image final : public OpcodeWithFields<Q3D_Image> {
+class Q3D_Image final : public q3dtk::OpcodeWithFields<Q3D_Image> {
 public:
     Q3D_Image() : OpcodeWithFields(0xE0) {}
 

@@ -1,6 +1,8 @@
-#include "Dictionary.h"
+#include "qvx/q3dtk/Dictionary.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 static const HandlerFamily dictionary([](HandlerTable& table) {
     table.add<TK_Dictionary>();

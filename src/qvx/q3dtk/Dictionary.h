@@ -2,10 +2,10 @@
 // and begins outside the compressed part, so that a reader finds it from the end of the file.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 // All that it carries lies in the toolkit: the key table, the pauses, and its own place.
-class TK_Dictionary final : public OpcodeWithFields<TK_Dictionary> {
+class TK_Dictionary final : public q3dtk::OpcodeWithFields<TK_Dictionary> {
 public:
     TK_Dictionary() : OpcodeWithFields('D') {}
 
@@ -29,7 +29,7 @@ private:
     BStreamFileToolkit::KeyEntry* entry_ = nullptr;
 };
 
-class TK_Dictionary_Locater final : public OpcodeWithFields<TK_Dictionary_Locater> {
+class TK_Dictionary_Locater final : public q3dtk::OpcodeWithFields<TK_Dictionary_Locater> {
 public:
     TK_Dictionary_Locater() : OpcodeWithFields('_') {}
 

@@ -1,9 +1,11 @@
-#include "Dispatch.h"
+#include "qvx/q3dtk/Dispatch.h"
 
-#include "OpcodeNames.h"
+#include "qvx/q3dtk/OpcodeNames.h"
 
 #include <new>
 #include <utility>
+
+using namespace q3dtk;
 
 TK_Status TK_Default::Read(BStreamFileToolkit& tk)
 {

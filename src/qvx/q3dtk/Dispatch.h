@@ -1,7 +1,9 @@
 // The handlers of no opcode: the one that finds the next opcode, and the one that stands where there is none.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
+
+namespace q3dtk {
 
 // Finds the next opcode, in the text form by the start tag of its element.
 class NextOpcode {
@@ -12,6 +14,8 @@ public:
 private:
     std::string element_; // the start tag being read
 };
+
+}
 
 class TK_Default final : public BBaseOpcodeHandler {
 public:
@@ -27,7 +31,7 @@ public:
     }
 
 private:
-    NextOpcode next_;
+    q3dtk::NextOpcode next_;
 };
 
 class TK_Unavailable final : public BBaseOpcodeHandler {

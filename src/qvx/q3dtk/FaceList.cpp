@@ -1,6 +1,8 @@
-#include "FaceList.h"
+#include "qvx/q3dtk/FaceList.h"
 
 #include <algorithm>
+
+namespace q3dtk {
 
 std::optional<std::int32_t> count_faces(std::span<const std::int32_t> faces, bool are_strips, std::int32_t vertex_count)
 {
@@ -129,4 +131,6 @@ bool trivial_decompress_faces(const BArray<char>& packed, bool has_negative_coun
     resize(faces, (packed.size() - 1) / std::size_t(bits / 8));
     widen(packed.data() + 1, bits / 8, has_negative_counts, faces);
     return true;
+}
+
 }

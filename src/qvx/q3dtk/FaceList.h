@@ -2,13 +2,15 @@
 // face before it. In a list of triangle strips it is a fan, and each triangle is a face.
 #pragma once
 
-#include "Array.h"
+#include "qvx/q3dtk/Array.h"
 
 #include <cstdint>
 #include <optional>
 #include <span>
 #include <utility>
 #include <vector>
+
+namespace q3dtk {
 
 // How many faces there are. Nothing when a count goes past the end, or a vertex is not one of so many.
 std::optional<std::int32_t> count_faces(
@@ -55,3 +57,5 @@ Edges enumerate_edges(std::span<const std::int32_t> faces, bool are_strips, std:
 void trivial_compress_faces(std::span<const std::int32_t> faces, bool has_negative_counts, BArray<char>& packed);
 [[nodiscard]] bool trivial_decompress_faces(
     const BArray<char>& packed, bool has_negative_counts, BArray<std::int32_t>& faces);
+
+}

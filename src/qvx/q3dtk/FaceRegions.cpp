@@ -1,7 +1,9 @@
-#include "FaceRegions.h"
+#include "qvx/q3dtk/FaceRegions.h"
 
-#include "Archive.h"
-#include "FaceList.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/FaceList.h"
+
+namespace q3dtk {
 
 static constexpr const char* bad_runs = "regions that go past the last face";
 
@@ -94,3 +96,5 @@ template<class Ar> TK_Status FaceRegions::fields(Ar& ar, BArray<std::int32_t>& r
 }
 
 BSF_SCRIPT(FaceRegions::fields, BArray<std::int32_t>&, std::int32_t);
+
+}

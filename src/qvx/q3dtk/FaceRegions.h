@@ -3,10 +3,12 @@
 // 0x10.
 #pragma once
 
-#include "Array.h"
-#include "Status.h"
+#include "qvx/q3dtk/Array.h"
+#include "qvx/q3dtk/Status.h"
 
 #include <vector>
+
+namespace q3dtk {
 
 class FaceRegions {
 public:
@@ -22,3 +24,5 @@ private:
     std::int32_t count_ = 0; // of runs, then of words
     BArray<char> packed_;
 };
+
+}

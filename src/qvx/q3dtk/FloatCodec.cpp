@@ -6,6 +6,8 @@
 #include <cmath>
 #include <vector>
 
+namespace q3dtk {
+
 namespace {
 
 // Points at 8 bits an axis are plain bytes, without the order of a word's bytes.
@@ -125,4 +127,6 @@ void snap_to_integers(std::span<float> values)
         const double whole = std::trunc(v + 0.5);
         if (std::abs(v - whole) < 1e-5) v = float(whole);
     }
+}
+
 }

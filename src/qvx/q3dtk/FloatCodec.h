@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <span>
 
+namespace q3dtk {
+
 // The elements that an attribute belongs to: those whose flag word has one of the bits, or all when there are no words.
 struct ElementSelection {
     std::span<const std::uint32_t> flags = {};
@@ -51,3 +53,5 @@ void normals_polar_to_cartesian(ElementSelection selection, std::size_t count, c
 
 // Colour indices come back from quantising a little beside the whole numbers that they were.
 void snap_to_integers(std::span<float> values);
+
+}

@@ -1,8 +1,10 @@
-#include "Framing.h"
+#include "qvx/q3dtk/Framing.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
 
 #include <cstdio>
+
+using namespace q3dtk;
 
 namespace {
 
@@ -17,7 +19,7 @@ const HandlerFamily framing([](HandlerTable& table) {
 
 }
 
-template class OpcodeWithFields<TK_Header>;
+template class q3dtk::OpcodeWithFields<TK_Header>;
 
 void TK_Comment::set_text(std::string_view text)
 {

@@ -1,12 +1,12 @@
 // How a stream begins and ends: its header, comments, file information, terminations, and the compressed part.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 #include <string_view>
 
 // The first comment of a stream tells its version.
-class TK_Comment final : public OpcodeWithFields<TK_Comment> {
+class TK_Comment final : public q3dtk::OpcodeWithFields<TK_Comment> {
 public:
     explicit TK_Comment(const char* text = "") : OpcodeWithFields(';') { set_text(text); }
 
@@ -25,7 +25,7 @@ private:
     std::string comment_;
 };
 
-class TK_File_Info final : public OpcodeWithFields<TK_File_Info> {
+class TK_File_Info final : public q3dtk::OpcodeWithFields<TK_File_Info> {
 public:
     TK_File_Info() : OpcodeWithFields('I') {}
 
@@ -40,7 +40,7 @@ public:
 };
 
 // The comment with the version and the file information. It is read as these two.
-class TK_Header final : public OpcodeWithFields<TK_Header> {
+class TK_Header final : public q3dtk::OpcodeWithFields<TK_Header> {
 public:
     TK_Header() : OpcodeWithFields(0xFE) {}
 
@@ -54,7 +54,7 @@ private:
 };
 
 // 0 ends the stream, 1 is a pause in it.
-class TK_Terminator final : public OpcodeWithFields<TK_Terminator> {
+class TK_Terminator final : public q3dtk::OpcodeWithFields<TK_Terminator> {
 public:
     // Within another opcode a 0 ends a list and not the document.
     explicit TK_Terminator(unsigned char opcode, bool ends_document = true)
@@ -75,7 +75,7 @@ private:
 };
 
 // What follows 'Z' is one zlib stream, whose last byte is 'z'. The text form has both and compresses nothing.
-class TK_Compression final : public OpcodeWithFields<TK_Compression> {
+class TK_Compression final : public q3dtk::OpcodeWithFields<TK_Compression> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 

@@ -1,6 +1,8 @@
-#include "Geometry.h"
+#include "qvx/q3dtk/Geometry.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 static constexpr const char *bad_polypoint = "bad Polypoint count", *bad_area_light = "bad Area Light count";
 

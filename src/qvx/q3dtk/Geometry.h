@@ -1,10 +1,10 @@
 // The simple geometry of a segment. Points and vectors are x, y and z.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 // A local light ('.'), a marker ('X'), a distant light ('d') or the path of texts ('|').
-class TK_Point final : public OpcodeWithFields<TK_Point> {
+class TK_Point final : public q3dtk::OpcodeWithFields<TK_Point> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -19,7 +19,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return opcode() == '|' ? TK_Ok : tag_object(tk); }
 };
 
-class TK_Line final : public OpcodeWithFields<TK_Line> {
+class TK_Line final : public q3dtk::OpcodeWithFields<TK_Line> {
 public:
     TK_Line() : OpcodeWithFields('l') {}
 
@@ -29,7 +29,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 
-class TK_Infinite_Line final : public OpcodeWithFields<TK_Infinite_Line> {
+class TK_Infinite_Line final : public q3dtk::OpcodeWithFields<TK_Infinite_Line> {
 public:
     TK_Infinite_Line() : OpcodeWithFields('`') {}
 
@@ -41,7 +41,7 @@ public:
 };
 
 // A polyline ('L') or a polygon ('G').
-class TK_Polypoint final : public OpcodeWithFields<TK_Polypoint> {
+class TK_Polypoint final : public q3dtk::OpcodeWithFields<TK_Polypoint> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -57,7 +57,7 @@ public:
 };
 
 // A circle ('C') through three points, or its arc ('c'), chord ('\') or wedge ('w') from the first to the last.
-class TK_Circle final : public OpcodeWithFields<TK_Circle> {
+class TK_Circle final : public q3dtk::OpcodeWithFields<TK_Circle> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -72,7 +72,7 @@ public:
 };
 
 // An ellipse ('E') by its centre and the ends of its axes, or an arc of it ('e').
-class TK_Ellipse final : public OpcodeWithFields<TK_Ellipse> {
+class TK_Ellipse final : public q3dtk::OpcodeWithFields<TK_Ellipse> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -83,7 +83,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 
-class TK_Sphere final : public OpcodeWithFields<TK_Sphere> {
+class TK_Sphere final : public q3dtk::OpcodeWithFields<TK_Sphere> {
 public:
     TK_Sphere() : OpcodeWithFields(0x1A) {}
 
@@ -100,7 +100,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 
-class TK_Cylinder final : public OpcodeWithFields<TK_Cylinder> {
+class TK_Cylinder final : public q3dtk::OpcodeWithFields<TK_Cylinder> {
 public:
     TK_Cylinder() : OpcodeWithFields('Y') {}
 
@@ -112,7 +112,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 
-class TK_Grid final : public OpcodeWithFields<TK_Grid> {
+class TK_Grid final : public q3dtk::OpcodeWithFields<TK_Grid> {
 public:
     TK_Grid() : OpcodeWithFields('g') {}
 
@@ -125,7 +125,7 @@ public:
 };
 
 // A light that shines from a polygon.
-class TK_Area_Light final : public OpcodeWithFields<TK_Area_Light> {
+class TK_Area_Light final : public q3dtk::OpcodeWithFields<TK_Area_Light> {
 public:
     TK_Area_Light() : OpcodeWithFields('a') {}
 
@@ -141,7 +141,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 };
 
-class TK_Spot_Light final : public OpcodeWithFields<TK_Spot_Light> {
+class TK_Spot_Light final : public q3dtk::OpcodeWithFields<TK_Spot_Light> {
 public:
     TK_Spot_Light() : OpcodeWithFields('^') {}
 
@@ -154,7 +154,7 @@ public:
 };
 
 // Planes ax + by + cz + d = 0 that cut the model open.
-class TK_Cutting_Plane : public OpcodeWithFields<TK_Cutting_Plane> {
+class TK_Cutting_Plane : public q3dtk::OpcodeWithFields<TK_Cutting_Plane> {
 public:
     TK_Cutting_Plane() : OpcodeWithFields('/') {}
 

@@ -6,7 +6,9 @@
 //     });
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
+
+namespace q3dtk {
 
 class HandlerTable {
 public:
@@ -41,3 +43,5 @@ private:
     const HandlerFamily* next_;
     static const HandlerFamily* first_;
 };
+
+}

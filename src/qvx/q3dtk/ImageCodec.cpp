@@ -1,6 +1,6 @@
-#include "ImageCodec.h"
+#include "qvx/q3dtk/ImageCodec.h"
 
-#include "Status.h"
+#include "qvx/q3dtk/Status.h"
 
 #include <csetjmp>
 #include <cstdio>
@@ -9,6 +9,8 @@
 #include <jpeglib.h>
 
 #include <jerror.h>
+
+namespace q3dtk {
 
 namespace {
 
@@ -173,4 +175,6 @@ const char* decode_runs(std::string_view coded, std::size_t n, BArray<char>& byt
     if (left > 0 || n == 0) return "RLE did not fill image";
     bytes.set_size(n);
     return nullptr;
+}
+
 }

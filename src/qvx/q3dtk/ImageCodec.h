@@ -1,9 +1,11 @@
 // How images are compressed: JPEG for colours, runs of equal bytes for everything of one byte a pixel.
 #pragma once
 
-#include "Array.h"
+#include "qvx/q3dtk/Array.h"
 
 #include <string_view>
+
+namespace q3dtk {
 
 enum class Coding { done, failed, no_memory };
 
@@ -18,3 +20,5 @@ Coding decode_jpeg(std::string_view jpeg, int width, int height, BArray<char>& r
 
 // Makes exactly n bytes. Answers what is wrong with the coded ones, or null.
 const char* decode_runs(std::string_view coded, std::size_t n, BArray<char>& bytes);
+
+}

@@ -1,7 +1,9 @@
-#include "Images.h"
+#include "qvx/q3dtk/Images.h"
 
-#include "Archive.h"
-#include "ImageCodec.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/ImageCodec.h"
+
+using namespace q3dtk;
 
 namespace {
 

@@ -1,9 +1,9 @@
 // Images within the model, and the small picture of the whole stream.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-class TK_Image final : public OpcodeWithFields<TK_Image> {
+class TK_Image final : public q3dtk::OpcodeWithFields<TK_Image> {
 public:
     TK_Image() : OpcodeWithFields('i') {}
 
@@ -49,7 +49,7 @@ private:
     BArray<char> coded_, alpha_; // a single byte of alpha holds for all pixels
 };
 
-class TK_Thumbnail final : public OpcodeWithFields<TK_Thumbnail> {
+class TK_Thumbnail final : public q3dtk::OpcodeWithFields<TK_Thumbnail> {
 public:
     TK_Thumbnail() : OpcodeWithFields(0x14) {}
 

@@ -1,6 +1,8 @@
-#include "Mesh.h"
+#include "qvx/q3dtk/Mesh.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 static const HandlerFamily grids([](HandlerTable& table) {
     table.add<TK_Mesh>();

@@ -1,10 +1,10 @@
 // A surface over a grid of points, and a tube along a line of them.
 #pragma once
 
-#include "Polyhedron.h"
+#include "qvx/q3dtk/Polyhedron.h"
 
 // Each four neighbouring points make two triangles.
-class TK_Mesh final : public OpcodeWithFields<TK_Mesh, TK_Polyhedron> {
+class TK_Mesh final : public q3dtk::OpcodeWithFields<TK_Mesh, TK_Polyhedron> {
 public:
     TK_Mesh() : OpcodeWithFields('M') {}
 
@@ -20,13 +20,13 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk);
 
 private:
-    Edges find_edges() const override;
+    q3dtk::Edges find_edges() const override;
 
     std::int32_t rows_ = 0, columns_ = 0;
     std::uint8_t scheme_ = 1;
 };
 
-class TK_PolyCylinder final : public OpcodeWithFields<TK_PolyCylinder, TK_Polyhedron> {
+class TK_PolyCylinder final : public q3dtk::OpcodeWithFields<TK_PolyCylinder, TK_Polyhedron> {
 public:
     TK_PolyCylinder() : OpcodeWithFields('Q') {}
 

@@ -1,8 +1,10 @@
-#include "Nurbs.h"
+#include "qvx/q3dtk/Nurbs.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
 
 #include <new>
+
+using namespace q3dtk;
 
 static constexpr const char *bad_curve = "bad NURBS Curve count", *bad_surface = "bad NURBS Surface count";
 
@@ -11,7 +13,7 @@ static const HandlerFamily nurbs([](HandlerTable& table) {
     table.add<TK_NURBS_Surface>();
 });
 
-template class OpcodeWithFields<SV_NURBS_Trim>;
+template class q3dtk::OpcodeWithFields<SV_NURBS_Trim>;
 
 namespace {
 

@@ -1,12 +1,12 @@
 // Curves and surfaces whose points have weights, and the curves that trim a surface.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 #include <deque>
 #include <memory>
 
-class TK_NURBS_Curve final : public OpcodeWithFields<TK_NURBS_Curve> {
+class TK_NURBS_Curve final : public q3dtk::OpcodeWithFields<TK_NURBS_Curve> {
 public:
     TK_NURBS_Curve() : OpcodeWithFields('N') {}
 
@@ -26,7 +26,7 @@ public:
 };
 
 // It has no opcode: what it belongs to writes and reads it.
-class SV_NURBS_Trim final : public OpcodeWithFields<SV_NURBS_Trim> {
+class SV_NURBS_Trim final : public q3dtk::OpcodeWithFields<SV_NURBS_Trim> {
 public:
     static constexpr bool has_opcode = false, can_clone = false;
 
@@ -47,7 +47,7 @@ private:
     std::uint8_t next_ = 0;
 };
 
-class TK_NURBS_Surface final : public OpcodeWithFields<TK_NURBS_Surface> {
+class TK_NURBS_Surface final : public q3dtk::OpcodeWithFields<TK_NURBS_Surface> {
 public:
     TK_NURBS_Surface() : OpcodeWithFields('A') {}
 

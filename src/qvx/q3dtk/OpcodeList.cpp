@@ -1,9 +1,11 @@
-#include "OpcodeList.h"
+#include "qvx/q3dtk/OpcodeList.h"
 
-#include "Archive.h"
-#include "Framing.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/Framing.h"
 
-extern template class OpcodeWithFields<TK_Terminator>;
+namespace q3dtk {
+
+extern template class q3dtk::OpcodeWithFields<TK_Terminator>;
 
 template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
 {
@@ -39,3 +41,5 @@ template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
 }
 
 BSF_SCRIPT(OpcodeList::fields, NestedOpcodes&);
+
+}

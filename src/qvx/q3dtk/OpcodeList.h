@@ -1,10 +1,12 @@
 // The opcodes within another one, on their way to or from a stream: one after the other, up to a termination.
 #pragma once
 
-#include "Dispatch.h"
+#include "qvx/q3dtk/Dispatch.h"
 
 #include <memory>
 #include <vector>
+
+namespace q3dtk {
 
 using NestedOpcodes = std::vector<std::unique_ptr<BBaseOpcodeHandler>>;
 
@@ -20,3 +22,5 @@ private:
     BBaseOpcodeHandler* under_way_ = nullptr;
     std::unique_ptr<BBaseOpcodeHandler> end_;
 };
+
+}

@@ -1,9 +1,11 @@
-#include "OpcodeNames.h"
+#include "qvx/q3dtk/OpcodeNames.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdio>
 #include <cstring>
+
+namespace q3dtk {
 
 namespace {
 
@@ -172,4 +174,6 @@ OpcodeText::OpcodeText(unsigned char opcode)
     else
         code[0] = '\0';
     std::snprintf(text, sizeof text, "0x%02X %-3s    %-20s", opcode, code, opcode_name(opcode));
+}
+
 }

@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+namespace q3dtk {
+
 const char* opcode_name(unsigned char opcode);
 int find_opcode(std::string_view name);                    // in any letter case; -1 when there is none
 bool same_letters(std::string_view a, std::string_view b); // in any letter case
@@ -12,3 +14,5 @@ struct OpcodeText {
     explicit OpcodeText(unsigned char opcode);
     char text[64];
 };
+
+}

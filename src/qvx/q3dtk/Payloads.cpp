@@ -1,6 +1,8 @@
-#include "Payloads.h"
+#include "qvx/q3dtk/Payloads.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 namespace {
 

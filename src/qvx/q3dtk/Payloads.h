@@ -1,9 +1,9 @@
 // Clipping, and what the toolkit only carries: blocks of data, XML, links.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-class TK_Clip_Rectangle final : public OpcodeWithFields<TK_Clip_Rectangle> {
+class TK_Clip_Rectangle final : public q3dtk::OpcodeWithFields<TK_Clip_Rectangle> {
 public:
     TK_Clip_Rectangle() : OpcodeWithFields('o') {}
 
@@ -14,7 +14,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Clip_Region final : public OpcodeWithFields<TK_Clip_Region> {
+class TK_Clip_Region final : public q3dtk::OpcodeWithFields<TK_Clip_Region> {
 public:
     TK_Clip_Region() : OpcodeWithFields('O') {}
 
@@ -28,7 +28,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 };
 
-class TK_User_Data final : public OpcodeWithFields<TK_User_Data> {
+class TK_User_Data final : public q3dtk::OpcodeWithFields<TK_User_Data> {
 public:
     TK_User_Data() : OpcodeWithFields('[') {}
 
@@ -37,13 +37,13 @@ public:
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, data, largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, data, q3dtk::largest_array); }
 
 private:
     std::uint8_t end_ = 0;
 };
 
-class TK_XML final : public OpcodeWithFields<TK_XML> {
+class TK_XML final : public q3dtk::OpcodeWithFields<TK_XML> {
 public:
     TK_XML() : OpcodeWithFields(0x18) {}
 
@@ -52,21 +52,21 @@ public:
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705, data, largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705, data, q3dtk::largest_array); }
 };
 
-class TK_URL final : public OpcodeWithFields<TK_URL> {
+class TK_URL final : public q3dtk::OpcodeWithFields<TK_URL> {
 public:
     TK_URL() : OpcodeWithFields(0x15) {}
 
     BArray<char> string;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, q3dtk::largest_array); }
 };
 
 // Names another stream that belongs to this one. The toolkit lists it, and opens nothing.
-class TK_External_Reference final : public OpcodeWithFields<TK_External_Reference> {
+class TK_External_Reference final : public q3dtk::OpcodeWithFields<TK_External_Reference> {
 public:
     TK_External_Reference() : OpcodeWithFields(0x12) {}
 
@@ -74,5 +74,5 @@ public:
 
     TK_Status Execute(BStreamFileToolkit& tk) override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, q3dtk::largest_array); }
 };

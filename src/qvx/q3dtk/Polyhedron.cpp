@@ -1,7 +1,9 @@
-#include "Polyhedron.h"
+#include "qvx/q3dtk/Polyhedron.h"
 
-#include "Archive.h"
-#include "FloatCodec.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/FloatCodec.h"
+
+using namespace q3dtk;
 
 static constexpr ElementValues TK_Polyhedron::*attributes[] = {&TK_Polyhedron::vertex_normals,
     &TK_Polyhedron::vertex_parameters, &TK_Polyhedron::vertex_face_colors, &TK_Polyhedron::vertex_edge_colors,

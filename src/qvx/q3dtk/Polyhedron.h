@@ -1,12 +1,14 @@
 // What shells, meshes and poly-cylinders have in common: points, and what their vertices, faces and edges carry.
 #pragma once
 
-#include "AttributeSection.h"
-#include "BaseOpcodeHandler.h"
-#include "FaceList.h"
+#include "qvx/q3dtk/AttributeSection.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
+#include "qvx/q3dtk/FaceList.h"
 
 #include <memory>
 #include <vector>
+
+namespace q3dtk {
 
 // The values of one attribute.
 struct ElementValues {
@@ -27,9 +29,12 @@ struct ElementValues {
     void clear();
 };
 
+}
+
 class TK_Polyhedron : public BBaseOpcodeHandler {
 public:
     using BBaseOpcodeHandler::BBaseOpcodeHandler;
+    using ElementValues = q3dtk::ElementValues;
 
     // Points come first, then the faces, then what they carry. Without a source there is room for the values, and no
     // element has one until `carried` says so.
@@ -61,7 +66,7 @@ public:
     BArray<float> points; // x, y and z
     std::int32_t point_count() const { return std::int32_t(points.size() / 3); }
     std::int32_t face_count() const { return face_count_; }
-    const Edges& edges(); // found when they are first asked for
+    const q3dtk::Edges& edges(); // found when they are first asked for
     std::int32_t count(ElementValues::Element element);
 
     // Colours are red, green and blue from 0 to 1, indices those of a colour map. Normals have the length 1.
@@ -91,7 +96,7 @@ public:
     bool has_optional_attributes() const;
     bool carries(ElementValues::Element element) const; // anything
 
-    NestedOpcodes collection; // that belong to the object
+    q3dtk::NestedOpcodes collection; // that belong to the object
 
     enum Suboptions : std::uint8_t {
         compressed_points = 0x1,
@@ -116,7 +121,7 @@ public:
     void Reset() override;
 
 protected:
-    virtual Edges find_edges() const { return {}; }
+    virtual q3dtk::Edges find_edges() const { return {}; }
     void set_face_count(std::int32_t n) // also when they are others
     {
         face_count_ = n;
@@ -135,7 +140,7 @@ protected:
     void quantize_points(const BStreamFileToolkit& tk);
     template<class Ar> TK_Status quantized_points(Ar& ar, const char* bad_count);
 
-    AttributeSection section_;
+    q3dtk::AttributeSection section_;
     std::uint8_t wire_suboptions_ = 0; // as they stand in the stream
     std::uint16_t wire_suboptions2_ = 0;
 
@@ -143,7 +148,7 @@ private:
     TK_Status set(ElementValues& values, const void* from);
 
     std::int32_t face_count_ = 0;
-    Edges edges_;
+    q3dtk::Edges edges_;
     bool has_edges_ = false;
 
     std::int32_t number_ = 0, coded_size_ = 0;

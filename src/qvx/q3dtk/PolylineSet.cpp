@@ -1,8 +1,10 @@
-#include "PolylineSet.h"
+#include "qvx/q3dtk/PolylineSet.h"
 
-#include "Archive.h"
-#include "FloatCodec.h"
-#include "edgebreaker/Bits.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/FloatCodec.h"
+#include "qvx/q3dtk/edgebreaker/Bits.h"
+
+using namespace q3dtk;
 
 namespace {
 

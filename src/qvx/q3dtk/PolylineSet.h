@@ -1,9 +1,9 @@
 // Many polylines in one opcode. A coordinate that does not change is sent once, and the others may be quantised.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-class TK_PolyPolypoint final : public OpcodeWithFields<TK_PolyPolypoint> {
+class TK_PolyPolypoint final : public q3dtk::OpcodeWithFields<TK_PolyPolypoint> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 

@@ -1,4 +1,6 @@
-#include "Reader.h"
+#include "qvx/q3dtk/Reader.h"
+
+namespace q3dtk {
 
 TK_Status read_stream(BStreamFileToolkit& tk, const std::function<TK_Status()>& more,
     const std::function<TK_Status(BBaseOpcodeHandler&)>& found)
@@ -13,4 +15,6 @@ TK_Status read_stream(BStreamFileToolkit& tk, const std::function<TK_Status()>& 
         if (!found) continue;
         if (s = found(*tk.current_handler); s != TK_Ok) return s;
     }
+}
+
 }

@@ -1,6 +1,8 @@
-#include "References.h"
+#include "qvx/q3dtk/References.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 static const HandlerFamily references([](HandlerTable& table) {
     table.add<TK_Referenced_Segment>('<', '{');

@@ -1,10 +1,10 @@
 // Opcodes that point at what the stream has already described, and the boxes and spheres around it.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 // Includes another segment ('<') or takes its style ('{').
-class TK_Referenced_Segment final : public OpcodeWithFields<TK_Referenced_Segment> {
+class TK_Referenced_Segment final : public q3dtk::OpcodeWithFields<TK_Referenced_Segment> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -24,7 +24,7 @@ private:
     std::int32_t length_ = 0;
 };
 
-class TK_Reference final : public OpcodeWithFields<TK_Reference> {
+class TK_Reference final : public q3dtk::OpcodeWithFields<TK_Reference> {
 public:
     TK_Reference() : OpcodeWithFields('r') {}
 
@@ -40,7 +40,7 @@ public:
 };
 
 // Repeats a variant of an object at another place.
-class TK_Instance final : public OpcodeWithFields<TK_Instance> {
+class TK_Instance final : public q3dtk::OpcodeWithFields<TK_Instance> {
 public:
     TK_Instance() : OpcodeWithFields('&') {}
 
@@ -55,7 +55,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk); // the object that was made has a place of its own
 };
 
-class TK_Delete_Object final : public OpcodeWithFields<TK_Delete_Object> {
+class TK_Delete_Object final : public q3dtk::OpcodeWithFields<TK_Delete_Object> {
 public:
     TK_Delete_Object() : OpcodeWithFields(0x7F) {}
 
@@ -65,7 +65,7 @@ public:
 };
 
 // A box or a sphere: around the whole model ('B'), which the toolkit then knows, or around a segment ('b').
-class TK_Bounding final : public OpcodeWithFields<TK_Bounding> {
+class TK_Bounding final : public q3dtk::OpcodeWithFields<TK_Bounding> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -82,7 +82,7 @@ public:
 };
 
 // Tells a reader that more will come. It is never written.
-class TK_Streaming final : public OpcodeWithFields<TK_Streaming> {
+class TK_Streaming final : public q3dtk::OpcodeWithFields<TK_Streaming> {
 public:
     TK_Streaming() : OpcodeWithFields(',') {}
 

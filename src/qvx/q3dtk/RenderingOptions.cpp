@@ -1,7 +1,9 @@
-#include "RenderingOptions.h"
+#include "qvx/q3dtk/RenderingOptions.h"
 
-#include "Archive.h"
-#include "Colors.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/Colors.h"
+
+using namespace q3dtk;
 
 namespace {
 

@@ -1,12 +1,12 @@
 // All that a segment says about how it is drawn.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 // A setting's data follows only when its bit is set in the mask, which tells what is spoken of, and in the value, which
 // tells what of it is on. Bit 31 of the first word announces the second one. Settings that no name is known for are
 // called after their bits, and carried along.
-class TK_Rendering_Options final : public OpcodeWithFields<TK_Rendering_Options> {
+class TK_Rendering_Options final : public q3dtk::OpcodeWithFields<TK_Rendering_Options> {
 public:
     TK_Rendering_Options() : OpcodeWithFields('R') {}
 

@@ -1,8 +1,10 @@
-#include "Segments.h"
+#include "qvx/q3dtk/Segments.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
 
 #include <span>
+
+using namespace q3dtk;
 
 static const HandlerFamily segments([](HandlerTable& table) {
     table.add<TK_Open_Segment>();

@@ -1,9 +1,9 @@
 // The tree of segments that a stream describes, the tags by which later opcodes name what came before, and renumbering.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-class TK_Open_Segment final : public OpcodeWithFields<TK_Open_Segment> {
+class TK_Open_Segment final : public q3dtk::OpcodeWithFields<TK_Open_Segment> {
 public:
     TK_Open_Segment() : OpcodeWithFields('(') {}
 
@@ -17,7 +17,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, name); }
 };
 
-class TK_Close_Segment final : public OpcodeWithFields<TK_Close_Segment> {
+class TK_Close_Segment final : public q3dtk::OpcodeWithFields<TK_Close_Segment> {
 public:
     TK_Close_Segment() : OpcodeWithFields(')') {}
 
@@ -26,7 +26,7 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk, 0); }
 };
 
-class TK_Reopen_Segment final : public OpcodeWithFields<TK_Reopen_Segment> {
+class TK_Reopen_Segment final : public q3dtk::OpcodeWithFields<TK_Reopen_Segment> {
 public:
     TK_Reopen_Segment() : OpcodeWithFields('s') {}
 
@@ -35,7 +35,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-class TK_Tag final : public OpcodeWithFields<TK_Tag> {
+class TK_Tag final : public q3dtk::OpcodeWithFields<TK_Tag> {
 public:
     TK_Tag() : OpcodeWithFields('q') {}
 
@@ -46,7 +46,7 @@ public:
     static constexpr bool can_clone = false;
 };
 
-class TK_Renumber final : public OpcodeWithFields<TK_Renumber> {
+class TK_Renumber final : public q3dtk::OpcodeWithFields<TK_Renumber> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -59,14 +59,14 @@ private:
 };
 
 // A bracket around the attributes of one geometry.
-class TK_Geometry_Attributes final : public OpcodeWithFields<TK_Geometry_Attributes> {
+class TK_Geometry_Attributes final : public q3dtk::OpcodeWithFields<TK_Geometry_Attributes> {
 public:
     TK_Geometry_Attributes() : OpcodeWithFields(':') {}
     TK_Status Execute(BStreamFileToolkit& tk) override;
     static constexpr bool can_clone = false;
 };
 
-class TK_Close_Geometry_Attributes final : public OpcodeWithFields<TK_Close_Geometry_Attributes> {
+class TK_Close_Geometry_Attributes final : public q3dtk::OpcodeWithFields<TK_Close_Geometry_Attributes> {
 public:
     TK_Close_Geometry_Attributes() : OpcodeWithFields('9') {}
     TK_Status Execute(BStreamFileToolkit& tk) override;

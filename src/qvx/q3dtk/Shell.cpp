@@ -1,10 +1,12 @@
-#include "Shell.h"
+#include "qvx/q3dtk/Shell.h"
 
-#include "Archive.h"
-#include "ShellWeld.h"
-#include "edgebreaker/Edgebreaker.h"
+#include "qvx/q3dtk/Archive.h"
+#include "qvx/q3dtk/ShellWeld.h"
+#include "qvx/q3dtk/edgebreaker/Edgebreaker.h"
 
 #include "qvxcore/Throw.h"
+
+using namespace q3dtk;
 
 static const HandlerFamily shells([](HandlerTable& table) { table.add<TK_Shell>(); });
 

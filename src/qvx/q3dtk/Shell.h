@@ -1,9 +1,9 @@
 // A surface of polygons.
 #pragma once
 
-#include "Polyhedron.h"
+#include "qvx/q3dtk/Polyhedron.h"
 
-class TK_Shell final : public OpcodeWithFields<TK_Shell, TK_Polyhedron> {
+class TK_Shell final : public q3dtk::OpcodeWithFields<TK_Shell, TK_Polyhedron> {
 public:
     TK_Shell() : OpcodeWithFields('S') {}
 
@@ -29,11 +29,11 @@ public:
 private:
     enum Scheme : std::uint8_t { quantized = 1, plain = 4, coded = 5 };
 
-    Edges find_edges() const override;
+    q3dtk::Edges find_edges() const override;
     bool take_faces(); // counts them; false when they don't fit the points
     bool has_signed_faces(int version) const { return wire_suboptions2_ & negative_faces && version >= 650; }
     bool are_strips() const { return suboptions & triangle_strips; }
-    void renumber(const Renumbering& numbers, TK_Shell& into);
+    void renumber(const q3dtk::Renumbering& numbers, TK_Shell& into);
 
     // Tries to make a short block of the triangles, and with it the shell that readers will get.
     void compute_advanced(const BStreamFileToolkit& tk);
@@ -43,7 +43,7 @@ private:
     template<class Ar> TK_Status text_geometry(Ar& ar);
 
     std::unique_ptr<TK_Shell> coded_;
-    OpcodeList items_; // of a collection
+    q3dtk::OpcodeList items_; // of a collection
     std::int32_t index_ = 0, number_ = 0;
     std::uint8_t scheme_ = plain;
     BArray<char> block_; // of coded triangles, or of faces

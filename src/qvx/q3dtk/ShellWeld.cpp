@@ -1,10 +1,12 @@
-#include "ShellWeld.h"
+#include "qvx/q3dtk/ShellWeld.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <unordered_map>
+
+namespace q3dtk {
 
 namespace {
 
@@ -179,4 +181,6 @@ Renumbering weld_shell_vertices(const ShellVertices& shell, std::span<const std:
     }
     if (welded.vertices.size() < n) renumber_faces(face_list, are_strips, welded);
     return welded;
+}
+
 }

@@ -1,7 +1,9 @@
 // Finds the vertices of a shell that can become one.
 #pragma once
 
-#include "FaceList.h"
+#include "qvx/q3dtk/FaceList.h"
+
+namespace q3dtk {
 
 struct ShellVertices {
     std::span<const float> points;                        // x, y and z of each
@@ -15,3 +17,5 @@ struct WeldTolerances {
 
 Renumbering weld_shell_vertices(const ShellVertices& shell, std::span<const std::int32_t> face_list, bool are_strips,
     const WeldTolerances& tolerances);
+
+}

@@ -15,9 +15,13 @@ enum TK_Status : std::uint32_t {
     TK_Not_Applicable = 9, // nothing to do here
 };
 
+namespace q3dtk {
+
 constexpr int newest_version = 1555;
 constexpr std::int64_t largest_array = 1 << 30;   // bytes
 constexpr std::int32_t largest_count = 0x1000000; // elements, where a field does not say otherwise
 constexpr int deepest_nesting = 64;               // handlers within handlers
 constexpr int most_parts = 1 << 18;               // of one opcode, at any depth: each takes more memory than its bytes
 constexpr const char* no_memory = "out of memory";
+
+}

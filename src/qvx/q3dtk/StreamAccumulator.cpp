@@ -1,8 +1,10 @@
-#include "StreamAccumulator.h"
+#include "qvx/q3dtk/StreamAccumulator.h"
 
 #include <new>
 
 #include <zlib.h>
+
+using namespace q3dtk;
 
 namespace {
 

@@ -2,8 +2,8 @@
 // the stream is compressed.
 #pragma once
 
-#include "Array.h"
-#include "Status.h"
+#include "qvx/q3dtk/Array.h"
+#include "qvx/q3dtk/Status.h"
 
 #include <memory>
 

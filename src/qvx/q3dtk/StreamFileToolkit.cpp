@@ -1,8 +1,8 @@
-#include "StreamFileToolkit.h"
+#include "qvx/q3dtk/StreamFileToolkit.h"
 
-#include "Dispatch.h"
-#include "HandlerFamily.h"
-#include "OpcodeNames.h"
+#include "qvx/q3dtk/Dispatch.h"
+#include "qvx/q3dtk/HandlerFamily.h"
+#include "qvx/q3dtk/OpcodeNames.h"
 
 #include <cstdarg>
 #include <cstdint>
@@ -12,6 +12,8 @@
 
 #include "qvxcore/Exception.h"
 #include "qvxcore/Utf.h"
+
+using namespace q3dtk;
 
 constinit const HandlerFamily* HandlerFamily::first_ = nullptr;
 

@@ -2,7 +2,7 @@
 // what readers build up, the handler of each opcode, and optionally a file and a log. One thread at a time.
 #pragma once
 
-#include "StreamAccumulator.h"
+#include "qvx/q3dtk/StreamAccumulator.h"
 
 #include <array>
 #include <cstdio>
@@ -44,7 +44,7 @@ public:
         full_parameters = 0x8000,
     };
     std::uint32_t write_options = 0; // a reader gets those of the stream
-    int target_version = newest_version;
+    int target_version = q3dtk::newest_version;
     int normal_bits = 10, vertex_bits = 24, parameter_bits = 24, color_bits = 24, index_bits = 8; // for all components
     int jpeg_quality = 75;
     int dictionary_format = 3;

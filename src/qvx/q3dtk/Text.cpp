@@ -1,6 +1,8 @@
-#include "Text.h"
+#include "qvx/q3dtk/Text.h"
 
-#include "Archive.h"
+#include "qvx/q3dtk/Archive.h"
+
+using namespace q3dtk;
 
 namespace {
 

@@ -1,13 +1,13 @@
 // Texts, the fonts that a stream brings along, and the font attribute of a segment.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 #include <string_view>
 #include <vector>
 
 // A text at a point. 'x' tells its encoding; for 'T' it is only bytes.
-class TK_Text final : public OpcodeWithFields<TK_Text> {
+class TK_Text final : public q3dtk::OpcodeWithFields<TK_Text> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
@@ -42,7 +42,7 @@ private:
     std::int32_t length_ = 0, attribute_count_ = 0;
 };
 
-class TK_Font final : public OpcodeWithFields<TK_Font> {
+class TK_Font final : public q3dtk::OpcodeWithFields<TK_Font> {
 public:
     TK_Font() : OpcodeWithFields('f') {}
 
@@ -58,7 +58,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 };
 
-class TK_Text_Font final : public OpcodeWithFields<TK_Text_Font> {
+class TK_Text_Font final : public q3dtk::OpcodeWithFields<TK_Text_Font> {
 public:
     TK_Text_Font() : OpcodeWithFields('F') {}
 

@@ -1,8 +1,10 @@
-#include "TextForm.h"
-#include "OpcodeNames.h"
+#include "qvx/q3dtk/TextForm.h"
+#include "qvx/q3dtk/OpcodeNames.h"
 
 #include <charconv>
 #include <cmath>
+
+namespace q3dtk {
 
 namespace {
 
@@ -186,4 +188,6 @@ TK_Status TextForm::read_line(BStreamFileToolkit& tk)
     for (char c = 0; c != '\n';)
         if (const TK_Status s = tk.get_bytes(&c, 1); s != TK_Ok) return s;
     return TK_Ok;
+}
+
 }

@@ -2,11 +2,13 @@
 // any byte, and the next call goes on from there.
 #pragma once
 
-#include "Array.h"
-#include "StreamFileToolkit.h"
+#include "qvx/q3dtk/Array.h"
+#include "qvx/q3dtk/StreamFileToolkit.h"
 
 #include <string>
 #include <string_view>
+
+namespace q3dtk {
 
 // How a value stands in the text is told by its type: integers and arrays of floats as usual, and
 struct SingleFloat {
@@ -132,4 +134,6 @@ TK_Status TextForm::read_while(BStreamFileToolkit& tk, const char* tag, const BV
     text_.clear();
     stage_ = index_ = 0;
     return TK_Ok;
+}
+
 }

@@ -1,4 +1,6 @@
-#include "Writer.h"
+#include "qvx/q3dtk/Writer.h"
+
+namespace q3dtk {
 
 namespace {
 
@@ -34,4 +36,6 @@ TK_Status finish_writing(BStreamFileToolkit& tk, const std::function<TK_Status()
 {
     const TK_Status s = make_room(tk, full);
     return s == TK_Ok && tk.produced() > 0 ? full() : s;
+}
+
 }

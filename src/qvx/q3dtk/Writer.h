@@ -1,9 +1,11 @@
 // Writes a stream opcode by opcode; the counterpart of Reader.h.
 #pragma once
 
-#include "BaseOpcodeHandler.h"
+#include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 #include <functional>
+
+namespace q3dtk {
 
 // `full` is called whenever the output area is: it takes the bytes produced, hands over an area with give_output and
 // answers TK_Ok, or ends the writing with another status. The handler is not reset. A key, when it is not 0, names the
@@ -14,3 +16,5 @@ TK_Status write_opcode(
 
 // Makes sure that everything written so far has been taken.
 TK_Status finish_writing(BStreamFileToolkit& tk, const std::function<TK_Status()>& full);
+
+}

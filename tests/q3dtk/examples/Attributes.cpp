@@ -6,6 +6,8 @@
 
 #include "qvx/q3dtk/Attributes.h"
 
+using namespace q3dtk;
+
 static void count_up(auto&& values, int first = 1) { std::iota(std::begin(values), std::end(values), first); }
 
 static const Examples attributes({

@@ -4,6 +4,8 @@
 
 #include "qvx/q3dtk/Colors.h"
 
+using namespace q3dtk;
+
 static const std::string long_name(300, 'n');
 static const std::string long_name_bytes = "'\"' 01 01 FF i300 '" + long_name + "'";
 

@@ -5,6 +5,8 @@
 
 #include "qvx/q3dtk/Archive.h"
 
+using namespace q3dtk;
+
 namespace {
 
 struct Part final : OpcodeWithFields<Part> {

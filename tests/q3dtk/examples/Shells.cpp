@@ -6,6 +6,8 @@
 #include "qvx/q3dtk/Mesh.h"
 #include "qvx/q3dtk/Shell.h"
 
+using namespace q3dtk;
+
 static void square(TK_Shell& shell)
 {
     const float points[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0};

@@ -7,6 +7,8 @@
 #include <cstring>
 #include <span>
 
+namespace q3dtk {
+
 static_assert(std::endian::native == std::endian::little, "words are stored from memory");
 
 // Fills the given bytes and drops what goes beyond them. A value must fit into its width.
@@ -72,3 +74,5 @@ private:
     std::uint64_t pending_ = 0;
     int count_ = 0; // bits of `pending_` that were not taken yet
 };
+
+}

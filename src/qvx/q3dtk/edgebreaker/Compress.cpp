@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <new>
 
+namespace q3dtk {
+
 using namespace edgebreaker;
 
 namespace {
@@ -235,4 +237,6 @@ std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& she
     } catch (const std::bad_alloc&) {
         return {};
     }
+}
+
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 namespace {
 
 // Steps along loops and stacks, for each operation on average. Meshes need a few; this stops blocks that are made to

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 
 // Vertices are numbered as they come up, those that only close holes and those that appear once more included.
 struct Connectivity {

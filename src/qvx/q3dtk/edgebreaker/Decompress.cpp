@@ -5,6 +5,8 @@
 
 #include <new>
 
+namespace q3dtk {
+
 using namespace edgebreaker;
 
 namespace {
@@ -104,4 +106,6 @@ std::optional<EdgebreakerShell> edgebreaker_decompress(
     } catch (const std::bad_alloc&) {
         return {};
     }
+}
+
 }

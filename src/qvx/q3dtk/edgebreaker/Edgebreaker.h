@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+namespace q3dtk {
+
 struct EdgebreakerShell {
     std::int32_t vertex_count = 0;
     std::vector<std::int32_t> faces; // each a count and so many vertices: triangles, or strips of triangles
@@ -40,3 +42,5 @@ struct EdgebreakerBlock {
 // Writes the block into the workspace. Nothing when the shell is not worth it or its block does not fit; it has to
 // travel in another form then.
 std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& shell, std::span<std::uint8_t> workspace);
+
+}

@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <vector>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 
 constexpr std::int32_t none = -1;
 

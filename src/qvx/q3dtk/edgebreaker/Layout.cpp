@@ -4,7 +4,7 @@
 #include <cstring>
 #include <utility>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 namespace {
 
 enum SideTableFlags {

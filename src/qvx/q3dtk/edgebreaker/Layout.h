@@ -9,7 +9,7 @@
 #include <span>
 #include <vector>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 
 // What the triangle at the gate, the active edge of a loop around the missing triangles, does to that loop.
 enum class Op : std::int8_t {

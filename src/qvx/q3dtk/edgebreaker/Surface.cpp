@@ -4,7 +4,7 @@
 #include <numeric>
 #include <utility>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 namespace {
 
 void make_twins(std::vector<HalfEdge>& half_edges, std::int32_t g, std::int32_t h)

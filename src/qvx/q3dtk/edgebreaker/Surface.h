@@ -5,7 +5,7 @@
 
 #include <vector>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 
 struct Surface {
     std::vector<HalfEdge> half_edges;

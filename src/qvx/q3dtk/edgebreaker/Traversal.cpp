@@ -1,6 +1,6 @@
 #include "qvx/q3dtk/edgebreaker/Traversal.h"
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 namespace {
 
 struct Traverser {

@@ -6,7 +6,7 @@
 
 #include <vector>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 
 struct Traversal {
     std::vector<Op> ops;

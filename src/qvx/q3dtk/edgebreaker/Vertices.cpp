@@ -5,7 +5,7 @@
 
 #include <utility>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 namespace {
 
 // Small numbers take few bits: a field of ones only says that the number comes in the next width.

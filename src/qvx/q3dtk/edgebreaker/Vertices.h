@@ -8,7 +8,7 @@
 #include <span>
 #include <vector>
 
-namespace edgebreaker {
+namespace q3dtk::edgebreaker {
 
 // A quantised point or normal. Unsigned, because predictions may wrap around.
 using Codes = std::array<std::uint32_t, 3>;
