@@ -1,6 +1,7 @@
 #include "host/metadata/ReactorMgr.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/The.h"
+#include "qvx/package/Property.h"
 
 namespace host {
 
@@ -45,6 +46,13 @@ void ReactorMgr::notifyBeginEntity()
 
 void ReactorMgr::notifyEndEntity() { entity_.entity = nullptr; }
 void ReactorMgr::notifyEndSheet() { sheet_.isExcluded = sheet_.is3dSheet = false; }
+
+std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRProperty& property) const
+{
+    const auto text = [](const ZqString& from) { return QVXCore::QVXString(from.c_str()); };
+    return std::make_unique<QVXToolkit::QVXProperty>(
+        text(property.name), text(property.value), text(property.category), text(property.mark), text(property.units));
+}
 
 void ReactorMgr::clear()
 {

@@ -33,6 +33,8 @@ public:
     void notifyEndEntity() override;
     void notifyEndSheet() override; // what was collected stays until the next sheet begins
 
+    std::unique_ptr<QVXToolkit::QVXProperty> makeProperty(const ZqQXRProperty& property) const override;
+
     void clear();
     const EntityInfo& collected() const { return entity_; }
 

@@ -1,6 +1,7 @@
 #include "host/plot/Configurations.h"
 #include "host/api/Paths.h"
 #include "host/editor/Terminal.h"
+#include "host/plot/FolioPackages.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Text.h"
@@ -52,9 +53,46 @@ ZqPlPlotConfig postScript()
     return config;
 }
 
+template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
+{
+    struct Kept {
+        std::shared_ptr<ZqPlSharedObject> object = std::make_shared<FolioPackages>(form);
+    };
+    return the<Kept>().object;
+}
+
+ZqPlPlotConfig folio(std::shared_ptr<ZqPlSharedObject> packages)
+{
+    ZqPlPlotConfig config = pdf();
+    config.options.emplace(packagesOption, std::move(packages));
+    config.options.emplace(u"Republish Data", std::shared_ptr<ZqPlSharedObject>());
+    config.options.emplace(u"Password", ZqString());
+    return config;
+}
+
+ZqPlPlotConfig qvx6()
+{
+    ZqPlPlotConfig config = folio(packages<PackageForm::qvx6>());
+    config.name = u"QVX6 Folio.kpc";
+    config.deviceName = u"QVX6 package";
+    config.modelName = u"QVX6_Folio_for_plotting";
+    config.defaultExtension = u".qvx";
+    return config;
+}
+
+ZqPlPlotConfig qvxx()
+{
+    ZqPlPlotConfig config = folio(packages<PackageForm::qvxx>());
+    config.name = u"QVXx Folio (XPS Compatible).kpc";
+    config.deviceName = u"QVXx package";
+    config.modelName = u"QVXx_Folio_for_plotting";
+    config.defaultExtension = u".qvxx";
+    return config;
+}
+
 std::unique_ptr<ZqPlPlotConfig> builtIn(ZqText name)
 {
-    for (const ZqPlPlotConfig& config : {pdf(), postScript()})
+    for (const ZqPlPlotConfig& config : {pdf(), postScript(), qvx6(), qvxx()})
         if (zqStricmp(config.name, name) == 0) return std::make_unique<ZqPlPlotConfig>(config);
     return nullptr;
 }
@@ -73,8 +111,11 @@ bool read(ZqText text, ZqString& value)
     return true;
 }
 
+bool read(ZqText, const std::shared_ptr<ZqPlSharedObject>&) { return false; }
+
 ZqText written(bool value) { return value ? u"yes" : u"no"; }
 ZqString written(int32_t value) { return numberText(value); }
+ZqText written(const std::shared_ptr<ZqPlSharedObject>&) { return {}; }
 ZqString written(ZqString value)
 {
     std::replace(value.begin(), value.end(), u'\n', u' ');
@@ -147,12 +188,16 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
 
 ZqStatus Configurations::save(const ZqPlPlotConfig& config, ZqText path)
 {
-    const ZqPlPlotConfig base = config.modelName == u"postscript" ? postScript() : pdf();
+    ZqPlPlotConfig base = pdf();
+    for (const ZqPlPlotConfig& other : {postScript(), qvx6(), qvxx()})
+        if (other.modelName == config.modelName) base = other;
     ZqString text = u"base=" + base.name + u"\n";
     if (config.lineMerge) text += u"lineMerge=yes\n";
     for (const auto& [name, option] : config.options) {
         const auto old = base.options.find(name);
-        if (old == base.options.end() || old->second == option) continue;
+        const bool isForOneJob =
+            name == u"Password" || std::holds_alternative<std::shared_ptr<ZqPlSharedObject>>(option);
+        if (old == base.options.end() || old->second == option || isForOneJob) continue;
         text += name + u"=";
         text += std::visit([](const auto& value) { return ZqString(written(value)); }, option) + u"\n";
     }
@@ -166,9 +211,9 @@ ZqString Configurations::standardName(int number)
 {
     switch (number) {
     case 2:
-        return u"QVX6 Folio.kpc";
+        return qvx6().name;
     case 8:
-        return u"QVXx Folio (XPS Compatible).kpc";
+        return qvxx().name;
     case 10:
         return pdf().name;
     default:

@@ -62,6 +62,7 @@ struct DisplayList {
     double width = 0;
     double height = 0;
     ZqString name;         // of the sheet; may be empty
+    ZqString drawing;      // that it shows; may be empty
     bool multiply = false; // what is drawn over something else darkens it
     int rasterLimit = 0;   // images are scaled down to so many dots per inch; 0: they are not
     int monochromeLimit = 0;

@@ -4,6 +4,7 @@
 #include "host/editor/Terminal.h"
 #include "host/plot/Configurations.h"
 #include "host/plot/ErrorHandler.h"
+#include "host/plot/FolioPackages.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/Sheet.h"
 #include "host/plot/TemporaryFile.h"
@@ -27,6 +28,7 @@ public:
 std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::string& path)
 {
     if (config.modelName == u"postscript") return newPostScriptSink(path);
+    if (config.options.contains(packagesOption)) return newPackageSink(config, path);
     return newPdfSink(path, optionOf(config, u"Include_Layer", false));
 }
 

@@ -115,6 +115,7 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
     page.width = paper.width;
     page.height = paper.height;
     page.name = optionOf(config, u"Sheet Name", ZqString());
+    page.drawing = optionOf(config, u"CurrentKrt", ZqString());
     page.multiply = config.lineMerge;
     page.rasterLimit = std::min(optionOf(config, u"Raster_Limit", most), most);
     page.monochromeLimit = std::min(optionOf(config, u"Monochrome_Raster_Limit", most), most);

@@ -3,7 +3,10 @@
 #include "publish/base/Files.h"
 #include "publish/job/DeviceCopies.h"
 #include "publish/job/JobStatus.h"
+#include "publish/reactors/Metadata.h"
+#include "qvxcore/Exception.h"
 #include "qvxcore/SavedFile.h"
+#include "qvxcore/SharedFile.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -13,6 +16,77 @@
 
 namespace publish {
 namespace {
+
+// The publish list as it goes into packages, so that they can be published anew. It names the user's drawings, and lies
+// in a folder of its own.
+class EmbeddedList {
+public:
+    explicit EmbeddedList(const JobRun& job) : folder_(zqNativePath(zqTempFileName(u"list", {})))
+    {
+        ZqPlDSDData list = job.list;
+        list.entries = job.entries;
+        for (ZqPlDSDEntry& entry : list.entries)
+            if (!entry.orgSheetPath.empty()) entry.krtName = entry.orgSheetPath;
+        std::error_code failed;
+        std::filesystem::create_directory(folder_, failed);
+        const ZqString file = QVXCore::toUtf16((folder_ / "dsd for markup.dsd").native());
+        if (!failed && list.writeDSD(file) == zqOk) path = file;
+    }
+    ~EmbeddedList()
+    {
+        std::error_code none;
+        remove_all(folder_, none);
+    }
+    EmbeddedList(const EmbeddedList&) = delete;
+    EmbeddedList& operator=(const EmbeddedList&) = delete;
+
+    ZqString path; // empty when it could not be written
+
+private:
+    const std::filesystem::path folder_;
+};
+
+std::unique_ptr<QVXToolkit::QVXResource> makeResource(const ZqQXRResource& from)
+{
+    using namespace QVXCore;
+    CKqUiPathname path;
+    path.Parse(from.path);
+    const auto text = [](const ZqString& string) { return QVXString(string.c_str()); };
+    auto resource = std::make_unique<QVXToolkit::QVXResource>(
+        text(path.GetBasename()), text(from.role), text(from.mimeType), QVXString());
+    resource->setInputStream(new SharedFileStream(std::make_shared<SharedFile>(QVXFile(text(from.path)))), 0);
+    return resource;
+}
+
+QVXGlobalSectionMetadata describe(const JobRun& job, const ZqPublishGlobalMetadata& from)
+{
+    QVXGlobalSectionMetadata metadata;
+    for (const ZqQXRProperty& property : from.properties)
+        metadata.properties.push_back(folioReactorMgr()->makeProperty(property));
+    for (const ZqQXRResource& resource : from.resources) {
+        try {
+            metadata.resources.push_back(makeResource(resource));
+        } catch (const QVXCore::QVXException&) {
+            job.log.error(6133u, resource.path);
+        }
+    }
+    return metadata;
+}
+
+void writePackages(JobRun& job)
+{
+    if (!job.package.makesPackages()) return;
+    if (job.list.pwdProtectPublishedQVX && job.list.password.empty()) return job.log.error(6127u);
+    ZqPublishGlobalMetadata global;
+    if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
+    const EmbeddedList list(job);
+    if (!list.path.empty()) global.resources.push_back({u"Brixel Drawing Set Data", u"application/x-dsd", list.path});
+    const size_t count = IsMultiSheetDSD(job.list) ? 1 : job.entries.size();
+    std::vector<QVXGlobalSectionMetadata> metadata;
+    for (size_t i = 0; i < count; ++i)
+        metadata.push_back(describe(job, global));
+    job.package.write(metadata);
+}
 
 // The last moment for others to add to the result.
 void beginAggregation(JobRun& job)
@@ -71,8 +145,9 @@ void announceMove(JobRun& job, const ZqString& source, const ZqString& target)
 
 void deliverSheets(JobRun& job)
 {
-    const bool isAnnounced = !job.list.password.empty();
+    const bool isAnnounced = !job.list.password.empty() || job.package.makesPackages();
     if (isAnnounced) beginAggregation(job);
+    writePackages(job);
     for (const ZqPlDSDEntry& entry : job.entries) {
         if (entry.plotStatus != 0 || entry.tempQvxPath.empty()) continue;
         if (isAnnounced) announceMove(job, entry.tempQvxPath, entry.finalFilePath);
@@ -84,6 +159,7 @@ void deliverDocument(JobRun& job)
 {
     const ZqString& file = job.package.packagePath;
     beginAggregation(job);
+    writePackages(job);
     if (!isThere(file)) return job.log.error(4170u);
     announceMove(job, file, job.list.destinationName);
     deliver(job, file, job.list.destinationName);

@@ -12,8 +12,9 @@ TEST_F(PlotConfig, areFoundByNameAndComeBackFromFiles)
     ZqStatus why;
     EXPECT_EQ(configs.config(configs.standardName(10), &why)->defaultExtension, u".pdf");
     EXPECT_EQ(why, zqOk);
-    for (const ZqText missing :
-        {configs.standardName(2), configs.standardName(8), ZqString(u"../home/Mine.kpc"), ZqString()}) {
+    EXPECT_EQ(configs.config(configs.standardName(2))->defaultExtension, u".qvx");
+    EXPECT_EQ(configs.config(configs.standardName(8))->defaultExtension, u".qvxx");
+    for (const ZqText missing : {u"../home/Mine.kpc", u""}) {
         EXPECT_EQ(configs.config(missing, &why), nullptr);
         EXPECT_EQ(why, zqNoPlotConfig);
     }

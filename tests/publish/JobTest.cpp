@@ -9,6 +9,8 @@
 #include "publish/job/JobPlotter.h"
 #include "publish/job/PlotEngine.h"
 #include "publish/neighbours/BackgroundPlot.h"
+#include "qvx/package/Manifest.h"
+#include "qvx/package/reader/PackageReader.h"
 #include "qvxcore/Utf.h"
 
 #include <functional>
@@ -261,7 +263,7 @@ TEST_F(PublishJob, tellsOthersHowItGoes)
         {[&] { list.sheetType = 5; }, "begin sheet sheet end ending"},
         {[&] { list.password = u"secret"; }, "begin sheet sheet aggregation move move end ending"},
         {[&] { list.sheetType = 2; }, "begin ending"},
-        {[&] { list.sheetType = 3; }, "begin failed ending"},
+        {[&] { list.sheetType = 3; }, "begin sheet sheet aggregation move move end ending"},
         {[&] { list.sheetType = 6, list.entries[1].layout = u"Roof"; }, "begin failed ending"},
         {[&] { list.sheetType = 7; }, ""},
     };
@@ -271,6 +273,43 @@ TEST_F(PublishJob, tellsOthersHowItGoes)
         publish();
         EXPECT_EQ(listener.heard, expected.heard) << log();
     }
+}
+
+TEST_F(PublishJob, packagesHoldTheSheetsAndTheListThatMadeThem)
+{
+    using namespace QVXToolkit;
+    for (const ZqText password : {u"", u"secret"})
+        for (const int type : {1, 4, 0, 3}) {
+            list.sheetType = type;
+            list.pwdProtectPublishedQVX = !password.empty();
+            list.password = password;
+            const bool isOneFile = type == 1 || type == 4;
+            const std::string ending = type < 2 ? ".qvx" : ".qvxx";
+            list.destinationName = path("out/all" + ending);
+            ASSERT_EQ(publish(), zqPublished) << log();
+            for (const std::string name : isOneFile ? std::vector{"all"} : std::vector{"Ground", "Upper"}) {
+                const std::string file = folder / ("out/" + name + ending);
+                QVXPackageReader reader(QVXCore::QVXFile(file.c_str()), ZqString(password).c_str());
+                QVXManifest& manifest = *reader.getManifest();
+                EXPECT_EQ(manifest.sections().size(), isOneFile ? 2u : 1u);
+                EXPECT_EQ(manifest.sections().front()->title(), isOneFile ? "Ground" : name.c_str());
+                ASSERT_EQ(manifest.globalSections().size(), 1u);
+                QVXSection& all = *manifest.globalSections().front();
+                all.readDescriptor(nullptr);
+                auto lists = all.findResourcesByRole(u"Brixel Drawing Set Data");
+                ASSERT_TRUE(lists.valid());
+                const std::unique_ptr<QVXCore::QVXInputStream> stream(lists.get()->getInputStream());
+                std::string text(stream->available(), ' ');
+                stream->read(text.data(), text.size());
+                EXPECT_NE(text.find("layout=Upper"), text.npos);
+                EXPECT_EQ(text.find("secret"), text.npos);
+                std::filesystem::remove(file);
+            }
+        }
+    list.password.clear();
+    list.sheetType = 1;
+    EXPECT_EQ(publish(), zqNothingPublished); // rather than without protection
+    EXPECT_EQ(results(), "");
 }
 
 TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)

@@ -1,0 +1,42 @@
+// The packages that sheets are being plotted into. The drivers of package configurations add a section for each page;
+// whoever runs the plots lets the packages be written in the end, and clears them. All copies of a configuration share
+// one object, as their option "Folio Extension Object".
+#pragma once
+
+#include "host/api/PlotConfig.h"
+#include "qvx/package/Resource.h"
+#include "qvx/package/writer/PackageWriter.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+// What goes into a package besides its sheets.
+struct QVXGlobalSectionMetadata {
+    std::vector<std::unique_ptr<QVXToolkit::QVXProperty>> properties;
+    std::vector<std::unique_ptr<QVXToolkit::QVXResource>> resources;
+};
+
+class ZqFolioPackages : public ZqPlSharedObject {
+public:
+    struct Package {
+        std::unique_ptr<QVXToolkit::QVXPackageWriter> writer;
+        QVXToolkit::QVXSource source;
+        QVXToolkit::QVXSection* section = nullptr; // the one that was added last; it is the writer's
+    };
+    struct Creator {
+        ZqString company, product, version;
+    };
+
+    bool isMultiSheet = false; // the first package takes all sheets
+    ZqString password;         // of the next packages
+    std::vector<std::unique_ptr<Package>> packages;
+
+    virtual void clear() = 0;
+    virtual void prepare() = 0; // before packages are written that others have added to
+    virtual Package& addPackage(
+        const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) = 0;
+    // Record i is for package i; there may be fewer. Packages without sections are left out. Throws what the toolkit
+    // does; packages that were written by then stay.
+    virtual void write(const Creator& creator, std::span<QVXGlobalSectionMetadata> metadata) = 0;
+};

@@ -1,0 +1,230 @@
+#include "host/plot/FolioPackages.h"
+#include "host/api/Paths.h"
+#include "host/api/PlotConfig.h"
+#include "host/metadata/ReactorMgr.h"
+#include "host/plot/Configurations.h"
+#include "host/plot/ErrorHandler.h"
+#include "host/plot/PageMarkup.h"
+#include "host/plot/Q2dStream.h"
+#include "host/plot/Thumbnail.h"
+#include "qvx/package/writer/QVX6PackageWriter.h"
+#include "qvx/package/writer/QVXXPackageWriter.h"
+#include "qvxcore/Exception.h"
+#include "qvxcore/Utf.h"
+
+using namespace QVXCore;
+using namespace QVXToolkit;
+
+namespace host {
+
+namespace {
+
+constexpr const char16_t* product = u"zqhost";
+
+// A part of the spool.
+class Part : public QVXInputStream {
+public:
+    Part(std::shared_ptr<const SharedFile> file, std::uint64_t begin, std::uint64_t size)
+        : file_(std::move(file)),
+          begin_(begin),
+          size_(size)
+    {
+    }
+
+    std::uint64_t available() override { return size_ - position_; }
+    std::uint64_t read(void* buffer, std::uint64_t bytes) override
+    {
+        const std::uint64_t count = file_->read(begin_ + position_, buffer, std::min(bytes, available()));
+        position_ += count;
+        return count;
+    }
+    std::int64_t seek(int origin, std::int64_t offset) override
+    {
+        const std::uint64_t before = position_;
+        const std::int64_t base = origin == fromStart ? 0 : std::int64_t(origin == fromCurrent ? position_ : size_);
+        position_ = std::uint64_t(std::clamp<std::int64_t>(base + offset, 0, std::int64_t(size_)));
+        return std::int64_t(before);
+    }
+
+private:
+    std::shared_ptr<const SharedFile> file_;
+    const std::uint64_t begin_, size_;
+    std::uint64_t position_ = 0;
+};
+
+}
+
+Spool::Spool() : path_(zqNativePath(zqTempFileName(u"sheets", u"tmp"))), out_(path_, std::ios::binary)
+{
+    file_ = std::make_shared<SharedFile>(QVXFile(QVXString(path_.c_str())));
+}
+
+Spool::~Spool()
+{
+    std::error_code none;
+    std::filesystem::remove(path_, none); // streams that are left read on
+}
+
+QVXInputStream* Spool::keep(const std::string& bytes)
+{
+    out_.write(bytes.data(), std::streamsize(bytes.size())).flush();
+    if (!out_)
+        throw QVXIOException(u"The temporary folder takes no more sheets", "host::Spool::keep", u"" __FILE__, __LINE__);
+    const std::uint64_t begin = std::exchange(size_, size_ + bytes.size());
+    return new Part(file_, begin, bytes.size());
+}
+
+void FolioPackages::clear()
+{
+    packages.clear();
+    spool_.reset();
+}
+
+ZqFolioPackages::Package& FolioPackages::addPackage(
+    const QVXFile& file, const ZqString& password, const QVXSource& source)
+{
+    const QVXString key(password.c_str());
+    auto package = std::make_unique<Package>();
+    if (form_ == PackageForm::qvx6)
+        package->writer = std::make_unique<QVX6PackageWriter>(file, key);
+    else
+        package->writer = std::make_unique<QVXXPackageWriter>(file, key);
+    package->source = source;
+    return *packages.emplace_back(std::move(package));
+}
+
+void FolioPackages::addSheet(Package& package, const DisplayList& page, bool layers)
+{
+    if (!spool_) spool_ = std::make_unique<Spool>();
+    QVXPaper paper;
+    paper.show = true;
+    paper.units = 0;
+    paper.width = page.width;
+    paper.height = page.height;
+    const QVXSource source(QVXString(page.drawing.c_str()), product, QVXString());
+    const QVXString title(page.name.c_str());
+    auto section = std::make_unique<QVXFolioSection>(title, QVXString(), 0, source, &paper);
+
+    const bool asPage = form_ == PackageForm::qvxx;
+    auto graphics = std::make_unique<QVXGraphicResource>(title, u"2d streaming graphics",
+        asPage ? u"application/vnd.cvan-package.qvxx-fixedpage+xml" : u"application/x-q2d", QVXString());
+    graphics->setObjectID(QVXUUID().next(true));
+    const double unit = asPage ? 25.4 / 96 : 0.001; // of the stream, in millimetres
+    graphics->transform[0] = graphics->transform[5] = graphics->transform[10] = unit;
+    graphics->extents[2] = page.width;
+    graphics->extents[3] = page.height;
+    if (asPage) {
+        const PageMarkup markup = markUp(page, layers);
+        graphics->setInputStream(spool_->keep(markup.text), markup.text.size());
+        for (const PageMarkup::Part& part : markup.parts) {
+            auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? u"font" : u"raster reference",
+                QVXString(ZqString(part.mimeType).c_str()), QVXString());
+            file->setPinnedName(part.name.c_str());
+            file->setInputStream(spool_->keep(part.bytes), part.bytes.size());
+            section->addResource(file.release(), true, true, true, nullptr);
+        }
+    } else {
+        const std::string stream = q2dStream(page, layers);
+        graphics->setInputStream(spool_->keep(stream), stream.size());
+    }
+    QVXGraphicResource* const sheet = graphics.release();
+    section->addResource(sheet, true, true, true, nullptr);
+
+    const std::string picture = thumbnail(page);
+    auto preview = std::make_unique<QVXImageResource>(QVXString(), u"thumbnail", u"image/png", QVXString());
+    preview->extents[2] = page.width;
+    preview->extents[3] = page.height;
+    preview->colorDepth = 24;
+    preview->setInputStream(spool_->keep(picture), picture.size());
+    section->addResource(preview.release(), true, true, true, sheet);
+
+    for (const ZqQXRProperty& property : reactorMgr().currentSheetInfo().pageProperties)
+        section->addProperty(reactorMgr().makeProperty(property).release(), true);
+
+    package.section = section.get();
+    package.writer->addSection(section.release());
+}
+
+void FolioPackages::write(const Creator& creator, std::span<QVXGlobalSectionMetadata> metadata)
+{
+    constexpr int smallest = 9;
+    const QVXString company(creator.company.c_str()), name(creator.product.c_str()), version(creator.version.c_str());
+    for (std::size_t i = 0; i < packages.size(); ++i) {
+        Package& package = *packages[i];
+        if (!package.section) continue;
+        if (i < metadata.size()) {
+            auto all = std::make_unique<QVXFolioGlobalSection>(QVXUUID().next(false), QVXString(), nullptr);
+            all->setSource(package.source);
+            for (auto& property : metadata[i].properties)
+                all->addProperty(property.release(), true);
+            for (auto& resource : metadata[i].resources)
+                all->addResource(resource.release(), true, true, true, nullptr);
+            package.writer->addGlobalSection(all.release());
+        }
+        package.writer->write(company, name, version, company, version, smallest);
+    }
+}
+
+namespace {
+
+class PackageSink : public PageSink {
+public:
+    PackageSink(FolioPackages& packages, const std::string& path, const ZqPlPlotConfig& config)
+        : packages_(packages),
+          file_(QVXString(path.c_str())),
+          config_(config)
+    {
+    }
+
+    bool addPage(const DisplayList& page) override
+    {
+        return tried([&] {
+            if (isUnwanted && isUnwanted()) return false;
+            if (!package_) {
+                const bool joins = packages_.isMultiSheet && !packages_.packages.empty();
+                const QVXSource source(QVXString(page.drawing.c_str()), product, QVXString());
+                package_ =
+                    joins ? packages_.packages.front().get() : &packages_.addPackage(file_, packages_.password, source);
+            }
+            packages_.addSheet(*package_, page, optionOf(config_, u"Include_Layer", false));
+            return true;
+        });
+    }
+
+    bool finish() override
+    {
+        if (configurations().packageJob) return true; // the job writes them
+        return tried([&] {
+            packages_.write({}, {});
+            packages_.clear();
+            return true;
+        });
+    }
+
+private:
+    template<class Do> bool tried(Do step) const
+    {
+        try {
+            return step();
+        } catch (const QVXException& error) {
+            tellPlotFileError(ZqString(file_.name().view()) + u": " + error.message());
+            return false;
+        }
+    }
+
+    FolioPackages& packages_;
+    const QVXFile file_;
+    const ZqPlPlotConfig& config_;
+    ZqFolioPackages::Package* package_ = nullptr;
+};
+
+}
+
+std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path)
+{
+    const auto object = optionOf(config, packagesOption, std::shared_ptr<ZqPlSharedObject>());
+    auto* const packages = dynamic_cast<FolioPackages*>(object.get()); // which the configurations keep
+    return packages ? std::make_unique<PackageSink>(*packages, path, config) : nullptr;
+}
+
+}

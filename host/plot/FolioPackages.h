@@ -1,0 +1,51 @@
+// How the package drivers turn finished pages into sections.
+#pragma once
+
+#include "host/api/FolioPackages.h"
+#include "host/plot/PageSink.h"
+#include "qvxcore/SharedFile.h"
+
+#include <fstream>
+
+namespace host {
+
+enum class PackageForm { qvx6, qvxx };
+
+// What sheets hold lies in one private file until the packages are written, so that memory does not grow with them.
+class Spool {
+public:
+    Spool();
+    ~Spool();
+    Spool(const Spool&) = delete;
+    Spool& operator=(const Spool&) = delete;
+
+    QVXCore::QVXInputStream* keep(const std::string& bytes); // reads them again; the caller's
+
+private:
+    const std::string path_;
+    std::ofstream out_;
+    std::shared_ptr<const QVXCore::SharedFile> file_;
+    std::uint64_t size_ = 0;
+};
+
+class FolioPackages : public ZqFolioPackages {
+public:
+    explicit FolioPackages(PackageForm form) : form_(form) {}
+
+    void clear() override;
+    void prepare() override {}
+    Package& addPackage(
+        const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) override;
+    void write(const Creator& creator, std::span<QVXGlobalSectionMetadata> metadata) override;
+
+    void addSheet(Package& package, const DisplayList& page, bool layers);
+
+private:
+    const PackageForm form_;
+    std::unique_ptr<Spool> spool_; // while there are packages
+};
+
+// Pages become sections of a package for this file. When nobody else writes the packages, finish does.
+std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path);
+
+}
