@@ -1,6 +1,6 @@
 #include "qvx/package/Content.h"
 #include "qvx/package/ContentManager.h"
-#include "qvx/package/Section.h"
+#include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/presentation/PackagePresentations.h"

@@ -2,7 +2,7 @@
 // written, also if the file has lost its name by then.
 #pragma once
 
-#include "qvx/package/Section.h"
+#include "qvx/package/SectionKinds.h"
 #include "qvxcore/FileDescriptor.h"
 
 namespace QVXToolkit {

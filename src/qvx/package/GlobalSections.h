@@ -1,0 +1,68 @@
+// What the sheets of a package share, or its models: resources, properties and the package's bookmarks. Such sections
+// are read, and written back.
+#pragma once
+
+#include "qvx/package/SectionKinds.h"
+
+namespace QVXToolkit {
+
+class QVXGlobalSectionDescriptorReader : public QVXSectionDescriptorReader {
+public:
+    QVXGlobalSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
+};
+
+class QVXGlobalSection : public DescribedSection<QVXGlobalSectionDescriptorReader> {
+public:
+    class Factory : public QVXSection::Factory {
+    public:
+        using QVXSection::Factory::Factory;
+    };
+
+    QVXGlobalSection(const QVXCore::QVXString& type, const QVXCore::QVXString& name, const QVXCore::QVXString& title,
+        QVXPackageReader* reader)
+        : DescribedSection(reader, type, name, title, reader)
+    {
+    }
+
+    const QVXBookmark* bookmark() const { return bookmark_.get(); } // the root of all, or null
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+
+protected:
+    void writeDescriptor(QVXCore::QVXXMLSerializer& xml, unsigned flags, const QVXCore::QVXString& kind);
+
+private:
+    QVXProperty* provideProperty(QVXProperty* property) override;
+    QVXBookmark* provideBookmark(QVXBookmark* bookmark) override
+    {
+        bookmark_.reset(bookmark);
+        return bookmark;
+    }
+
+    std::unique_ptr<QVXBookmark> bookmark_;
+};
+
+class QVXFolioGlobalSection : public QVXGlobalSection {
+public:
+    static const QVXCore::QVXString sectionType;
+    using Factory = SectionFactory<QVXFolioGlobalSection>;
+
+    QVXFolioGlobalSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
+        : QVXGlobalSection(sectionType, name, title, reader)
+    {
+    }
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+};
+
+class QVXOrbisGlobalSection : public QVXGlobalSection {
+public:
+    static const QVXCore::QVXString sectionType;
+    using Factory = SectionFactory<QVXOrbisGlobalSection>;
+
+    QVXOrbisGlobalSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
+        : QVXGlobalSection(sectionType, name, title, reader)
+    {
+    }
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+};
+
+}

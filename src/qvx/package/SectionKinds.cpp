@@ -1,0 +1,144 @@
+#include "qvx/package/SectionKinds.h"
+
+#include "qvx/xml/Settings.h"
+#include "qvxcore/Throw.h"
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+namespace {
+
+using R = QVXSectionDescriptorReader;
+
+// What sheets, models and data have in common.
+constexpr unsigned commonParts = R::namePart | R::versionPart | R::orderPart | R::contentResourcesPart |
+    R::oldNamePart | R::fontsPart | R::imagesPart | R::presentationsPart | R::relationshipsPart;
+constexpr unsigned kindForms = folioForm | orbisForm | dataForm;
+
+QVXInterface* interfaceOf(const char16_t* name, const char16_t* id)
+{
+    try {
+        return new QVXInterface(name, viewersPage, id);
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate interface")
+}
+
+}
+
+QVXString sectionTypeOf(const char16_t* kind)
+{
+    QVXString type(ownerPrefix);
+    type.append(u".qvx.");
+    type.append(kind);
+    return type;
+}
+
+const QVXString QVXFolioSection::sectionType = sectionTypeOf(u"Folio");
+const QVXString QVXOrbisSection::sectionType = sectionTypeOf(u"Orbis");
+const QVXString QVXDataSection::sectionType = sectionTypeOf(u"Data");
+const QVXString QVXSignatureSection::sectionType = sectionTypeOf(u"signatures");
+
+QVXFolioSectionDescriptorReader::QVXFolioSectionDescriptorReader(
+    QVXXMLElementBuilder* builder, QVXPackageReader* package)
+    : QVXSectionDescriptorReader(
+          {
+              .prefixes = qvxPrefix | commonPrefix | folioPrefix,
+              .parts = pageRoot | commonParts | objectIdPart | colorPart | paperPart | graphicsPart | coordinatesPart,
+          },
+          builder, package)
+{
+}
+
+QVXInterface* QVXFolioSection::buildInterface()
+{
+    return interfaceOf(u"Folio", u"715941D4-1AC2-4545-8185-BC40E053B551");
+}
+
+void QVXFolioSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
+    flags = (flags & ~kindForms) | folioForm;
+    startRoot(xml, "Page"_x, u"Folio:", true, true);
+    if (color_ != 0xFFFFFF) xml.addAttribute("color"_x.text, colorText(color_));
+    if (paper_) paper_->serializeXML(xml, flags);
+    QVXSection::serializeXML(xml, flags);
+    xml.endElement();
+}
+
+QVXOrbisSectionDescriptorReader::QVXOrbisSectionDescriptorReader(
+    QVXXMLElementBuilder* builder, QVXPackageReader* package)
+    : QVXSectionDescriptorReader(
+          {
+              .prefixes = qvxPrefix | commonPrefix | orbisPrefix,
+              .parts = spaceRoot | commonParts | unitsPart | graphicsPart | coordinatesPart,
+          },
+          builder, package)
+{
+}
+
+QVXInterface* QVXOrbisSection::buildInterface()
+{
+    return interfaceOf(u"Orbis", u"75E513A9-6C41-4C91-BAA6-81E593FAAC10");
+}
+
+void QVXOrbisSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
+    flags = (flags & ~kindForms) | orbisForm;
+    startRoot(xml, "Space"_x, u"Orbis:", false, true);
+    if (units_) units_->serializeXML(xml, flags);
+    QVXSection::serializeXML(xml, flags);
+    xml.endElement();
+}
+
+QVXDataSectionDescriptorReader::QVXDataSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package)
+    : QVXSectionDescriptorReader(
+          {
+              .prefixes = qvxPrefix | commonPrefix | dataPrefix,
+              .parts = sectionRoot | commonParts | objectIdPart,
+          },
+          builder, package)
+{
+}
+
+QVXInterface* QVXDataSection::buildInterface() { return interfaceOf(u"Data", u"12D1F3EE-1178-4C8F-A706-F27E156F7522"); }
+
+void QVXDataSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
+    startRoot(xml, "Section"_x, u"Data:", true, true);
+    QVXSection::serializeXML(xml, (flags & ~kindForms) | dataForm);
+    xml.endElement();
+}
+
+QVXSignatureSectionDescriptorReader::QVXSignatureSectionDescriptorReader(
+    QVXXMLElementBuilder* builder, QVXPackageReader* package)
+    : QVXSectionDescriptorReader(
+          {
+              .prefixes = qvxPrefix | commonPrefix | signaturesPrefix,
+              .parts = sectionRoot | namePart | versionPart | objectIdPart | signaturesPart,
+          },
+          builder, package)
+{
+}
+
+QVXInterface* QVXSignatureSection::buildInterface()
+{
+    return interfaceOf(u"Signatures", u"22D1F3EE-1178-4C8F-A706-F27E156F7522");
+}
+
+void QVXSignatureSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
+    startRoot(xml, "Section"_x, u"Signatures:", true, false);
+    QVXSection::serializeXML(xml, (flags & ~kindForms) | signaturesForm);
+    xml.endElement();
+}
+
+QVXProperty* QVXSignatureSection::provideProperty(QVXProperty* property)
+{
+    if (property) QVXPropertyContainer::addProperty(property, true);
+    return property;
+}
+
+}

@@ -1,0 +1,199 @@
+// The kinds of sections: sheets, models, data, signatures, and those of any other type. Each writes its own descriptor
+// and reads it into itself; its factory makes it for a package that is read.
+#pragma once
+
+#include "qvx/package/Section.h"
+#include "qvx/package/SpecialResources.h"
+#include "qvx/presentation/PresentationResources.h"
+
+namespace QVXToolkit {
+
+// The type identifier of a kind: "Folio" or the like.
+QVXCore::QVXString sectionTypeOf(const char16_t* kind);
+
+template<class Kind> class SectionFactory : public QVXSection::Factory {
+public:
+    SectionFactory() : Factory(Kind::sectionType) {}
+
+    using Factory::build;
+    QVXSection* build(
+        const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader) override
+    {
+        try {
+            return new Kind(name, title, reader);
+        }
+        QVX_OUT_OF_MEMORY(u"Failed to allocate new section")
+    }
+};
+
+// A section that reads its own descriptor, and keeps what it reads.
+template<class Reader> class DescribedSection : public QVXSection, public Reader {
+public:
+    template<class... Rest> DescribedSection(QVXPackageReader* reader, const QVXCore::QVXString& type, Rest&&... rest)
+        : QVXSection(type, std::forward<Rest>(rest)...),
+          Reader(this, reader)
+    {
+    }
+
+    QVXResource* readDescriptor(QVXSectionDescriptorReader* reader) override
+    {
+        return QVXSection::readDescriptor(reader ? reader : this);
+    }
+    QVXResource* readDescriptor(QVXSectionDescriptorReader* reader, QVXResource* descriptor) override
+    {
+        return QVXSection::readDescriptor(reader ? reader : this, descriptor);
+    }
+
+    void provideName(const char* name) override { title_ = name; }
+    void provideObjectID(const char* id) override { objectId_ = id; }
+    void provideVersion(double version) override { version_ = version; }
+    void provideOrder(double order) override { plotOrder_ = order; }
+    QVXProperty* provideProperty(QVXProperty* property) override
+    {
+        if (property) keepProperty(property);
+        return property;
+    }
+    QVXResource* provideResource(QVXResource* r) override { return keepResource(r); }
+    QVXFontResource* provideFontResource(QVXFontResource* r) override { return keepResource(r); }
+    QVXGraphicResource* provideGraphicResource(QVXGraphicResource* r) override { return keepResource(r); }
+    QVXImageResource* provideImageResource(QVXImageResource* r) override { return keepResource(r); }
+    QVXContentPresentationResource* provideContentPresentationResource(QVXContentPresentationResource* r) override
+    {
+        return keepResource(r);
+    }
+    QVXSignatureResource* provideSignatureResource(QVXSignatureResource* r) override { return keepResource(r); }
+};
+
+class QVXFolioSectionDescriptorReader : public QVXSectionDescriptorReader {
+public:
+    QVXFolioSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
+};
+
+// A plotted sheet.
+class QVXFolioSection : public DescribedSection<QVXFolioSectionDescriptorReader> {
+public:
+    static const QVXCore::QVXString sectionType;
+    using Factory = SectionFactory<QVXFolioSection>;
+
+    QVXFolioSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
+        : DescribedSection(reader, sectionType, name, title, reader)
+    {
+    }
+    QVXFolioSection(const QVXCore::QVXString& title, const QVXCore::QVXString& objectId, double plotOrder,
+        const QVXSource& source, const QVXPaper* paper)
+        : DescribedSection(nullptr, sectionType, title, objectId, 1.21f, plotOrder, source)
+    {
+        setPaper(paper);
+    }
+
+    const QVXPaper* paper() const { return paper_.get(); }
+    virtual void setPaper(const QVXPaper* paper) { paper_ = paper ? std::make_unique<QVXPaper>(*paper) : nullptr; }
+    std::uint32_t color() const { return color_; } // red, green, blue from the top
+    QVXInterface* buildInterface() override;
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+
+private:
+    void provideColor(std::uint32_t color) override { color_ = color; }
+    QVXPaper* providePaper(QVXPaper* paper) override
+    {
+        if (paper) paper_.reset(paper);
+        return paper;
+    }
+
+    std::unique_ptr<QVXPaper> paper_;
+    std::uint32_t color_ = 0;
+};
+
+class QVXOrbisSectionDescriptorReader : public QVXSectionDescriptorReader {
+public:
+    QVXOrbisSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
+};
+
+// A model in space.
+class QVXOrbisSection : public DescribedSection<QVXOrbisSectionDescriptorReader> {
+public:
+    static const QVXCore::QVXString sectionType;
+    using Factory = SectionFactory<QVXOrbisSection>;
+
+    QVXOrbisSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
+        : DescribedSection(reader, sectionType, name, title, reader)
+    {
+    }
+    QVXOrbisSection(const QVXCore::QVXString& title, const QVXCore::QVXString& objectId, double plotOrder,
+        const QVXSource& source, const QVXUnits* units = nullptr)
+        : DescribedSection(nullptr, sectionType, title, objectId, 1.01f, plotOrder, source),
+          units_(units ? std::make_unique<QVXUnits>(*units) : nullptr)
+    {
+    }
+
+    const QVXUnits* units() const { return units_.get(); }
+    QVXInterface* buildInterface() override;
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+
+private:
+    QVXUnits* provideUnits(QVXUnits* units) override
+    {
+        if (units) units_.reset(units);
+        return units;
+    }
+
+    std::unique_ptr<QVXUnits> units_;
+};
+
+class QVXDataSectionDescriptorReader : public QVXSectionDescriptorReader {
+public:
+    QVXDataSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
+};
+
+// Data without graphics.
+class QVXDataSection : public DescribedSection<QVXDataSectionDescriptorReader> {
+public:
+    static const QVXCore::QVXString sectionType;
+    using Factory = SectionFactory<QVXDataSection>;
+
+    QVXDataSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
+        : DescribedSection(reader, sectionType, name, title, reader)
+    {
+    }
+    QVXDataSection(
+        const QVXCore::QVXString& title, const QVXCore::QVXString& objectId, double plotOrder, const QVXSource& source)
+        : DescribedSection(nullptr, sectionType, title, objectId, 1.0, plotOrder, source)
+    {
+    }
+
+    QVXInterface* buildInterface() override;
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+};
+
+class QVXSignatureSectionDescriptorReader : public QVXSectionDescriptorReader {
+public:
+    QVXSignatureSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
+};
+
+// The signatures of a package. Its name stays when it is published.
+class QVXSignatureSection : public DescribedSection<QVXSignatureSectionDescriptorReader> {
+public:
+    static const QVXCore::QVXString sectionType;
+    using Factory = SectionFactory<QVXSignatureSection>;
+
+    QVXSignatureSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
+        : DescribedSection(reader, sectionType, name, title, reader)
+    {
+        version_ = 1;
+        behavior_.renameOnPublish = false;
+    }
+
+    QVXInterface* buildInterface() override;
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
+
+private:
+    QVXProperty* provideProperty(QVXProperty* property) override;
+};
+
+// Of any type that the caller names. It has no descriptor of its own.
+class QVXCustomSection : public QVXSection {
+public:
+    using QVXSection::QVXSection;
+};
+
+}

@@ -1,0 +1,183 @@
+#include "qvx/package/SpecialResources.h"
+
+#include "qvx/package/Content.h"
+#include "qvx/package/Manifest.h"
+#include "qvx/package/reader/PackageReader.h"
+#include "qvx/xml/Attributes.h"
+#include "qvx/xml/DocumentStream.h"
+#include "qvx/xml/Ownership.h"
+#include "qvx/xml/Settings.h"
+#include "qvxcore/Throw.h"
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+
+template<class Io> void QVXFontResource::fields(Io& io)
+{
+    const auto code = [&](const XMLName& name, int& field, std::initializer_list<const char16_t*> texts) {
+        int known = field < 1 ? static_cast<int>(texts.size()) : field; // what is no code is written as the last
+        io.choice(name, known, texts, 1);
+        if constexpr (Io::reading) field = known;
+    };
+    io.number("request"_x, request);
+    code("privilege"_x, privilege, {u"previewPrint", u"editable", u"installable", u"noEmbedding"});
+    code("characterCode"_x, characterCode, {u"unicode", u"symbol", u"glyphIdx"});
+    io.text("logfontName"_x, logfontName);
+    io.text("canonicalName"_x, canonicalName);
+}
+
+void QVXFontResource::parseAttributeList(const char** attributes)
+{
+    QVXResource::parseAttributeList(attributes);
+    AttributeReader in(attributes, widePrefixes);
+    fields(in);
+}
+
+const XMLName& QVXFontResource::elementName() const { return "FontResource"_x; }
+
+void QVXFontResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
+{
+    QVXResource::writeAttributes(xml, flags);
+    AttributeWriter out(xml);
+    fields(out);
+}
+
+QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
+    : QVXResource({}, u"content definition", u"text/xml", {})
+{
+    if (!content) QVX_THROW(QVXNullPointerException, u"An null content pointer was passed to the resource.");
+    addContentID(content->id());
+    setObjectID(content->getIDProvider()->next(true));
+    content->_addResourceObjectID(objectID());
+    content->own(asOwner());
+    content_ = content;
+}
+
+QVXSectionContentResource::~QVXSectionContentResource()
+{
+    QVXContent* const content = std::exchange(content_, nullptr);
+    if (!content) return;
+    QVXContentManager* const manager = content->manager();
+    if (content->owner() == asOwner() && manager && manager->getContent(content->id()) == content)
+        manager->insertContent(content); // other sections may share it
+    letGo(asOwner(), content);
+}
+
+void QVXSectionContentResource::ownedObjectDeleted(IQVXOwnable* object)
+{
+    if (content_ && static_cast<IQVXOwnable*>(content_) == object) content_ = nullptr;
+    QVXResource::ownedObjectDeleted(object);
+}
+
+void QVXSectionContentResource::setObjectID(const QVXString& id)
+{
+    if (content_) content_->_updateResourceObjectID(objectID(), id);
+    QVXResource::setObjectID(id);
+}
+
+void QVXSectionContentResource::parseAttributeList(const char** attributes)
+{
+    QVXResource::parseAttributeList(attributes);
+    if (contentIDs().empty())
+        QVX_THROW(QVXUnexpectedException, u"Cannot create a section content resource without a valid content.");
+    QVXContentManager* const manager = packageReader() ? packageReader()->getManifest()->contentManager() : nullptr;
+    if (!manager) QVX_THROW(QVXUnexpectedException, u"The manifest did not return a valid content manager.");
+    QVXContent* const content = manager->getContent(contentIDs().front());
+    if (!content)
+        QVX_THROW(QVXUnexpectedException, u"A content with the given ID was not found in the content manager");
+    content->own(asOwner());
+    content_ = content;
+}
+
+bool QVXSectionContentResource::isWrittenHere() const { return content_ && content_->_hasResourceObjectID(objectID()); }
+
+std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
+{
+    return documentStream(*this, instancesForm, *content_->getIDProvider());
+}
+
+QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
+{
+    if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
+    if (!isWrittenHere()) return QVXResource::getInputStream(cache);
+    if (written_ && !content_->isPending(objectID()))
+        if (QVXInputStream* const stored = QVXResource::getInputStream(cache)) return stored;
+    std::unique_ptr<QVXInputStream> stream = document();
+    written_ = true;
+    return stream.release();
+}
+
+void QVXSectionContentResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (isWrittenHere()) setSize(document()->available()); // it grows with its instances
+    QVXResource::writeAttributes(xml, flags);
+}
+
+void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (flags & instancesForm) {
+        if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
+        QVXString schema(u"QVX-ContentResource:");
+        schema.append(version_);
+        QVXString location = schema;
+        for (const char16_t* const part : {u" ", namespaceRoot, u"/global/qvx/sectioncontent.xsd"})
+            location.append(part);
+        xml.startElement("SectionContent"_x.text, namespaceXML(flags));
+        xml.addAttribute("qvx"_x.text, schema, u"xmlns:");
+        xml.addAttribute("schemaLocation"_x.text, location, u"xmlns:");
+        xml.addAttribute("version"_x.text, version_);
+        const struct Current {
+            QVXContent& content;
+            ~Current() { content.setCurrentResource({}); }
+        } current{*content_};
+        content_->setCurrentResource(objectID());
+        content_->serializeXML(xml, flags);
+        xml.endElement();
+    } else if ((flags & manifestForm) || !(flags & descriptorForm))
+        QVXResource::serializeXML(xml, flags);
+    else {
+        xml.startElement(elementName().text, namespaceXML(flags));
+        writeAttributes(xml, flags);
+        xml.endElement();
+    }
+}
+
+QVXInputStream* QVXObjectDefinitionResource::getInputStream(bool)
+{
+    QVXUUID ids;
+    return documentStream(*this, definitionsForm, ids).release();
+}
+
+void QVXObjectDefinitionResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
+{
+    setSize(std::unique_ptr<QVXInputStream>(getInputStream())->available());
+    QVXResource::writeAttributes(xml, flags);
+}
+
+void QVXObjectDefinitionResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (!(flags & definitionsForm)) return QVXResource::serializeXML(xml, flags);
+    xml.startElement(element_, flags & descriptorForm ? namespaceXML(flags) : QVXString());
+    namespaces_.write(xml);
+    serializer().serializeXML(xml, flags);
+    writeObjects(xml, flags);
+    writeInstances(xml, flags);
+    xml.endElement();
+}
+
+const QVXXMLNamespaceBase& QVXObjectDefinitionResource::addNamespace(const QVXString& prefix, const QVXString& uri)
+{
+    const QVXXMLNamespace* const declared = namespaces_.add(prefix, uri);
+    if (!declared) QVX_THROW(QVXUnexpectedException, u"This namespace has already been defined.");
+    return *declared;
+}
+
+const XMLName& QVXSignatureResource::elementName() const { return "SignatureResource"_x; }
+
+void QVXSignatureResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
+{
+    if (!(flags & manifestForm)) QVXResource::serializeXML(xml, flags);
+}
+
+}

@@ -1,0 +1,20 @@
+// Everything of the package toolkit that a caller may start with.
+#pragma once
+
+#include "qvx/package/Content.h"
+#include "qvx/package/ContentManager.h"
+#include "qvx/package/EmbeddedFont.h"
+#include "qvx/package/GlobalSections.h"
+#include "qvx/package/Manifest.h"
+#include "qvx/package/ObjectDefinition.h"
+#include "qvx/package/SectionBuilder.h"
+#include "qvx/package/SpecialResources.h"
+#include "qvx/package/reader/PackageReader.h"
+#include "qvx/package/writer/QVX6PackageWriter.h"
+#include "qvx/package/writer/QVXXPackageWriter.h"
+#include "qvx/presentation/ContentPresentationModelViewNode.h"
+#include "qvx/presentation/PackagePresentations.h"
+#include "qvx/presentation/PresentationResources.h"
+#include "qvx/publisher/Model.h"
+#include "qvx/publisher/PublishedContentElement.h"
+#include "qvx/publisher/PublishedDefinedObject.h"

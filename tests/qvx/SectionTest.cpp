@@ -1,0 +1,223 @@
+#include "qvx/package/Content.h"
+#include "qvx/package/EmbeddedFont.h"
+#include "qvx/package/Manifest.h"
+#include "qvx/package/ObjectDefinition.h"
+#include "qvx/package/reader/PackageReader.h"
+#include "qvx/xml/DocumentStream.h"
+
+#include "MessageOf.h"
+#include "qvxcore/BufferInputStream.h"
+#include "qvxcore/Utf.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <functional>
+#include <regex>
+
+using namespace QVXCore;
+using namespace QVXToolkit;
+
+namespace {
+
+std::string written(QVXXMLSerializable& object, unsigned flags)
+{
+    QVXUUID ids;
+    const auto stream = documentStream(object, flags, ids);
+    std::string text(stream->available(), 0);
+    stream->read(text.data(), text.size());
+    return std::regex_replace(text, std::regex("Properties id=\"[^\"]*\""), "Properties");
+}
+
+void read(QVXXMLCallback& reader, const std::string& text)
+{
+    QVXBufferInputStream stream(text.data(), text.size());
+    parseXMLStream(reader, stream);
+}
+
+struct Package : QVXPackageReader {
+    Package() : QVXPackageReader(QVXFile(QVXString()), {}) {}
+    std::map<std::string, std::string> entries;
+    QVXInputStream* extract(const QVXString& name, bool) override
+    {
+        const auto entry = entries.find(toUtf8(name.view()));
+        return entry == entries.end() ? nullptr : new QVXBufferInputStream(entry->second.data(), entry->second.size());
+    }
+};
+
+std::string resource(const std::string& element, const std::string& more = {})
+{
+    return "<" + element + " role=\"r\" mime=\"m\" href=\"" + element + "\" size=\"7\"" + more;
+}
+
+}
+
+// Each kind of descriptor is written as it was read, with all that it may hold.
+TEST(Section, writesTheDescriptorThatItRead)
+{
+    const std::string matrix = " transform=\"1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1\"";
+    const std::string inside = "<Properties><Property name=\"_Label\" value=\"l\" category=\"hidden\"/>"
+                               "<Property name=\"_LabelIconResourceID\" value=\"i\" category=\"hidden\"/>"
+                               "<Property name=\"_InitialURI\" value=\"u\" category=\"hidden\"/></Properties>";
+    const std::string links = "><Relationships><Relationship objectId=\"f\" type=\"t\"/></Relationships></";
+    const std::string font = resource("FontResource",
+        " request=\"3\" privilege=\"editable\" characterCode=\"symbol\" logfontName=\"n\" canonicalName=\"c\"");
+    const std::string graphic = resource("GraphicResource",
+        " author=\"a\" orientation=\"decoupled\" show=\"false\" clip=\"1 2 3 4\"" + matrix +
+            "><CoordinateSystems><CoordinateSystem type=\"markedup\" originX=\"1\" originY=\"2\" originZ=\"3\" "
+            "rotation=\"1 0 0 0 1 0 0 0 1\" name=\"n\" id=\"i\"/></CoordinateSystems></GraphicResource>");
+    const std::string image = resource("ImageResource",
+        matrix +
+            " scanned=\"true\" invertColors=\"true\" scannedResolution=\"300\" colorDepth=\"24\" "
+            "originalExtents=\"0 0 1 2\"");
+    const struct {
+        QVXSection::Factory* factory;
+        std::string kind, attributes, document;
+    } cases[] = {
+        {new QVXFolioSection::Factory, "Folio", "<Page @ version=\"1.2\" objectId=\"o\" name=\"n\" plotOrder=\"2\">",
+            "<Paper units=\"mm\" width=\"1\" height=\"2\" color=\"1 2 3\" clip=\"1 2 3 4\"/>" + inside + "<Resources>" +
+                font + links + "FontResource>" + graphic + image + links + "ImageResource>" + "</Resources></Page>"},
+        {new QVXOrbisSection::Factory, "Orbis", "<Space @ version=\"1.0\" name=\"n\" plotOrder=\"2\">",
+            "<Units type=\"ft\"/>" + inside + "<Resources>" + graphic + "</Resources></Space>"},
+        {new QVXDataSection::Factory, "Data", "<Section @ version=\"1.0\" objectId=\"o\" name=\"n\" plotOrder=\"2\">",
+            inside + "<Resources>" + font + links + "FontResource></Resources></Section>"},
+        {new QVXSignatureSection::Factory, "Signatures", "<Section @ version=\"1.0\" objectId=\"o\" name=\"n\">",
+            inside + "<Resources>" + resource("SignatureResource", "/>") + "</Resources></Section>"},
+        {new QVXFolioGlobalSection::Factory, "Folio", "<Global @ version=\"1.2\" name=\"n\">",
+            inside + "<Resources>" + font +
+                "/></Resources><Bookmark><Bookmark name=\"a\" href=\"b\"><Bookmark "
+                "name=\"c\"/></Bookmark><Bookmark name=\"d\"/></Bookmark></Global>"},
+        {new QVXOrbisGlobalSection::Factory, "Orbis", "<Global @ version=\"1.0\" name=\"n\">", inside + "</Global>"},
+    };
+    for (const auto& [made, kind, root, rest] : cases) {
+        const std::unique_ptr<QVXSection::Factory> factory(made);
+        const std::string version = root.substr(root.find("version=\"") + 9, 3);
+        std::string document =
+            std::regex_replace(root, std::regex("@"), "xmlns:" + kind + "=\"QVX-" + kind + ":" + version + "\"") + rest;
+        document = std::regex_replace(document, std::regex("<(/?)(?=[A-Z])"), "<$1" + kind + ":");
+        const std::unique_ptr<QVXSection> section(factory->build(u"name", u"title", nullptr));
+        read(dynamic_cast<QVXSectionDescriptorReader&>(*section), document);
+        EXPECT_EQ(written(*section, descriptorForm), document);
+        EXPECT_EQ(section->label().empty(), kind == "Signatures" || document.find(":Global") != std::string::npos);
+
+        read(dynamic_cast<QVXSectionDescriptorReader&>(*section), "<Foreign/>");
+        read(dynamic_cast<QVXSectionDescriptorReader&>(*section),
+            std::regex_replace(document, std::regex("name=\"n\""), "name=\"x\""));
+        EXPECT_EQ(section->title(), u"n") << "After a foreign descriptor it takes no other";
+    }
+}
+
+TEST(Section, tellsWhatIsMissing)
+{
+    QVXSection section(u"type", u"name", u"title", nullptr);
+    QVXResource plain(u"", u"font", u"", u"f"), share(u"", u"content definition", u"", u"c");
+    const struct {
+        std::function<void()> call;
+        const char16_t* message;
+    } cases[] = {
+        {[&] { section.readDescriptor(nullptr); }, u"A section descriptor reader interface must be provided"},
+        {[&] { section.updateResourceContentMapping(u"none", {}, u"c"); },
+            u"A resource with the given object ID was not found."},
+        {[&] { section.getContentDefinition(&share, nullptr, true); },
+            u"Could not determine the content ID associated with resource."},
+        {[&] { section.readContentPresentations(static_cast<QVXContentPresentationReader*>(nullptr), &plain); },
+            u"The resource must be a content presentation resource"},
+        {[] { QVXEmbeddedFont().getFaceName(); }, u"No implementation provided"},
+        {[] { QVXSectionBuilder().addFactory(nullptr); }, u"No factory provided"},
+    };
+    for (const auto& [call, message] : cases)
+        EXPECT_EQ(messageOf<QVXException>(call), message);
+    EXPECT_EQ(section.getContentDefinition(static_cast<QVXContentResourceReader*>(nullptr), true), nullptr);
+}
+
+TEST(SectionBuilder, takesTheLastFactoryOfAType)
+{
+    QVXSectionBuilder builder;
+    auto* const first = new QVXSection::Factory(QVXDataSection::sectionType);
+    EXPECT_EQ(builder.addFactory(first), nullptr);
+    EXPECT_EQ(builder.addFactory(new QVXDataSection::Factory), first);
+    delete first;
+    const std::string type = toUtf8(QVXDataSection::sectionType.view());
+    const auto build = [&](const char* name) {
+        return std::unique_ptr<QVXSection>(builder.buildSection(
+            std::array{"qvx:type", name, "type", "second", "title", "t", (const char*)nullptr}.data(), nullptr));
+    };
+    EXPECT_TRUE(dynamic_cast<QVXDataSection*>(build(type.c_str()).get()));
+    EXPECT_EQ(build("of somebody else")->type(), u"of somebody else");
+}
+
+// The library that several sections share outlives their resources, and the instances are written as they are.
+TEST(SectionContent, givesTheLibraryBackToItsManager)
+{
+    QVXContentManager manager;
+    QVXContent* const library = manager.addContent(u"library");
+    auto share = std::make_unique<QVXSectionContentResource>(library);
+    QVXEntity* const entity = library->addEntity(u"e");
+    library->addInstance(share->objectID(), library->addObject(entity, nullptr, u"o"), 7);
+    share->setObjectID(u"moved");
+    const auto document = [&] {
+        const std::unique_ptr<QVXInputStream> stream(share->getInputStream());
+        std::string text(stream->available(), 0);
+        stream->read(text.data(), text.size());
+        return text;
+    };
+    const std::string before = document();
+    EXPECT_NE(before.find("<qvx:SectionContent xmlns:qvx=\"QVX-ContentResource:1.0\" xmlns:schemaLocation=\""
+                          "QVX-ContentResource:1.0 http://schemas.example.org/global/qvx/sectioncontent.xsd\" "
+                          "version=\"1.0\"><qvx:Instances><qvx:Instance "),
+        std::string::npos);
+    EXPECT_NE(
+        written(*share, descriptorForm).find("size=\"" + std::to_string(before.size()) + "\""), std::string::npos);
+    library->addInstance(u"moved", library->all<QVXObject>().find(u"o"), 8);
+    EXPECT_GT(document().size(), before.size());
+    share.reset();
+    EXPECT_EQ(manager.getContent(u"library"), library);
+    EXPECT_EQ(library->all<QVXInstance>().sorted().size(), 2u);
+}
+
+TEST(ObjectDefinition, readsWhatItsResourceWrote)
+{
+    QVXObjectDefinitionResource resource(u"SpaceObjectDefinition", u"object definition");
+    resource.addNamespace(u"ui:", u"urn:ui");
+    auto* const house = new QVXDefinedObject(u"1");
+    auto* const door = new QVXDefinedObject(u"2");
+    house->addProperty(u"Name", u"House", {}, {}, {});
+    house->addChild(door, 2);
+    resource.addObject(door, 2);
+    resource.addObject(house, 1);
+    QVXDefinedObjectInstance *const outer = house->instance(u"10"), *const inner = door->instance(u"11");
+    outer->setId(u"A"), inner->setId(u"B");
+    outer->addChild(inner, 11);
+    resource.addInstance(inner, 11);
+    resource.addInstance(outer, 10);
+    const std::string document = written(resource, definitionsForm);
+    EXPECT_EQ(document,
+        "<SpaceObjectDefinition xmlns:ui=\"urn:ui\"><Objects><Object id=\"1\" children=\"2 \"><Properties><Property "
+        "name=\"Name\" value=\"House\"/></Properties></Object><Object id=\"2\"/></Objects><Instances><Instance "
+        "id=\"A\" object=\"1\" nodes=\"10\" children=\"B \"/><Instance id=\"B\" object=\"2\" nodes=\"11\"/></Instances>"
+        "</SpaceObjectDefinition>");
+
+    Package package;
+    package.entries["d"] = document;
+    package.entries["e"] = "<ObjectDefinition version=\"1.5\"><Properties id=\"s\" refs=\"t  u\"><Property name=\"p\"/>"
+                           "</Properties><Properties id=\"t\"><Property name=\"q\"/></Properties><Objects><Object "
+                           "id=\"1\"/></Objects><Instances><Instance nodes=\"1\"/><Instance/></Instances>"
+                           "</ObjectDefinition>";
+    QVXSection section(u"type", u"name", u"title", &package);
+    for (const char* const href : {"d", "e"}) {
+        auto* const stored = new QVXResource(&package);
+        stored->parseAttributeList(std::array{"role", "object definition", "href", href, (const char*)nullptr}.data());
+        section.addResource(stored, true, true, true, nullptr);
+    }
+    const std::unique_ptr<QVXObjectDefinition> definition(section.getObjectDefinition());
+    EXPECT_EQ(definition->version(), 1.5);
+    EXPECT_EQ(definition->objects().size(), 2u);
+    EXPECT_TRUE(definition->objects().at(u"1")->findProperty(u"Name", {})) << "Of equal ids the first stays";
+    EXPECT_EQ(definition->instances().size(), 4u) << "Those without id get one each";
+    EXPECT_EQ(definition->instances().at(u"A")->childIds, std::vector<QVXString>{u"B"});
+    const auto& sets = definition->propertySets();
+    ASSERT_EQ(sets.at(u"s").references.size(), 2u);
+    EXPECT_EQ(sets.at(u"s").references[0], &sets.at(u"t"));
+    EXPECT_EQ(sets.at(u"t").properties.size(), 1u);
+    EXPECT_TRUE(sets.at(u"u").properties.empty());
+}
