@@ -48,9 +48,12 @@ TEST(Polylines, areQuantisedWithinTheWorldsBox)
             ASSERT_NEAR(back.points[i], set.points[i], steps[i % 3] * 0.501f) << i;
 
         TestToolkit lost;
-        EXPECT_EQ(read(lost, stream).status, TK_Fail);
-        EXPECT_EQ(lost.message,
-            "error in TK_PolyPolypoint::read_compressed_points: global quantization requested without bounding");
+        const Reading without_box = read(lost, stream);
+        EXPECT_EQ(without_box.opcodes, flat) << "flat ones bring their own box";
+        if (!flat) {
+            EXPECT_EQ(lost.message,
+                "error in TK_PolyPolypoint::read_compressed_points: global quantization requested without bounding");
+        }
     }
 }
 
@@ -70,6 +73,14 @@ TEST(Polylines, mayStandStill)
         EXPECT_TRUE(std::ranges::equal(back.points, set.points));
         EXPECT_EQ(back.lengths.size(), lines);
     }
+}
+
+TEST(Polylines, takeAnIndexForEachTag)
+{
+    TestToolkit tk;
+    std::string stream = stream_bytes("10 02 15 i0 i3 i0 i0 i0"); // three polylines without points
+    ASSERT_EQ(read(tk, stream + "qqqqq").opcodes, 6) << tk.message;
+    EXPECT_EQ(tk.next_tag_index, 5);
 }
 
 TEST(Polylines, areRefusedWhenTheirCountsCannotBeRight)

@@ -4,8 +4,11 @@
 
 #include "TempFolder.h"
 #include "qvx/q3dtk/Dictionary.h"
+#include "qvx/q3dtk/Framing.h"
 #include "qvx/q3dtk/Payloads.h"
+#include "qvx/q3dtk/Reader.h"
 #include "qvx/q3dtk/References.h"
+#include "qvx/q3dtk/Segments.h"
 
 using namespace q3dtk;
 
@@ -45,6 +48,59 @@ TEST(Dictionary, tellsWhereTheVariantsStand)
             EXPECT_EQ(read.bounding[5], format ? 6 : 0);
             EXPECT_EQ(reader.pauses.size(), std::size_t(format == 0 ? 0 : format == 1 ? 1 : 2));
         }
+}
+
+TEST(Dictionary, leadsAReaderToAnyObject)
+{
+    const TempFolder folder;
+    const std::string path = folder / "model";
+    {
+        TestToolkit tk;
+        tk.header_seen = false;
+        tk.write_options = BStreamFileToolkit::has_dictionary | BStreamFileToolkit::tag_every_object;
+        TK_Header header;
+        std::string stream;
+        const auto put = [&](BBaseOpcodeHandler& handler, std::int64_t key = 0) {
+            tk.last_keys = {key};
+            stream += write(tk, handler);
+        };
+        put(header);
+        auto& open = static_cast<TK_Open_Segment&>(tk.handler('('));
+        for (const char* name : {"floor", "wall", "roof"}) {
+            ASSERT_TRUE(open.set_segment(name));
+            put(open);
+            put(tk.handler(')'), name[0]);
+        }
+        put(tk.handler('D'));
+        put(tk.handler(0));
+        writeFile(path, stream);
+    }
+    for (const bool jumps : {false, true}) {
+        TestToolkit tk;
+        tk.header_seen = false;
+        ASSERT_EQ(tk.OpenFile(path.c_str(), false), TK_Ok);
+        char area[64];
+        const auto more = [&] {
+            std::size_t amount;
+            const TK_Status s = tk.ReadBytes(area, sizeof area, amount);
+            return s == TK_Ok ? tk.give_input(area, amount) : s;
+        };
+        const auto read_to = [&](unsigned char opcode) {
+            return read_stream(
+                tk, more, [&](BBaseOpcodeHandler& h) { return h.opcode() == opcode ? TK_Paused : TK_Ok; });
+        };
+        ASSERT_EQ(read_to(jumps ? 'I' : 'D'), TK_Paused) << tk.message;
+        if (jumps) {
+            ASSERT_EQ(tk.LocateDictionary(), TK_Ok) << tk.message;
+            ASSERT_EQ(read_to('D'), TK_Paused) << tk.message;
+        }
+        for (const auto& [index, name] : {std::pair(2, "roof"), {0, "floor"}, {1, "wall"}}) {
+            ASSERT_EQ(tk.LocateEntity(index, 0), TK_Ok) << name;
+            ASSERT_EQ(read_to('('), TK_Paused) << tk.message;
+            EXPECT_STREQ(static_cast<TK_Open_Segment&>(tk.handler('(')).name.c_str(), name);
+        }
+        EXPECT_EQ(tk.LocateEntity(3, 0), TK_Absent);
+    }
 }
 
 TEST(Dictionary, isRefusedWhereItCouldNotBeUsed)

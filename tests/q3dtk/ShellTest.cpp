@@ -392,6 +392,39 @@ TEST(Shell, isWeldedBeforeItIsWritten)
     EXPECT_EQ(sides.point_count(), 8);
 }
 
+TEST(Shell, isWeldedAroundOnePoint)
+{
+    constexpr int triangles = 120000;
+    std::vector<float> points, normals;
+    std::vector<std::int32_t> faces;
+    for (int i = 0; i < triangles; ++i) {
+        const float x = float(i), next = float((i + 1) % triangles);
+        points.insert(points.end(), {0, 0, 0, x, 1, 0, next, 1, 0});
+        for (int corner = 0; corner < 3; ++corner)
+            normals.insert(normals.end(), {0, float(i), 1});
+        faces.insert(faces.end(), {3, 3 * i, 3 * i + 1, 3 * i + 2});
+    }
+    for (const bool with_normals : {false, true}) { // of its own for each triangle, so that nothing fits
+        TK_Shell shell;
+        ASSERT_EQ(shell.set_points(3 * triangles, points.data()), TK_Ok);
+        ASSERT_EQ(shell.set_faces(4 * triangles, faces.data()), TK_Ok);
+        if (with_normals) shell.set_vertex_normals(normals.data());
+        shell._optimizeThisShell();
+        EXPECT_EQ(shell.point_count(), with_normals ? 3 * triangles : 1 + triangles);
+    }
+}
+
+TEST(FaceList, isNoLongerThanItsNumbersMayBe)
+{
+    BArray<char> packed;
+    const std::size_t size = std::size_t(longest_face_list) + 2; // a byte for each, and the one before them
+    ASSERT_TRUE(packed.reserve(size));
+    packed.set_size(size);
+    packed[0] = 8;
+    BArray<std::int32_t> faces;
+    EXPECT_FALSE(trivial_decompress_faces(packed, false, faces));
+}
+
 TEST(Shell, losesFacesThatWeldingCloses)
 {
     for (const double tolerance : {0.2, -1.0}) { // that of the shortest edge, 0.1, is relative

@@ -114,6 +114,28 @@ TEST_F(Stream, beginsAndEndsAsItsReadersExpect)
         "\t<TKE_Stop_Compression/>\r\n\t<TKE_Termination/>\r\n</BSX>\r\n");
 }
 
+TEST_F(Stream, isTakenApartInItsPage)
+{
+    std::stringstream page;
+    page << std::ifstream("docs/stream.md").rdbuf();
+    std::string line, stream;
+    while (std::getline(page, line) && line != "```") {}
+    while (std::getline(page, line) && line != "```") {
+        std::istringstream bytes(line.substr(0, 47));
+        for (int byte; bytes >> std::hex >> byte;)
+            stream += char(byte);
+    }
+    TestToolkit tk;
+    tk.header_seen = false;
+    const Reading reading = read(tk, stream);
+    EXPECT_EQ(reading.status, TK_Finished) << tk.message;
+    EXPECT_EQ(tk.stream_version, newest_version);
+    EXPECT_EQ(tk.next_tag_index, 1);
+    EXPECT_STREQ(static_cast<TK_Open_Segment&>(tk.handler('(')).name.c_str(), "wall");
+    const auto& drawn = static_cast<TK_Line&>(tk.handler('l'));
+    EXPECT_EQ(std::vector(drawn.points, drawn.points + 6), (std::vector<float>{0, 0, 0, 1, 0, 2}));
+}
+
 TEST_F(Stream, tellsItsVersionInTheFirstComment)
 {
     const struct {

@@ -28,6 +28,17 @@ TK_Status TK_Dictionary::before_write(BStreamFileToolkit& tk)
     return TK_Ok;
 }
 
+// An object that nobody has named goes by its index, so that it can be located. Those that the reader has not met come
+// one after the other; so memory grows with the bytes that arrive.
+TK_Status TK_Dictionary::name_object(BStreamFileToolkit& tk, std::int64_t place)
+{
+    if (entry_ ? entry_->key != -1 : index_ < 0 || index_ > place) return TK_Ok;
+    const std::int32_t index = index_ + tk.index_base;
+    if (const TK_Status s = tk.add_key_index(index, index); s != TK_Ok) return s;
+    entry_ = tk.key_entry(index);
+    return TK_Ok;
+}
+
 template<class Ar> TK_Status TK_Dictionary::fields(Ar& ar)
 {
     BStreamFileToolkit& tk = ar.toolkit();
@@ -54,6 +65,8 @@ template<class Ar> TK_Status TK_Dictionary::fields(Ar& ar)
             ++index_;
         BSF_STEP(ar.i32("PlaceHolder", index_));
         entry_ = tk.key_entry(index_ + std::int64_t(ar.reading ? tk.index_base : 0));
+        if (ar.reading)
+            if (const TK_Status s = name_object(tk, ar.progress()); s != TK_Ok) return s;
         if (!entry_) return ar.fail("the dictionary names an object that is not there");
         if (ar.writing) {
             present_ = 0;

@@ -1,5 +1,6 @@
 // The index of a stream: where each variant of each tagged object stands. It is the last opcode before the termination
-// and begins outside the compressed part, so that a reader finds it from the end of the file.
+// and begins outside the compressed part, so that a reader finds it from the end of the file. Once it has been read,
+// LocateEntity finds the objects by their indices.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
@@ -20,6 +21,8 @@ public:
 private:
     // Each has all that the one before it has.
     enum Format : std::uint8_t { offsets, lengths_and_boxes, all_pauses, compressed };
+
+    TK_Status name_object(BStreamFileToolkit& tk, std::int64_t place);
 
     std::uint8_t format_ = 0, present_ = 0, flags_ = 0;
     std::uint16_t pause_count_ = 0;

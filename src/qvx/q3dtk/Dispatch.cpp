@@ -27,7 +27,7 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
     constexpr std::size_t longest_element = 1024;
     constexpr std::string_view start_of_name = "<TKE_";
     if (!tk.ascii_mode) return tk.get_bytes(&opcode, 1);
-    for (char c = 0;;) {
+    for (char c = 0;;) { // each turn takes a byte, and an element has a longest length
         if (const TK_Status s = tk.get_bytes(&c, 1); s != TK_Ok) return s;
         if (element_ == ";") { // a line of comment, which says nothing to the reader
             if (c == '\n') element_.clear();

@@ -7,7 +7,7 @@ namespace q3dtk {
 std::optional<std::int32_t> count_faces(std::span<const std::int32_t> faces, bool are_strips, std::int32_t vertex_count)
 {
     std::int64_t found = 0;
-    for (std::size_t at = 0; at < faces.size();) {
+    for (std::size_t at = 0; at < faces.size();) { // each turn takes a count or more
         const std::int64_t count = faces[at++], vertices = std::abs(count);
         if (vertices > std::int64_t(faces.size() - at)) return {};
         for (const std::int32_t vertex : faces.subspan(at, std::size_t(vertices)))
@@ -128,7 +128,9 @@ bool trivial_decompress_faces(const BArray<char>& packed, bool has_negative_coun
 {
     const int bits = packed.empty() ? 0 : packed[0];
     if (bits != 8 && bits != 16 && bits != 32) return false;
-    resize(faces, (packed.size() - 1) / std::size_t(bits / 8));
+    const std::size_t n = (packed.size() - 1) / std::size_t(bits / 8);
+    if (n > std::size_t(longest_face_list)) return false;
+    resize(faces, n);
     widen(packed.data() + 1, bits / 8, has_negative_counts, faces);
     return true;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "qvx/q3dtk/Array.h"
+#include "qvx/q3dtk/Status.h"
 
 #include <cstdint>
 #include <optional>
@@ -11,6 +12,8 @@
 #include <vector>
 
 namespace q3dtk {
+
+constexpr std::int64_t longest_face_list = largest_array / std::int64_t(sizeof(std::int32_t)) - 1; // numbers
 
 // How many faces there are. Nothing when a count goes past the end, or a vertex is not one of so many.
 std::optional<std::int32_t> count_faces(
@@ -49,11 +52,14 @@ private:
     std::vector<std::int32_t> starts_, seconds_; // of each vertex, and one more
 };
 
+// The order of edge lists. Sort stably by it, and the first of equal pairs is the one to keep.
+constexpr bool compareIntPair(const Edges::Edge& a, const Edges::Edge& b) { return a < b; }
+
 // Those around all faces and holes, each from its lower vertex to its higher one.
 Edges enumerate_edges(std::span<const std::int32_t> faces, bool are_strips, std::int32_t vertex_count);
 
 // A list in its shortest form of 1, 2 or 4 bytes a number, behind a byte that tells how many bits. False when it is no
-// such list.
+// such list, or longer than a list may be.
 void trivial_compress_faces(std::span<const std::int32_t> faces, bool has_negative_counts, BArray<char>& packed);
 [[nodiscard]] bool trivial_decompress_faces(
     const BArray<char>& packed, bool has_negative_counts, BArray<std::int32_t>& faces);

@@ -8,6 +8,8 @@
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
+#include <cassert>
+
 namespace q3dtk {
 
 class HandlerTable {
@@ -25,6 +27,7 @@ private:
     void put(std::unique_ptr<BBaseOpcodeHandler> handler)
     {
         const unsigned char opcode = handler->opcode();
+        assert(!handlers_[opcode]); // each opcode has one
         handlers_[opcode] = std::move(handler);
     }
 

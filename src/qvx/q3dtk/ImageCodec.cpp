@@ -154,7 +154,7 @@ const char* decode_runs(std::string_view coded, std::size_t n, BArray<char>& byt
     if (!bytes.reserve(n)) return no_memory;
     char* to = bytes.data();
     std::size_t left = n;
-    while (!coded.empty()) {
+    while (!coded.empty()) { // each turn takes a byte or more
         const auto count = static_cast<signed char>(coded[0]);
         coded.remove_prefix(1);
         const std::size_t length = std::size_t(count > 0 ? count : 3 - count);

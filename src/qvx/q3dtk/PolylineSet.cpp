@@ -27,6 +27,7 @@ bool encode(std::span<const float> values, int dims, int bits, std::span<float> 
 
 TK_Status TK_PolyPolypoint::Execute(BStreamFileToolkit& tk)
 {
+    tk.last_keys.clear();
     for (std::size_t i = 0; i < lengths.size(); ++i)
         tk.append_last_key(-1);
     return TK_Ok;
@@ -96,8 +97,8 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
         dims_ = 1;
     }
     leftovers_ = packed_count() - dims_ * std::int64_t(point_count_);
-    // Nothing would tell a reader the range of several shared coordinates.
-    if (leftovers_ > 1) wire_suboptions_ &= std::uint16_t(~global_quantization);
+    // With fewer axes than the box has, readers differ in which of its numbers they take.
+    if (dims_ < 3) wire_suboptions_ &= std::uint16_t(~global_quantization);
     if (wire_suboptions_ & global_quantization) needs(806);
 
     const bool plain_points = !(wire_suboptions_ & quantized) || tk.ascii_mode;

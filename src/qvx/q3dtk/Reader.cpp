@@ -5,7 +5,7 @@ namespace q3dtk {
 TK_Status read_stream(BStreamFileToolkit& tk, const std::function<TK_Status()>& more,
     const std::function<TK_Status(BBaseOpcodeHandler&)>& found)
 {
-    for (;;) {
+    for (;;) { // each turn takes at least the byte of an opcode, and `more` tells when there are no further ones
         tk.current_handler = &tk.default_handler();
         TK_Status s;
         while ((s = tk.current_handler->Read(tk)) == TK_Pending)

@@ -2,8 +2,6 @@
 
 #include "qvx/q3dtk/Archive.h"
 
-#include <span>
-
 using namespace q3dtk;
 
 static const HandlerFamily segments([](HandlerTable& table) {
@@ -53,20 +51,15 @@ template<class Ar> TK_Status TK_Reopen_Segment::fields(Ar& ar)
 TK_Status TK_Tag::Execute(BStreamFileToolkit& tk)
 {
     if (opcode() != 'q') return tk.Error("internal error in TK_Tag::Execute -- unrecognized opcode");
-    static constexpr std::int64_t nameless[] = {-1};
-    std::span<const std::int64_t> keys = tk.last_keys;
-    if (keys.empty()) keys = nameless;
-    std::string indices;
-    int bound = 0;
-    for (const std::int64_t key : keys) {
-        if (const TK_Status s = tk.add_key_index(tk.next_tag_index, key); s != TK_Ok) return s;
-        if (tk.logs(BStreamFileToolkit::log_keys)) {
-            indices += '[' + std::to_string(tk.next_tag_index) + ']';
-            if (++bound % 10 == 0) indices += "\n\t\t\t\t";
-        }
-        ++tk.next_tag_index;
+    // A writer sends a tag for each key, so each takes one: a single object may have millions.
+    std::int64_t key = -1;
+    if (!tk.last_keys.empty()) {
+        key = tk.last_keys.front();
+        tk.last_keys.pop_front();
     }
-    tk.log_text(indices);
+    if (const TK_Status s = tk.add_key_index(tk.next_tag_index, key); s != TK_Ok) return s;
+    log(tk, BStreamFileToolkit::log_keys, "[%d]", tk.next_tag_index);
+    ++tk.next_tag_index;
     return TK_Ok;
 }
 

@@ -39,7 +39,7 @@ class TK_Tag final : public q3dtk::OpcodeWithFields<TK_Tag> {
 public:
     TK_Tag() : OpcodeWithFields('q') {}
 
-    TK_Status Execute(BStreamFileToolkit& tk) override; // gives the last keys the next indices
+    TK_Status Execute(BStreamFileToolkit& tk) override; // gives one of the last keys the next index
     using OpcodeWithFields::Interpret;
     TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override;
 

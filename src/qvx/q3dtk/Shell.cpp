@@ -181,7 +181,7 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
     };
     if (has_negative_count()) wire_suboptions2_ |= negative_faces;
     if (!coded_) trivial_compress_faces(face_list, has_signed_faces(tk.target_version), block_);
-    if ((tk.ascii_mode ? face_list.size() * sizeof(std::int32_t) : block_.size()) > largest_array)
+    if (coded_ ? block_.size() > largest_array : face_list.size() > std::size_t(longest_face_list))
         return tk.Error(bad_faces);
     wire_suboptions_ =
         std::uint8_t(wire_suboptions2_ ? wire_suboptions_ | has_suboptions2 : wire_suboptions_ & ~has_suboptions2);
@@ -297,7 +297,7 @@ template<class Ar> TK_Status TK_Shell::text_geometry(Ar& ar)
     scheme_ = quantized;
     BSF_STEP(ar.u8("Compression_Scheme", scheme_));
     number_ = std::int32_t(face_list.size());
-    BSF_STEP(ar.count("Face_List_Length", number_, bad_faces, std::int32_t(largest_array / 4)));
+    BSF_STEP(ar.count("Face_List_Length", number_, bad_faces, std::int32_t(longest_face_list)));
     if (number_ > 0) BSF_STEP(ar.i32s("Face_List", face_list, number_));
     BSF_STEP(ar.end_group("Faces"));
     BSF_END;

@@ -1,6 +1,7 @@
 #include "qvx/q3dtk/ShellWeld.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cmath>
 #include <cstdlib>
 #include <functional>
@@ -29,6 +30,26 @@ public:
     // The number of the group that the vertex belongs to, perhaps a new one.
     std::int32_t place(std::int32_t vertex)
     {
+        // One that equals another goes where that went and is no further member: thousands may meet in one point.
+        const auto [twin, is_first] = twins_.try_emplace(hash_all(vertex), Twin{vertex, none});
+        if (!is_first && equal(vertex, twin->second.vertex) && weld_compatible(vertex, vertex))
+            return twin->second.group;
+        const std::int32_t group = find_place(vertex);
+        if (is_first) twin->second.group = group;
+        return group;
+    }
+
+private:
+    struct Twin {
+        std::int32_t vertex, group;
+    };
+    struct Group {
+        std::int32_t last; // of its vertices
+        std::int32_t next; // group that began in the same cell
+    };
+
+    std::int32_t find_place(std::int32_t vertex)
+    {
         std::int32_t found = none;
         const int reach = cell_ > 0 ? 1 : 0;
         for (int x = -reach; x <= reach; ++x)
@@ -49,13 +70,41 @@ public:
         return found;
     }
 
-private:
-    struct Group {
-        std::int32_t last; // of its vertices
-        std::int32_t next; // group that began in the same cell
-    };
+    static std::uint64_t mix(std::uint64_t number, double value) // 0 and -0 alike
+    {
+        return (number ^ std::hash<double>()(value)) * 0x9E3779B97F4A7C15;
+    }
+    std::span<const float> values(std::span<const float> of, std::size_t width, std::int32_t vertex) const
+    {
+        return of.empty() ? of : of.subspan(width * std::size_t(vertex), width);
+    }
+    std::uint64_t hash_beside_point(std::uint64_t number, std::int32_t vertex, bool normals, bool parameters) const
+    {
+        if (normals)
+            for (const float v : values(shell_.normals, 3, vertex))
+                number = mix(number, v);
+        if (parameters)
+            for (const float v : values(shell_.parameters, shell_.parameter_width, vertex))
+                number = mix(number, v);
+        return number ^ number >> 32;
+    }
+    std::uint64_t hash_all(std::int32_t vertex) const
+    {
+        std::uint64_t number = 0;
+        for (const float v : values(shell_.points, 3, vertex))
+            number = mix(number, v);
+        return hash_beside_point(number, vertex, true, true);
+    }
+    bool equal(std::int32_t a, std::int32_t b) const
+    {
+        const auto same = [&](std::span<const float> of, std::size_t width) {
+            return std::ranges::equal(values(of, width, a), values(of, width, b));
+        };
+        return same(shell_.points, 3) && same(shell_.normals, 3) && same(shell_.parameters, shell_.parameter_width);
+    }
 
-    // Two cells may share a number; then there is more to compare.
+    // Without a tolerance, only equal normals and parameters share a cell. Two cells may share a number; then there is
+    // more to compare.
     std::uint64_t cell_of(std::int32_t vertex, int x, int y, int z) const
     {
         const float* const p = &shell_.points[3 * std::size_t(vertex)];
@@ -63,9 +112,9 @@ private:
         std::uint64_t number = 0;
         for (int axis = 0; axis < 3; ++axis) {
             const double at = cell_ > 0 ? std::floor(p[axis] / cell_) + beside[axis] : p[axis];
-            number = (number ^ std::hash<double>()(at)) * 0x9E3779B97F4A7C15;
+            number = mix(number, at);
         }
-        return number ^ number >> 32;
+        return hash_beside_point(number, vertex, normal_limit_ == 0, parameter_limit_ == 0);
     }
 
     bool fits(std::int32_t vertex, std::int32_t group) const
@@ -115,6 +164,7 @@ private:
     std::vector<Group> groups_;
     std::vector<std::int32_t> previous_; // vertex of the same group
     std::unordered_map<std::uint64_t, std::int32_t> cells_;
+    std::unordered_map<std::uint64_t, Twin> twins_; // the first vertex of each kind
 };
 
 // A polygon loses the vertices that are the same as the one before. Strips and fans keep theirs, or they would turn
@@ -154,6 +204,8 @@ Renumbering weld_shell_vertices(const ShellVertices& shell, std::span<const std:
     const WeldTolerances& tolerances)
 {
     const std::size_t n = shell.points.size() / 3;
+    assert(shell.normals.empty() || shell.normals.size() == 3 * n);
+    assert(shell.parameters.empty() || shell.parameters.size() == shell.parameter_width * n);
     std::vector<char> used(n);
     for (std::size_t at = 0; at < face_list.size();)
         for (std::size_t left = std::size_t(std::abs(face_list[at++])); left > 0; --left)

@@ -178,6 +178,13 @@ TK_Status BStreamAccumulator::give_input(const void* data, std::size_t n)
     return TK_Ok;
 }
 
+void BStreamAccumulator::drop_input()
+{
+    if (coding_ == inflating) end_coding();
+    in_ = Input();
+    compressed_ = Input();
+}
+
 TK_Status BStreamAccumulator::get_waiting(char* to, std::size_t n)
 {
     while (in_.size() < n)

@@ -65,6 +65,8 @@ public:
     TK_Status get_some(char* to, std::size_t n, std::size_t& done);
     TK_Status peek_byte(char& c);
 
+    void drop_input(); // the stream goes on elsewhere
+
     TK_Status start_decompression(); // it ends with the compressed part
 
 protected:

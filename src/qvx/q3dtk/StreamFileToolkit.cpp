@@ -25,10 +25,10 @@ void HandlerFamily::add_all(HandlerTable& table)
 
 BStreamFileToolkit::BStreamFileToolkit() : default_handler_(std::make_unique<TK_Default>())
 {
-    for (int i = 0; i < 256; ++i)
-        handlers_[i] = std::make_unique<TK_Unavailable>(static_cast<unsigned char>(i));
     HandlerTable table(handlers_);
     HandlerFamily::add_all(table);
+    for (int i = 0; i < 256; ++i)
+        if (!handlers_[i]) handlers_[i] = std::make_unique<TK_Unavailable>(static_cast<unsigned char>(i));
     current_handler = default_handler_.get();
 }
 
@@ -236,6 +236,7 @@ TK_Status BStreamFileToolkit::WriteBytes(const void* data, std::size_t size)
 
 TK_Status BStreamFileToolkit::PositionFile(std::int64_t offset)
 {
+    if (!saved_.isOpen()) drop_input();
     if (external_input_) {
         try {
             external_input_->seek(offset < 0 ? QVXCore::fromEnd : QVXCore::fromStart, offset);

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <cstdio>
+#include <deque>
 #include <memory>
 #include <optional>
 #include <string>
@@ -100,7 +101,7 @@ public:
         std::int64_t key = -1;
         std::unique_ptr<Variants> variants;
     };
-    std::vector<std::int64_t> last_keys;
+    std::deque<std::int64_t> last_keys; // of the object written or read last that have no index yet
     int next_tag_index = 0;
     int index_base = 0; // added to each index that a dictionary names
 
@@ -124,7 +125,7 @@ public:
     virtual TK_Status ClearExternalInput() { return external_input_ = nullptr, TK_Ok; }
     virtual TK_Status ReadBytes(void* buffer, std::size_t size, std::size_t& amount);
     virtual TK_Status WriteBytes(const void* data, std::size_t size);
-    virtual TK_Status PositionFile(std::int64_t offset); // a negative one counts from the end
+    virtual TK_Status PositionFile(std::int64_t offset); // a negative one counts from the end; input is dropped
     virtual TK_Status GetFileSize(std::uint64_t& size);
     virtual TK_Status LocateDictionary();
     virtual TK_Status LocateEntity(std::int64_t key, int variant);

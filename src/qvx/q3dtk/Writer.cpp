@@ -23,11 +23,16 @@ TK_Status write_opcode(
             if (s = make_room(tk, full); s != TK_Ok) break;
         return s;
     };
+    const auto write = [&] { return complete([&] { return handler.Write(tk); }); };
+    if (key == 0) return write();
+
+    tk.last_keys.clear();
+    tk.append_last_key(key); // first, for some objects tag themselves
+    if (tk.last_keys.empty()) return TK_Fail;
     const int before = tk.opcodes();
-    if (const TK_Status s = complete([&] { return handler.Write(tk); }); s != TK_Ok) return s;
-    if (key == 0 || tk.opcodes() == before) return TK_Ok; // else the tag would name what came before
-    tk.last_keys = {key};
-    const TK_Status s = complete([&] { return tk.Tag(-1); });
+    TK_Status s = write();
+    const bool written = tk.opcodes() != before; // else the tag would name what came before
+    if (s == TK_Ok && written) s = complete([&] { return tk.Tag(-1); });
     tk.last_keys.clear(); // the next object has another name, or none
     return s;
 }
