@@ -1,0 +1,118 @@
+// Many small segments, without and with properties, written and read back, beside the stream toolkit alone with the same
+// opcodes. Properties never reach the stream, so the second ratio also tells what they cost.
+#include "bench/Bench.h"
+#include "qvx/publisher/Model.h"
+
+#include <cstdlib>
+#include <string>
+
+using namespace QVXCore;
+using namespace QVXToolkit;
+
+namespace {
+
+constexpr int segments = 100'000;
+constexpr std::size_t areaSize = Q3DStreamWriter::usualArea;
+
+void fill(TK_Shell& shell)
+{
+    static const float points[] = {0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0, 0, 0, 1, 1, 0, 1, 1, 1, 1, 0, 1, 1};
+    static const std::int32_t faces[] = {
+        4, 0, 3, 2, 1, 4, 4, 5, 6, 7, 4, 0, 1, 5, 4, 4, 1, 2, 6, 5, 4, 2, 3, 7, 6, 4, 3, 0, 4, 7};
+    if (shell.set_points(8, points) != TK_Ok || shell.set_faces(30, faces) != TK_Ok) std::abort();
+}
+
+// How many opcodes a whole stream has, and the sum of what its shells hold.
+std::uint64_t readBack(const std::function<std::size_t(char*, std::size_t)>& next)
+{
+    BStreamFileToolkit tk;
+    char area[areaSize];
+    std::uint64_t sum = 0;
+    const TK_Status status = q3dtk::read_stream(
+        tk,
+        [&] {
+            const std::size_t n = next(area, sizeof area);
+            return n > 0 ? tk.give_input(area, n) : TK_Fail;
+        },
+        [&](BBaseOpcodeHandler& handler) {
+            if (handler.opcode() == 'S') sum += std::uint64_t(static_cast<TK_Shell&>(handler).face_count());
+            return TK_Ok;
+        });
+    return status == TK_Finished ? sum + std::uint64_t(tk.opcodes()) : 0;
+}
+
+template<bool withProperties> std::uint64_t throughModel()
+{
+    QVXModel model(u"Boxes", {}, {}, {}, {});
+    model.open(nullptr, 0, 1);
+    for (int i = 0; i < segments; ++i) {
+        QVXOpenSegment segment(model.openSegment(), u"Box");
+        if (withProperties) {
+            segment.addProperty(u"Number", std::to_string(i).c_str(), {}, {}, {});
+            segment.addProperty(u"Colour", u"red", u"Look", {}, {});
+            segment.addProperty(u"Width", u"1", u"Size", u"double", u"m");
+        }
+        TK_Shell& shell = segment.getShellHandler(false, true);
+        fill(shell);
+        shell.serialize(0);
+    }
+    model.close();
+    const std::unique_ptr<QVXInputStream> stream(model.getInputStream());
+    return readBack([&](char* to, std::size_t n) { return std::size_t(stream->read(to, n)); });
+}
+
+std::uint64_t throughToolkit()
+{
+    BStreamFileToolkit tk;
+    tk.write_options = BStreamFileToolkit::full_points | BStreamFileToolkit::no_instancing |
+        BStreamFileToolkit::code_connectivity | BStreamFileToolkit::no_strips | BStreamFileToolkit::full_parameters;
+    char area[areaSize];
+    tk.give_output(area, sizeof area);
+    std::string stream;
+    const std::function<TK_Status()> full = [&] {
+        stream.append(area, tk.produced());
+        tk.give_output(area, sizeof area);
+        return TK_Ok;
+    };
+    const auto put = [&](BBaseOpcodeHandler& handler, std::int64_t key = 0) {
+        if (q3dtk::write_opcode(tk, handler, full, key) != TK_Ok) std::abort();
+        handler.Reset();
+    };
+    TK_Header header;
+    put(header);
+    TK_Comment format("Q3D V01.00");
+    put(format);
+    TK_File_Info info;
+    put(info);
+    put(tk.handler('Z'));
+    auto& open = static_cast<TK_Open_Segment&>(tk.handler('('));
+    auto& options = static_cast<TK_User_Options&>(tk.handler('U'));
+    auto& shell = static_cast<TK_Shell&>(tk.handler('S'));
+    for (int i = 1; i <= segments; ++i) {
+        if (!open.set_segment(std::to_string(i).c_str()) || !options.set_options("node")) std::abort();
+        put(open, i);
+        put(options);
+        shell.suboptions = TK_Shell::handed_out | TK_Shell::edgebreaker;
+        fill(shell);
+        put(shell);
+        put(tk.handler(')'));
+    }
+    put(tk.handler('z'));
+    put(tk.handler(0));
+    if (q3dtk::finish_writing(tk, full) != TK_Ok) std::abort();
+    std::size_t at = 0;
+    return readBack([&](char* to, std::size_t n) {
+        const std::size_t copied = stream.copy(to, n, at);
+        at += copied;
+        return copied;
+    });
+}
+
+const bench::Row plain("publish 100,000 segments", "the stream toolkit alone", 1.5, [] {
+    return bench::Pair{throughModel<false>, throughToolkit};
+});
+const bench::Row described("publish 100,000 segments with 3 properties each", "the stream toolkit alone", 1.5, [] {
+    return bench::Pair{throughModel<true>, throughToolkit};
+});
+
+}
