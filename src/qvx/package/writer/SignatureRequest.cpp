@@ -28,38 +28,6 @@ private:
     std::vector<QVXOutputStream*> to_;
 };
 
-class SignatureResource : public QVXResource {
-public:
-    SignatureResource() : QVXResource({}, u"signature", u"text/xml", {}) {}
-    void serializeXML(QVXXMLSerializer& xml, unsigned flags) override
-    {
-        if (!(flags & manifestForm)) QVXResource::serializeXML(xml, flags);
-    }
-
-private:
-    const XMLName& elementName() const override { return "SignatureResource"_x; }
-};
-
-class SignatureSection : public QVXSection {
-public:
-    SignatureSection() : QVXSection(signatureSectionType, u"Signatures", u"Signatures", nullptr)
-    {
-        version_ = 1;
-        behavior_.renameOnPublish = false;
-    }
-    QVXInterface* buildInterface() override
-    {
-        return new QVXInterface(u"Signatures", u"http://example.org/viewers", u"22D1F3EE-1178-4C8F-A706-F27E156F7522");
-    }
-    void serializeXML(QVXXMLSerializer& xml, unsigned flags) override
-    {
-        if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
-        startRoot(xml, "Section"_x, u"Signatures:", true, false);
-        QVXSection::serializeXML(xml, (flags & ~(folioForm | orbisForm | dataForm)) | signaturesForm);
-        xml.endElement();
-    }
-};
-
 }
 
 void QVXSignature::Reference::setDigestOutputStream(std::shared_ptr<QVXOutputStream> stream)
@@ -97,7 +65,11 @@ void SignatureReferences::write(const QVXXMLSerializable* target, const QVXStrin
     digested.flush();
 }
 
-std::unique_ptr<QVXSection> newSignatureSection() { return std::make_unique<SignatureSection>(); }
-std::unique_ptr<QVXResource> newSignatureResource() { return std::make_unique<SignatureResource>(); }
+std::unique_ptr<QVXSection> newSignatureSection()
+{
+    return std::make_unique<QVXSignatureSection>(u"Signatures", u"Signatures", nullptr);
+}
+
+std::unique_ptr<QVXResource> newSignatureResource() { return std::make_unique<QVXSignatureResource>(); }
 
 }
