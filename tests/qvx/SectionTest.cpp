@@ -221,3 +221,65 @@ TEST(ObjectDefinition, readsWhatItsResourceWrote)
     EXPECT_EQ(sets.at(u"t").properties.size(), 1u);
     EXPECT_TRUE(sets.at(u"u").properties.empty());
 }
+
+TEST(ResourceContainer, followsItsResourcesWhereverTheyGo)
+{
+    QVXResourceContainer container;
+    const auto add = [&](const char16_t* role, const char16_t* href, bool replace) {
+        auto* const resource = new QVXResource(u"", role, u"", href);
+        return std::pair(resource, container.addResource(resource, true, replace, false, nullptr));
+    };
+    QVXResource* const first = add(u"font", u"a", true).first;
+    const auto [second, displaced] = add(u"icon", u"a", true);
+    EXPECT_EQ(displaced, first);
+    delete displaced;
+    EXPECT_FALSE(add(u"font", u"", true).first->href().empty());
+    second->setHRef(u"b");
+    EXPECT_EQ(container.findResourceByHREF(u"a"), nullptr);
+    EXPECT_EQ(container.findResourceByHREF(u"b"), second);
+    QVXResource* const namesake = add(u"font", u"b", false).first;
+    EXPECT_EQ(container.findResourceByHREF(u"b"), second);
+    EXPECT_EQ(messageOf<QVXTypeMismatchException>([&] { container.removeResource(namesake, true); }),
+        u"Resource with matching HREF was found but was not the same object");
+
+    std::string roles;
+    const std::unique_ptr<QVXKVIterator<const QVXString, QVXResource*>> all(container.getResourcesByRole());
+    for (; all->valid(); all->next())
+        roles += toUtf8(all->key().view()) + " ";
+    EXPECT_EQ(roles, "font font icon ");
+    EXPECT_EQ(container.removeResourcesByRole(u"font", true), nullptr);
+    const std::unique_ptr<QVXIterator<QVXResource*>> icons(container.removeResourcesByRole(u"icon", false));
+    ASSERT_TRUE(icons->valid());
+    const std::unique_ptr<QVXResource> icon(icons->get());
+    EXPECT_EQ(icon->owner(), nullptr);
+    EXPECT_TRUE(container.resourcesByRole().empty());
+}
+
+// Also with sections of kinds that nobody here knows.
+TEST(Manifest, isWrittenAsItWasRead)
+{
+    const std::string start =
+        "<qvx:Manifest xmlns:qvx=\"QVX-Manifest:6.0\" version=\"6.0\" objectId=\"o\"><qvx:Interfaces>"
+        "<qvx:Interface objectId=\"a\" name=\"n\" href=\"h\"/></qvx:Interfaces><qvx:Properties>"
+        "<qvx:Property name=\"p\" value=\"v\"/></qvx:Properties>";
+    std::string sections = "<qvx:Sections>";
+    for (const char* const type : {"org.example.qvx.OrbisGlobal", "org.example.qvx.Data", "org.example.qvx.signatures",
+             "of somebody else", "org.example.qvx.Orbis"})
+        sections += "<qvx:Section type=\"" + std::string(type) +
+            "\" name=\"s\" title=\"t\"><qvx:Source provider=\"p\" href=\"h\" objectId=\"i\"/><qvx:Toc><qvx:Resource "
+            "role=\"descriptor\" mime=\"text/xml\" href=\"d\"/></qvx:Toc></qvx:Section>";
+    sections += "</qvx:Sections></qvx:Manifest>";
+    QVXManifest manifest(static_cast<QVXPackageReader*>(nullptr));
+    read(static_cast<QVXManifestReader&>(manifest),
+        start + "<Dependencies><Dependency name=\"d\"/></Dependencies><Unknown><Section/></Unknown>" + sections);
+    EXPECT_EQ(written(manifest, manifestForm), start + sections);
+    EXPECT_EQ(manifest.sections().size(), 4u);
+    const std::unique_ptr<QVXManifest::SectionIterator> shared(
+        manifest.findSectionsByType(QVXOrbisGlobalSection::sectionType));
+    ASSERT_TRUE(shared->valid());
+    EXPECT_TRUE(dynamic_cast<QVXOrbisGlobalSection*>(shared->get()));
+
+    QVXManifest empty(QVXString(u"o"));
+    EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { written(empty, manifestForm); }),
+        u"There must be at least one document interface");
+}
