@@ -109,3 +109,34 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
             allOf(next.getManifest()->sections()[0]->findResourcesByRole(u"thumbnail").get()->getInputStream()), pixel);
     }
 }
+
+// What a section places of a library is read with the section's own documents, also a second time.
+TEST(Packages, holdTheInstancesOfTheirSections)
+{
+    const TempFolder folder;
+    for (const bool xps : {false, true}) {
+        const std::string path = folder / (xps ? "xps" : "6");
+        {
+            const auto writer = writerOf(xps, path);
+            QVXContent* const library = writer->getContentManager()->addContent(u"library");
+            auto section = sheet(1);
+            auto* const share = new QVXSectionContentResource(library);
+            section->addResource(share, true, true, true, nullptr);
+            QVXObject* const door = library->addObject(library->addEntity(u"door"), nullptr, u"front-door");
+            library->addInstance(share->objectID(), door, 7);
+            writer->addSection(section.release());
+            write(*writer);
+        }
+        QVXPackageReader reader(fileOf(path), {});
+        QVXSection* const section = reader.getManifest()->sections()[0];
+        for (int i = 0; i < 2; ++i) {
+            section->readDescriptor(nullptr);
+            std::map<QVXString, QVXContent*> contents;
+            section->getContentDefinition(contents, nullptr, true);
+            ASSERT_EQ(contents.size(), 1u);
+            const auto instances = contents.begin()->second->all<QVXInstance>().sorted();
+            ASSERT_EQ(instances.size(), 1u);
+            EXPECT_EQ(instances[0]->node, 7);
+        }
+    }
+}
