@@ -18,7 +18,7 @@ TK_Status TK_Default::Read(BStreamFileToolkit& tk)
     tk.count_opcode(opcode);
     tk.current_handler = &tk.handler(opcode);
     tk.current_handler->Reset();
-    if (opcode == 1) ++tk.pauses_met;
+    if (opcode == pause_opcode) ++tk.pauses_met;
     return tk.current_handler->Read(tk);
 }
 

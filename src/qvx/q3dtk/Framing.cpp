@@ -13,7 +13,7 @@ constexpr std::string_view end_of_comment = "</TKE_Comment>";
 const HandlerFamily framing([](HandlerTable& table) {
     table.add<TK_Comment>();
     table.add<TK_File_Info>();
-    table.add<TK_Terminator>(0, 1);
+    table.add<TK_Terminator>(end_opcode, pause_opcode);
     table.add<TK_Compression>('Z', 'z');
 });
 
@@ -147,15 +147,15 @@ template<class Ar> TK_Status TK_Terminator::fields(Ar& ar)
 TK_Status TK_Terminator::after_write(BStreamFileToolkit& tk)
 {
     constexpr std::string_view end_of_document = "</BSX>\r\n";
-    if (opcode() == 1) tk.record_pause(tk.total());
-    if (opcode() == 1 || !tk.ascii_mode || !ends_document_) return TK_Ok;
+    if (opcode() == pause_opcode) tk.record_pause(tk.total());
+    if (opcode() == pause_opcode || !tk.ascii_mode || !ends_document_) return TK_Ok;
     return tk.put_bytes(end_of_document.data(), end_of_document.size());
 }
 
 TK_Status TK_Terminator::Read(BStreamFileToolkit& tk)
 {
     const TK_Status s = OpcodeWithFields::Read(tk);
-    return s != TK_Ok ? s : opcode() == 1 ? TK_Paused : TK_Finished;
+    return s != TK_Ok ? s : opcode() == pause_opcode ? TK_Paused : TK_Finished;
 }
 
 template<class Ar> TK_Status TK_Compression::fields(Ar& ar)

@@ -64,7 +64,10 @@ public:
     }
 
     TK_Status Read(BStreamFileToolkit& tk) override;
-    TK_Status Execute(BStreamFileToolkit& tk) override { return opcode() == 1 ? TK_Ok : tk.Error(nullptr); }
+    TK_Status Execute(BStreamFileToolkit& tk) override
+    {
+        return opcode() == q3dtk::pause_opcode ? TK_Ok : tk.Error(nullptr);
+    }
 
     static constexpr bool can_clone = false, writes_again = true;
     template<class Ar> TK_Status fields(Ar& ar);

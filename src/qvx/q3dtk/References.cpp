@@ -87,7 +87,7 @@ void TK_Instance::Reset()
 
 TK_Status TK_Instance::before_write(BStreamFileToolkit& tk)
 {
-    return to_variant < -1 || to_variant > 7 ? tk.Error("a variant is out of range") : TK_Ok;
+    return to_variant < -1 || to_variant >= tk.most_variants ? tk.Error("a variant is out of range") : TK_Ok;
 }
 
 TK_Status TK_Instance::after_write(BStreamFileToolkit& tk)

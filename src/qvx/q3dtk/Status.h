@@ -17,6 +17,7 @@ enum TK_Status : std::uint32_t {
 
 namespace q3dtk {
 
+constexpr unsigned char end_opcode = 0x00, pause_opcode = 0x01;
 constexpr int newest_version = 1555;
 constexpr std::int64_t largest_array = 1 << 30;   // bytes
 constexpr std::int32_t largest_count = 0x1000000; // elements, where a field does not say otherwise

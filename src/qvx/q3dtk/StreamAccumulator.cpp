@@ -1,5 +1,6 @@
 #include "qvx/q3dtk/StreamAccumulator.h"
 
+#include <cassert>
 #include <new>
 
 #include <zlib.h>
@@ -43,6 +44,7 @@ std::uint64_t BStreamAccumulator::total() const
 
 std::size_t BStreamAccumulator::copy_out(const char* data, std::size_t n)
 {
+    assert(room_ <= size_);
     n = std::min(n, room_);
     if (n) std::memcpy(out_, data, n);
     out_ += n;

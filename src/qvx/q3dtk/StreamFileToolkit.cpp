@@ -144,7 +144,7 @@ TK_Status BStreamFileToolkit::add_variant_offset(
 
 TK_Status BStreamFileToolkit::add_variant_offset(KeyEntry& entry, int variant, std::int64_t offset, std::int64_t length)
 {
-    if (variant < -1 || variant > 7) return Error("a variant is out of range");
+    if (variant < -1 || variant >= most_variants) return Error("a variant is out of range");
     if (offset < 0 && length < 0) return TK_Ok;
     if (!entry.variants) entry.variants.reset(new (std::nothrow) Variants());
     if (!entry.variants) return Error(no_memory);
@@ -294,7 +294,8 @@ TK_Status BStreamFileToolkit::LocateDictionary()
 TK_Status BStreamFileToolkit::LocateEntity(std::int64_t key, int variant)
 {
     std::int32_t index;
-    if (variant < 0 || variant > 7 || key_to_index(key, index) != TK_Ok || !keys_[index].variants) return TK_Absent;
+    if (variant < 0 || variant >= most_variants || key_to_index(key, index) != TK_Ok || !keys_[index].variants)
+        return TK_Absent;
     const std::uint32_t offset = keys_[index].variants->places[variant].offset;
     if (offset == 0) return TK_Absent;
 

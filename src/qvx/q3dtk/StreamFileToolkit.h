@@ -89,10 +89,11 @@ public:
 
     // Keys name the objects of a caller. A tag gives the last keys the next indices, by which later opcodes name the
     // objects; an index may know where in the file up to eight variants of its object stand.
+    static constexpr int most_variants = 8;
     struct Variants {
         struct {
             std::uint32_t offset, length;
-        } places[8];
+        } places[most_variants];
         std::uint32_t flags; // 1: there is a box
         float bounding[6];
     };
