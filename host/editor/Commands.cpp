@@ -2,12 +2,12 @@
 #include "host/editor/Documents.h"
 #include "host/editor/OwnCommands.h"
 #include "host/editor/Terminal.h"
-#include "host/runtime/Restore.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Exception.h"
+#include "qvxcore/Scope.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -78,7 +78,8 @@ void Commands::run(ZqText line)
     cancelled_ = false;
     const bool failedBefore = std::exchange(failed, false);
     {
-        const Restore context(documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
+        const QVXCore::ValueOverride context(
+            documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
         try {
             running_->run();
         } catch (const QVXCore::QVXException& error) {

@@ -6,9 +6,9 @@
 #include "host/editor/Terminal.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Linker.h"
-#include "host/runtime/Restore.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
+#include "qvxcore/Scope.h"
 
 #include <algorithm>
 
@@ -56,7 +56,7 @@ ZqStatus Documents::activateDocument(ZqApDocument* document)
 
 void Documents::executeInApplicationContext(void (*function)(void*), void* data)
 {
-    const Restore context(inApplicationContext, true);
+    const QVXCore::ValueOverride context(inApplicationContext, true);
     function(data);
 }
 

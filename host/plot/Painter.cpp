@@ -2,7 +2,7 @@
 #include "host/drawing/Plane.h"
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/WideLine.h"
-#include "host/runtime/Restore.h"
+#include "qvxcore/Scope.h"
 
 #include <algorithm>
 #include <limits>
@@ -179,7 +179,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
             warnOf(Lack::linkedDrawing, block->pathName);
     }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);
-    const Restore rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
+    const QVXCore::ValueOverride rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
     entity.worldDraw(&world_);
     path_.pop_back();
     if (metadata) metadata->notifyEndEntity();
@@ -203,10 +203,10 @@ void Painter::drawModel(const ZqDbViewport& viewport)
     }
     pushModelTransform(fromModelToSheet(viewport));
     {
-        const Restore unit(unit_, scale());
-        const Restore area(area_, area_);
-        const Restore clip(clip_, clip_);
-        const Restore inModel(inModel_, true);
+        const QVXCore::ValueOverride unit(unit_, scale());
+        const QVXCore::ValueOverride area(area_, area_);
+        const QVXCore::ValueOverride clip(clip_, clip_);
+        const QVXCore::ValueOverride inModel(inModel_, true);
         show(seen);
         look_ = {};
         for (const ZqDbObjectId id : model->entities)

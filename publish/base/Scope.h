@@ -1,36 +1,15 @@
-// Puts things back at the end of a scope, whatever way leads out of it.
+// What the module changes in the host until the end of a scope, and who answers questions.
 #pragma once
 
 #include "host/api/Editor.h"
+#include "qvxcore/Scope.h"
 
 #include <optional>
-#include <utility>
 
 namespace publish {
 
-template<class Function> class AtExit {
-public:
-    explicit AtExit(Function function) : function_(std::move(function)) {}
-    ~AtExit() { function_(); }
-    AtExit(const AtExit&) = delete;
-    AtExit& operator=(const AtExit&) = delete;
-
-private:
-    Function function_;
-};
-
-// Gives a value of the host's another one until the end of the scope.
-template<class T> class ValueOverride {
-public:
-    ValueOverride(T& value, T now) : value_(value), old_(std::exchange(value, std::move(now))) {}
-    ~ValueOverride() { value_ = std::move(old_); }
-    ValueOverride(const ValueOverride&) = delete;
-    ValueOverride& operator=(const ValueOverride&) = delete;
-
-private:
-    T& value_;
-    T old_;
-};
+using QVXCore::AtExit;
+using QVXCore::ValueOverride;
 
 std::optional<int> intVariable(ZqText name); // none when it cannot be read as a number
 

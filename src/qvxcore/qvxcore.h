@@ -26,6 +26,7 @@
 #include "qvxcore/STDMap.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/SavedFileDescriptor.h"
+#include "qvxcore/Scope.h"
 #include "qvxcore/SkipList.h"
 #include "qvxcore/SortedList.h"
 #include "qvxcore/StandardFileDescriptor.h"

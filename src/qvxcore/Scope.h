@@ -1,0 +1,32 @@
+// Puts things back at the end of a scope, whatever way leads out of it.
+#pragma once
+
+#include <utility>
+
+namespace QVXCore {
+
+template<class Function> class AtExit {
+public:
+    explicit AtExit(Function function) : function_(std::move(function)) {}
+    ~AtExit() { function_(); }
+    AtExit(const AtExit&) = delete;
+    AtExit& operator=(const AtExit&) = delete;
+
+private:
+    Function function_;
+};
+
+// Gives a value that lives elsewhere another one until the end of the scope.
+template<class T> class ValueOverride {
+public:
+    ValueOverride(T& value, T now) : value_(value), old_(std::exchange(value, std::move(now))) {}
+    ~ValueOverride() { value_ = std::move(old_); }
+    ValueOverride(const ValueOverride&) = delete;
+    ValueOverride& operator=(const ValueOverride&) = delete;
+
+private:
+    T& value_;
+    T old_;
+};
+
+}
