@@ -15,10 +15,11 @@
 namespace QVXCore {
 
 template<class T>
-concept XMLNumber = std::same_as<T, int> || std::same_as<T, float> || std::same_as<T, double>;
+concept XMLNumber = std::same_as<T, int> || std::same_as<T, std::int64_t> || std::same_as<T, std::uint64_t> ||
+    std::same_as<T, float> || std::same_as<T, double>;
 
-// A prefix stands directly before its name and brings its own colon. Texts may hold any character: what XML cannot hold
-// becomes U+FFFD.
+// A prefix stands directly before its name and brings its own colon. A name that XML does not allow is refused. Texts may
+// hold any character: what XML cannot hold becomes U+FFFD.
 class QVXXMLSerializer : public QVXCoreMemory {
 public:
     // The provider makes identifiers for objects that still have none when they are written.
@@ -29,11 +30,12 @@ public:
     // not arrive. An open document goes on in the next stream.
     void attach(QVXOutputStream* stream);
     void detach();
+    class Attachment;
 
     void emitXMLHeader();
     void startElement(const QVXString& name, const QVXString& prefix = {});
 
-    // Directly after startElement. An empty value writes nothing.
+    // Directly after startElement. An empty value writes nothing. Numbers have to be finite.
     void addAttribute(const QVXString& name, const QVXString& value, const QVXString& prefix = {});
     template<XMLNumber Number>
     void addAttribute(const QVXString& name, const Number* values, std::uint64_t count, const QVXString& prefix = {});
@@ -56,6 +58,24 @@ private:
     bool startTagOpen_ = false;
     std::u16string names_; // of the open elements, one behind the other
     std::vector<std::size_t> starts_;
+};
+
+// Attaches a stream until finish. Without that, as when an exception is on its way, the stream gets nothing more, and
+// the elements opened since are forgotten: the serializer is ready for the next document.
+class QVXXMLSerializer::Attachment {
+public:
+    Attachment(QVXXMLSerializer& serializer, QVXOutputStream& stream);
+    ~Attachment();
+    Attachment(const Attachment&) = delete;
+    Attachment& operator=(const Attachment&) = delete;
+
+    void finish(); // detaches, and throws when the last bytes did not arrive
+
+private:
+    QVXXMLSerializer& serializer_;
+    std::size_t open_; // elements, from before
+    bool startTagOpen_;
+    bool finished_ = false;
 };
 
 }

@@ -1,5 +1,6 @@
 #include "qvxcore/XMLParser.h"
 
+#include "MessageOf.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/Utf.h"
 
@@ -126,6 +127,39 @@ TEST(XMLParser, saysWhatIsWrongAndWhere)
         }
     }
     EXPECT_THROW(QVXXMLParser(nullptr).initializeParser(), QVXNullPointerException);
+}
+
+TEST(XMLParser, hasALimitForNesting)
+{
+    const auto nested = [](int deep, const std::string& inmost) {
+        std::string document;
+        for (int i = 0; i < deep; ++i)
+            document += "<a>";
+        document += inmost;
+        for (int i = 0; i < deep; ++i)
+            document += "</a>";
+        return document;
+    };
+    Listener listener;
+    parse(listener, {nested(1999, "<b></b><b></b>"), 1 << 20});
+    EXPECT_EQ(listener.heard, nested(1999, "<b></b><b></b>"));
+    for (const char* const inmost : {"<b/>", "<b>text</b>"}) {
+        Listener other;
+        EXPECT_EQ(messageOf<QVXIOException>([&] {
+            parse(other, {nested(2000, inmost), 1 << 20});
+        }),
+            u"The elements are nested too deeply");
+        EXPECT_TRUE(other.heard.ends_with("<a>"));
+    }
+}
+
+// Were an unfinished value read again with each block, this would take minutes.
+TEST(XMLParser, readsALongValueOnce)
+{
+    const std::string value(64 << 20, 'x');
+    Listener listener;
+    parse(listener, {"<a b='" + value + "'/>", 1 << 20});
+    EXPECT_TRUE(listener.heard == "<a b=" + value + "></a>");
 }
 
 TEST(XMLParser, endsWhenTheCallbackThrows)

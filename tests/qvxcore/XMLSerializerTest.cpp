@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstdlib>
 
 using namespace QVXCore;
@@ -49,6 +50,8 @@ TEST_F(XMLSerializer, writesElementsAttributesAndText)
     xml.addAttribute(u"doubles", doubles, 4);
     xml.addAttribute(u"floats", floats, 2);
     xml.addAttribute(u"int", -42);
+    xml.addAttribute(u"long", INT64_MIN);
+    xml.addAttribute(u"size", UINT64_MAX);
     xml.endElement();
     xml.startElement(u"Text");
     xml.addCData(u"a<b é");
@@ -66,7 +69,8 @@ TEST_F(XMLSerializer, writesElementsAttributesAndText)
     EXPECT_EQ(document(),
         "<?xml version=\"1.0\" encoding=\"utf-8\" ?>"
         "<qvx:Manifest version=\"6.0\" xmlns:qvx=\"urn:q\"><qvx:Sections/>"
-        "<Numbers doubles=\"1.5 -2 0.10000000000000001 1e+20\" floats=\"0.100000001 3\" int=\"-42\"/>"
+        "<Numbers doubles=\"1.5 -2 0.10000000000000001 1e+20\" floats=\"0.100000001 3\" int=\"-42\""
+        " long=\"-9223372036854775808\" size=\"18446744073709551615\"/>"
         "<Text>a&lt;b &#x00E9;</Text><Text></Text><Ready><b/></Ready><Größe></Größe></qvx:Manifest>");
 }
 
@@ -130,9 +134,15 @@ TEST_F(XMLSerializer, refusesWhatMakesNoDocument)
     const char16_t alone[] = {0xD83D, 0};
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.endElement(); }), u"No open element");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { xml.startElement(u""); }), u"Invalid argument");
+    for (const QVXString name : {u"a b", u"1a", u"-a", u"a>", u"a=\"", u"·a", u"a×", u"😀", u"a\n"})
+        EXPECT_EQ(
+            messageOf<QVXInvalidArgumentException>([&] { xml.startElement(name); }), u"XML does not allow this name");
     xml.startElement(u"a");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { xml.addAttribute(u"n", none, 1); }),
         u"No values provided for attribute");
+    for (const double number : {double(INFINITY), double(NAN)})
+        EXPECT_EQ(
+            messageOf<QVXInvalidArgumentException>([&] { xml.addAttribute(u"n", number); }), u"A number is not finite");
     EXPECT_EQ(
         messageOf<QVXInvalidArgumentException>([&] { xml.addAttribute(u"n", alone); }), u"Not a valid Unicode string");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.insertXMLStream(nullptr); }), u"No input stream specified");
@@ -157,6 +167,28 @@ TEST_F(XMLSerializer, onlyDetachCanTellThatTheLastBytesWereLost)
     xml.attach(&bytes); // the document goes on
     xml.endElement();
     EXPECT_EQ(document(), "/>");
+}
+
+TEST_F(XMLSerializer, forgetsADocumentThatFailed)
+{
+    const auto write = [&](QVXOutputStream& entry, double number) {
+        QVXXMLSerializer::Attachment attachment(xml, entry);
+        xml.startElement(u"outer");
+        xml.startElement(u"inner");
+        xml.addAttribute(u"number", number);
+        xml.endElement();
+        xml.endElement();
+        attachment.finish();
+    };
+    xml.detach();
+    {
+        QVXBufferOutputStream entry(16);
+        EXPECT_THROW(write(entry, INFINITY), QVXInvalidArgumentException);
+        EXPECT_EQ(entry.bytes(), 0u);
+    } // the entry is gone, and nothing may be written to it any longer
+    write(bytes, 1);
+    EXPECT_EQ(document(), "<outer><inner number=\"1\"/></outer>");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.endElement(); }), u"No output stream attached");
 }
 
 TEST(EncodingOutputStreams, formAChain)

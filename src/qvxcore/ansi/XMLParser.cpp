@@ -13,6 +13,7 @@ namespace QVXCore {
 namespace {
 
 constexpr int blockSize = 16384;
+constexpr int deepest = 2000; // open elements; what readers build of them is often written and deleted by recursion
 
 // Passes events on. The parser is written in C, so an exception has to wait until it has returned.
 struct Events {
@@ -20,11 +21,13 @@ struct Events {
     XML_Parser parser;
     std::exception_ptr failure;
     bool any = false; // since it was last cleared
+    int open = 0;     // elements
+    bool tooDeep = false;
 
     void tell(auto&& notify)
     {
         any = true;
-        if (failure) return; // a stopped parser may still have something to say
+        if (failure || tooDeep) return; // a stopped parser may still have something to say
         try {
             notify();
         } catch (...) {
@@ -36,11 +39,16 @@ struct Events {
     static void start(void* data, const char* name, const char** attributes)
     {
         auto& events = *static_cast<Events*>(data);
+        if (++events.open > deepest) {
+            events.tooDeep = true;
+            XML_StopParser(events.parser, XML_FALSE);
+        }
         events.tell([&] { events.callback.notifyStartElement(name, attributes); });
     }
     static void end(void* data, const char* name)
     {
         auto& events = *static_cast<Events*>(data);
+        --events.open;
         events.tell([&] { events.callback.notifyEndElement(name); });
     }
     static void text(void* data, const char* text, int length)
@@ -99,12 +107,13 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
     int room = blockSize;
     int size = read(stream, block, room);
     const bool lowByteFirst = size > 1 && isLowByteFirst(block);
-    for (;;) {
+    for (;;) { // ends with the first block that the stream does not fill
         const bool last = size < room;
         // The last byte waits for the next block, since a zero at the very end only terminates the document.
         if (!last || (size > 0 && block[size - 1] == 0 && !lowByteFirst)) --size;
         const bool parsed = XML_Parse(parser.get(), block, size, last) == XML_STATUS_OK;
         if (events.failure) std::rethrow_exception(events.failure);
+        if (events.tooDeep) QVX_THROW(QVXIOException, u"The elements are nested too deeply");
         if (!parsed) {
             const std::u16string message = complaint(parser.get());
             if (XML_GetErrorCode(parser.get()) == XML_ERROR_DUPLICATE_ATTRIBUTE)

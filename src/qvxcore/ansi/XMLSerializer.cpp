@@ -5,14 +5,19 @@
 #include "qvxcore/ansi/XMLEscape.h"
 
 #include <algorithm>
+#include <cassert>
 #include <charconv>
+#include <cmath>
 #include <limits>
 #include <utility>
 
 namespace QVXCore {
 namespace {
 
-char* print(int number, char (&out)[32]) { return std::to_chars(out, std::end(out), number).ptr; }
+template<std::integral Number> char* print(Number number, char (&out)[32])
+{
+    return std::to_chars(out, std::end(out), number).ptr;
+}
 
 // With the digits that it takes to read the same number again.
 template<std::floating_point Number> char* print(Number number, char (&out)[32])
@@ -33,13 +38,12 @@ public:
         reserve(text.size());
         used_ += text.copy(block_ + used_, text.size());
     }
-    void text(std::u16string_view text) { encode(text, false); }
+    void text(std::u16string_view text);
     void name(std::u16string_view prefix, std::u16string_view name);
     void copy(QVXInputStream& stream);
     void flush();
 
 private:
-    void encode(std::u16string_view text, bool isName);
     void reserve(std::size_t bytes)
     {
         if (used_ + bytes > sizeof block_) write();
@@ -73,15 +77,24 @@ void QVXXMLSerializer::XMLOutputStream::copy(QVXInputStream& stream)
     }
 }
 
+// A name cannot hold references, so its letters are written as they are.
 void QVXXMLSerializer::XMLOutputStream::name(std::u16string_view prefix, std::u16string_view name)
 {
     if (prefix.empty() && name.empty()) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
-    encode(prefix, true);
-    encode(name, true);
+    bool begins = true;
+    for (const std::u16string_view part : {prefix, name})
+        for (const char16_t c : part) {
+            if (!isXMLName(c, std::exchange(begins, false)))
+                QVX_THROW(QVXInvalidArgumentException, u"XML does not allow this name");
+            reserve(3);
+            if (c < 0x80)
+                block_[used_++] = static_cast<char>(c);
+            else
+                used_ += encodeUtf8(c, block_ + used_);
+        }
 }
 
-// A name cannot hold references, so its letters are written as they are.
-void QVXXMLSerializer::XMLOutputStream::encode(std::u16string_view text, bool isName)
+void QVXXMLSerializer::XMLOutputStream::text(std::u16string_view text)
 {
     constexpr std::size_t most = 12;   // bytes that a character takes
     constexpr std::size_t piece = 256; // characters; few enough to leave no block half empty
@@ -98,10 +111,7 @@ void QVXXMLSerializer::XMLOutputStream::encode(std::u16string_view text, bool is
             const char32_t c = takeCharacter(rest);
             i = text.size() - rest.size();
             if (isLeadSurrogate(c)) QVX_THROW(QVXInvalidArgumentException, u"Not a valid Unicode string");
-            if (isName && c >= 0x80)
-                out += encodeUtf8(isSurrogate(c) ? U'\uFFFD' : c, out);
-            else
-                out += escapeXML(c, 4, out);
+            out += escapeXML(c, 4, out);
         }
         used_ = out - block_;
     }
@@ -166,6 +176,9 @@ template<XMLNumber Number> void QVXXMLSerializer::addAttribute(
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
     if (!values) QVX_THROW(QVXInvalidArgumentException, u"No values provided for attribute");
     if (count == 0) return;
+    if constexpr (std::floating_point<Number>)
+        if (!std::all_of(values, values + count, [](Number value) { return std::isfinite(value); }))
+            QVX_THROW(QVXInvalidArgumentException, u"A number is not finite");
     stream_->markup(" ");
     stream_->name(prefix.view(), name.view());
     stream_->markup("=\"");
@@ -178,6 +191,8 @@ template<XMLNumber Number> void QVXXMLSerializer::addAttribute(
 }
 
 template void QVXXMLSerializer::addAttribute(const QVXString&, const int*, std::uint64_t, const QVXString&);
+template void QVXXMLSerializer::addAttribute(const QVXString&, const std::int64_t*, std::uint64_t, const QVXString&);
+template void QVXXMLSerializer::addAttribute(const QVXString&, const std::uint64_t*, std::uint64_t, const QVXString&);
 template void QVXXMLSerializer::addAttribute(const QVXString&, const float*, std::uint64_t, const QVXString&);
 template void QVXXMLSerializer::addAttribute(const QVXString&, const double*, std::uint64_t, const QVXString&);
 
@@ -202,6 +217,7 @@ void QVXXMLSerializer::endElement()
 {
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
     if (starts_.empty()) QVX_THROW(QVXUnexpectedException, u"No open element");
+    assert(starts_.back() < names_.size()); // no element is without a name
     if (std::exchange(startTagOpen_, false))
         stream_->markup("/>");
     else {
@@ -211,6 +227,31 @@ void QVXXMLSerializer::endElement()
     }
     names_.resize(starts_.back());
     starts_.pop_back();
+}
+
+QVXXMLSerializer::Attachment::Attachment(QVXXMLSerializer& serializer, QVXOutputStream& stream)
+    : serializer_(serializer),
+      open_(serializer.starts_.size()),
+      startTagOpen_(serializer.startTagOpen_)
+{
+    serializer.attach(&stream);
+}
+
+QVXXMLSerializer::Attachment::~Attachment()
+{
+    if (finished_) return;
+    serializer_.stream_.reset();
+    if (serializer_.starts_.size() > open_) {
+        serializer_.names_.resize(serializer_.starts_[open_]);
+        serializer_.starts_.resize(open_);
+    }
+    serializer_.startTagOpen_ = startTagOpen_;
+}
+
+void QVXXMLSerializer::Attachment::finish()
+{
+    serializer_.detach();
+    finished_ = true;
 }
 
 }
