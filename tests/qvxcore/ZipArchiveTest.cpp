@@ -244,6 +244,33 @@ TEST(ZipArchive, leavesTheOldFileUntilItIsWhole)
     EXPECT_EQ(messageOf<QVXIOException>([&] { nowhere.open(); }), u"Failed to open file");
 }
 
+TEST(ZipArchive, isReadAfterItWasSavedOverItself)
+{
+    const TempFolder folder;
+    const QVXFile file = named(folder / "archive");
+    const auto save = [&](const Contents& contents, const QVXString& password) {
+        QVXZipFileDescriptor archive(file, 6);
+        archive.open();
+        zipAll(archive, contents, password, false);
+        archive.close();
+    };
+    save({{u"a", "one"}, {u"b", "two"}}, u"secret");
+    QVXZipFileDescriptor archive(file, unzipMode);
+    archive.open();
+    EXPECT_EQ(readEntry(archive, u"b", u"secret"), "two");
+    // The open one stays as it was; opened again, it is the new one, also where all sizes are the same.
+    const Contents next[] = {{{u"a", "six"}, {u"b", "ten"}}, {{u"c", "three"}, {u"a", noise(1000)}}};
+    for (const Contents& contents : next) {
+        save(contents, u"other");
+        EXPECT_TRUE(archive.locate(u"a"));
+        archive.close();
+        archive.open();
+        for (const auto& [name, bytes] : contents)
+            EXPECT_EQ(readEntry(archive, QVXString(name), u"other"), bytes);
+    }
+    EXPECT_FALSE(archive.locate(u"b"));
+}
+
 TEST(ZipArchive, refusesWhatTheFormatCannotHold)
 {
     QVXStreamOutputBufferDescriptor memory;

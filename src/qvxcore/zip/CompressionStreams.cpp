@@ -95,6 +95,7 @@ struct QVXDecompressingInputStream::State {
 std::uint64_t QVXDecompressingInputStream::State::fill(QVXInputStream& source, unsigned char* out, std::uint64_t room)
 {
     std::uint64_t done = 0;
+    // Where inflate neither takes nor gives a byte, it answers something else than Z_OK.
     while (done < room && result == Z_OK) {
         if (zlib.avail_in == 0) {
             zlib.next_in = input;

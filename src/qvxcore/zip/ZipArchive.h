@@ -68,6 +68,7 @@ struct ZipDirectory {
         std::uint64_t header; // where the archive says that it stands
     };
 
+    std::string bytes;                                 // as they stand in the archive
     std::unordered_map<std::u16string, Entry> entries; // by name, without a slash in front and "\" for each "/"
     const Entry* first = nullptr;
     std::uint64_t before = 0; // bytes in front of the archive that its own positions don't count
@@ -111,7 +112,8 @@ struct ZipReader {
     ZipBuffer packed{256 * 1024}, unpacked{512 * 1024};
 };
 
-// Null when no archive is found in the last 64 KB; a damaged one throws. An empty index is filled, any other is used.
+// Null when no archive is found in the last 64 KB; a damaged one throws. An empty index is filled. Any other is used: for
+// a stream as it is, for a file if the archive, which may have been saved again, still has the same directory.
 std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& index);
 std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index);
 

@@ -6,6 +6,8 @@
 #include "qvxcore/zip/ZipArchive.h"
 
 #include <algorithm>
+#include <cassert>
+#include <utility>
 
 namespace QVXCore {
 namespace {
@@ -39,11 +41,13 @@ std::u16string normalised(std::u16string name)
 }
 
 // Null when it is damaged.
-ZipNameIndex readDirectory(std::string_view bytes, std::uint32_t entries, std::uint64_t before)
+ZipNameIndex readDirectory(std::string text, std::uint32_t entries, std::uint64_t before)
 {
     auto directory = std::make_shared<ZipDirectory>();
     directory->before = before;
-    while (entries-- > 0) {
+    directory->bytes = std::move(text);
+    std::string_view bytes = directory->bytes;
+    while (entries-- > 0) { // 65,535 at most, and each takes its part of the bytes
         if (bytes.size() < zip::recordSize || zip::get(bytes, 0, 4) != zip::recordSignature) return nullptr;
         const std::uint32_t nameLength = zip::get(bytes, 28, 2);
         const std::size_t length = zip::recordSize + nameLength + zip::get(bytes, 30, 2) + zip::get(bytes, 32, 2);
@@ -76,18 +80,24 @@ int readIndex(ZipReader& archive, ZipNameIndex& index)
     const std::uint32_t entries = zip::get(end, 8, 2), directorySize = zip::get(end, 12, 4);
     const std::uint64_t directoryStart = zip::get(end, 16, 4), directoryEnd = start + at;
     if (zip::get(end, 10, 2) != entries || directoryStart + directorySize > directoryEnd) return zipBadFile;
-    index = readDirectory(readAt(archive, directoryEnd - directorySize, directorySize), entries,
-        directoryEnd - directorySize - directoryStart);
+    std::string directory = readAt(archive, directoryEnd - directorySize, directorySize);
+    const std::uint64_t before = directoryEnd - directorySize - directoryStart;
+    if (index && index->before == before && index->bytes == directory) return zipOk;
+    index = readDirectory(std::move(directory), entries, before);
     return index ? zipOk : zipBadFile;
 }
 
-int openArchive(ZipReader& archive, ZipNameIndex& index)
+// Null when there is no archive.
+std::shared_ptr<ZipReader> openArchive(QVXInputStream* stream, ZipNameIndex& index, bool mayHaveChanged)
 {
-    if (!index)
-        if (const int result = readIndex(archive, index); result != zipOk) return result;
-    archive.index = index;
-    archive.current = index->first;
-    return zipOk;
+    auto archive = std::make_shared<ZipReader>();
+    archive->stream = stream;
+    const int result = index && !mayHaveChanged ? zipOk : readIndex(*archive, index);
+    if (result == zipBadFile) QVX_THROW(QVXInvalidTypeException, u"Bad zip file");
+    if (result != zipOk) return nullptr;
+    archive->index = index;
+    archive->current = index->first;
+    return archive;
 }
 
 // Whether an entry's header says the same as the directory.
@@ -127,10 +137,12 @@ bool refill(ZipReader& archive, ZipReader::Entry& entry)
 // Fills the room, which is no larger than what the entry has left.
 int unpack(ZipReader& archive, ZipReader::Entry& entry, unsigned char* to, std::uint64_t room)
 {
+    assert(room <= entry.left);
     const bool encrypted = entry.about.flags & zip::encryptedFlag;
     z_stream& zlib = entry.zlib;
     zlib.next_out = to;
     zlib.avail_out = static_cast<uInt>(room); // sizes have 32 bits in the file
+    // Each round fills some of the room or takes some of the packed bytes, or it is the last.
     while (zlib.avail_out > 0) {
         if (zlib.avail_in == 0 && !refill(archive, entry)) return zipShort;
         const Bytef* const from = zlib.next_out;
@@ -166,18 +178,14 @@ std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& 
     QVX_OUT_OF_MEMORY(u"Failed to allocate file stream")
     stream->attach(descriptor.get());
     descriptor.release();
-    auto archive = unzLocal_OpenStream(stream.get(), index);
+    auto archive = openArchive(stream.get(), index, true);
     if (archive) archive->owned = std::move(stream);
     return archive;
 }
 
 std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index)
 {
-    auto archive = std::make_shared<ZipReader>();
-    archive->stream = stream;
-    const int result = openArchive(*archive, index);
-    if (result == zipBadFile) QVX_THROW(QVXInvalidTypeException, u"Bad zip file");
-    return result == zipOk ? archive : nullptr;
+    return openArchive(stream, index, false);
 }
 
 int unzLocateFile(ZipReader* archive, const QVXString& name)
