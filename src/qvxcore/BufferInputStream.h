@@ -3,6 +3,7 @@
 
 #include "qvxcore/CoreMemory.h"
 #include "qvxcore/InputStream.h"
+#include "qvxcore/PerhapsOwned.h"
 
 #include <memory>
 
@@ -23,9 +24,8 @@ private:
     const char* buffer_ = nullptr;
     std::uint64_t position_ = 0;
     std::uint64_t size_ = 0;
-    QVXInputStream* stream_ = nullptr;
     std::unique_ptr<const char[]> ownedBuffer_;
-    std::unique_ptr<QVXInputStream> ownedStream_;
+    PerhapsOwned<QVXInputStream> stream_;
 };
 
 }

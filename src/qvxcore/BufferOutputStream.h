@@ -3,6 +3,7 @@
 
 #include "qvxcore/CoreMemory.h"
 #include "qvxcore/OutputStream.h"
+#include "qvxcore/PerhapsOwned.h"
 
 #include <memory>
 
@@ -30,8 +31,7 @@ private:
     std::uint64_t used_ = 0;
     std::uint64_t capacity_;
     std::int32_t maximum_ = -1;
-    QVXOutputStream* stream_ = nullptr;
-    std::unique_ptr<QVXOutputStream> ownedStream_;
+    PerhapsOwned<QVXOutputStream> stream_;
 };
 
 }

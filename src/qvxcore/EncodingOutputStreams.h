@@ -4,8 +4,7 @@
 
 #include "qvxcore/CoreMemory.h"
 #include "qvxcore/OutputStream.h"
-
-#include <memory>
+#include "qvxcore/PerhapsOwned.h"
 
 namespace QVXCore {
 
@@ -21,8 +20,7 @@ public:
 
 private:
     bool wide_;
-    QVXOutputStream* stream_;
-    std::unique_ptr<QVXOutputStream> ownedStream_;
+    PerhapsOwned<QVXOutputStream> stream_;
 };
 
 // Turns UTF-16 into UTF-8.
@@ -35,8 +33,7 @@ public:
     std::uint64_t write(const void* text, std::uint64_t bytes) override;
 
 private:
-    QVXOutputStream* stream_;
-    std::unique_ptr<QVXOutputStream> ownedStream_;
+    PerhapsOwned<QVXOutputStream> stream_;
 };
 
 }

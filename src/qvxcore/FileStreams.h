@@ -5,6 +5,7 @@
 #include "qvxcore/FileDescriptor.h"
 #include "qvxcore/InputStream.h"
 #include "qvxcore/OutputStream.h"
+#include "qvxcore/PerhapsOwned.h"
 
 #include <memory>
 
@@ -32,8 +33,7 @@ public:
     std::uint64_t write(const void* data, std::uint64_t bytes) override;
 
 private:
-    QVXFileDescriptor* descriptor_ = nullptr;
-    std::unique_ptr<QVXFileDescriptor> owned_;
+    PerhapsOwned<QVXFileDescriptor> descriptor_;
 };
 
 }

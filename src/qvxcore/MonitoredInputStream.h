@@ -4,6 +4,7 @@
 #include "qvxcore/CoreMemory.h"
 #include "qvxcore/InputStream.h"
 #include "qvxcore/OutputStream.h"
+#include "qvxcore/PerhapsOwned.h"
 
 #include <memory>
 
@@ -26,10 +27,8 @@ public:
     std::int64_t seek(int origin, std::int64_t offset) override { return source_->seek(origin, offset); }
 
 private:
-    QVXInputStream* source_;
-    std::unique_ptr<QVXInputStream> ownedSource_;
-    QVXOutputStream* copy_ = nullptr;
-    std::unique_ptr<QVXOutputStream> ownedCopy_;
+    PerhapsOwned<QVXInputStream> source_;
+    PerhapsOwned<QVXOutputStream> copy_;
 
 protected:
     std::unique_ptr<QVXReadMonitor> monitor_; // for derived streams to set

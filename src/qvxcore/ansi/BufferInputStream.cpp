@@ -11,11 +11,7 @@ QVXBufferInputStream::QVXBufferInputStream(const void* buffer, std::uint64_t siz
 {
 }
 
-QVXBufferInputStream::QVXBufferInputStream(QVXInputStream* stream, bool owns)
-    : stream_(stream),
-      ownedStream_(owns ? stream : nullptr)
-{
-}
+QVXBufferInputStream::QVXBufferInputStream(QVXInputStream* stream, bool owns) : stream_(stream, owns) {}
 
 std::uint64_t QVXBufferInputStream::available() { return stream_ ? stream_->available() : size_ - position_; }
 

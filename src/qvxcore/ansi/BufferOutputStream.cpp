@@ -15,8 +15,7 @@ QVXBufferOutputStream::QVXBufferOutputStream(std::uint64_t initialSize, std::int
 
 QVXBufferOutputStream::QVXBufferOutputStream(QVXOutputStream* stream, bool owns, std::uint64_t initialSize)
     : capacity_(initialSize),
-      stream_(stream),
-      ownedStream_(owns ? stream : nullptr)
+      stream_(stream, owns)
 {
 }
 

@@ -31,16 +31,11 @@ template<class Char> std::uint64_t writeEscaped(QVXOutputStream& stream, const s
 
 QVXXMLEncodingOutputStream::QVXXMLEncodingOutputStream(bool wide, QVXOutputStream* stream, bool owns)
     : wide_(wide),
-      stream_(stream),
-      ownedStream_(owns ? stream : nullptr)
+      stream_(stream, owns)
 {
 }
 
-void QVXXMLEncodingOutputStream::attach(QVXOutputStream* stream)
-{
-    ownedStream_.reset();
-    stream_ = stream;
-}
+void QVXXMLEncodingOutputStream::attach(QVXOutputStream* stream) { stream_ = stream; }
 
 void QVXXMLEncodingOutputStream::flush()
 {
@@ -58,17 +53,9 @@ std::uint64_t QVXXMLEncodingOutputStream::write(const void* text, std::uint64_t 
     QVX_OUT_OF_MEMORY(u"Failed to allocate buffer")
 }
 
-QVXUTF8EncodingOutputStream::QVXUTF8EncodingOutputStream(QVXOutputStream* stream, bool owns)
-    : stream_(stream),
-      ownedStream_(owns ? stream : nullptr)
-{
-}
+QVXUTF8EncodingOutputStream::QVXUTF8EncodingOutputStream(QVXOutputStream* stream, bool owns) : stream_(stream, owns) {}
 
-void QVXUTF8EncodingOutputStream::attach(QVXOutputStream* stream)
-{
-    ownedStream_.reset();
-    stream_ = stream;
-}
+void QVXUTF8EncodingOutputStream::attach(QVXOutputStream* stream) { stream_ = stream; }
 
 void QVXUTF8EncodingOutputStream::flush()
 {

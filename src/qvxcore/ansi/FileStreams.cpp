@@ -36,11 +36,7 @@ std::int64_t QVXFileInputStream::seek(int origin, std::int64_t offset)
     return answer;
 }
 
-void QVXFileOutputStream::attach(QVXFileDescriptor* descriptor, bool owns)
-{
-    descriptor_ = descriptor;
-    owned_.reset(owns ? descriptor : nullptr);
-}
+void QVXFileOutputStream::attach(QVXFileDescriptor* descriptor, bool owns) { descriptor_ = {descriptor, owns}; }
 
 void QVXFileOutputStream::flush()
 {

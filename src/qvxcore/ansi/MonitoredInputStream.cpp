@@ -4,17 +4,9 @@
 
 namespace QVXCore {
 
-QVXMonitoredInputStream::QVXMonitoredInputStream(QVXInputStream* source, bool owns)
-    : source_(source),
-      ownedSource_(owns ? source : nullptr)
-{
-}
+QVXMonitoredInputStream::QVXMonitoredInputStream(QVXInputStream* source, bool owns) : source_(source, owns) {}
 
-void QVXMonitoredInputStream::attachOutputStream(QVXOutputStream* copy, bool owns)
-{
-    copy_ = copy;
-    ownedCopy_.reset(owns ? copy : nullptr);
-}
+void QVXMonitoredInputStream::attachOutputStream(QVXOutputStream* copy, bool owns) { copy_ = {copy, owns}; }
 
 std::uint64_t QVXMonitoredInputStream::read(void* buffer, std::uint64_t bytes)
 {

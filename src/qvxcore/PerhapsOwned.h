@@ -1,0 +1,23 @@
+// A pointer that is deleted in the end if whoever gave it said so.
+#pragma once
+
+#include <memory>
+
+namespace QVXCore {
+
+struct DeleteOwned {
+    bool owns = false;
+    template<class T> void operator()(T* object) const
+    {
+        if (owns) delete object;
+    }
+};
+
+template<class T> class PerhapsOwned : public std::unique_ptr<T, DeleteOwned> {
+public:
+    PerhapsOwned(T* object = nullptr, bool owns = false) : std::unique_ptr<T, DeleteOwned>(object, {owns}) {}
+    void reset() { *this = PerhapsOwned(); }
+    void reset(T*) = delete; // it would not say whose the new one is
+};
+
+}
