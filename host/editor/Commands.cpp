@@ -83,7 +83,7 @@ void Commands::run(ZqText line)
         try {
             running_->run();
         } catch (const QVXCore::QVXException& error) {
-            terminal().complain(running_->local + u" failed: " + error.message());
+            terminal().complain(running_->local + u" failed: " + error.explanation());
             fail();
         } catch (const std::exception& error) {
             terminal().complain(running_->local + u" failed: " + QVXCore::toUtf16(error.what()));

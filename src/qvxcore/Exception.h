@@ -4,14 +4,23 @@
 #include "qvxcore/CoreMemory.h"
 
 #include <cstdint>
+#include <memory>
+#include <string>
 #include <string_view>
 
 namespace QVXCore {
 
+// What the system refused.
+struct QVXCause {
+    int error = 0;    // an errno, 0 when it is not known
+    std::string path; // UTF-8, of the file in question
+};
+
 class QVXException : public QVXCoreMemory {
 public:
     // The message is copied, as far as there is room; function and file must be static text.
-    QVXException(std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line);
+    QVXException(std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line,
+        const QVXCause& cause = {});
     virtual ~QVXException() = default;
 
     virtual const char16_t* className() const = 0;
@@ -19,6 +28,8 @@ public:
     const char* function() const { return function_; } // the qualified name of the operation that failed
     const char16_t* file() const { return file_; }
     std::uint32_t line() const { return line_; }
+    const QVXCause& cause() const;
+    std::u16string explanation() const; // for a person: the message, then the file and the system's reason, if known
 
 protected:
     QVXException(const QVXException&) = default;
@@ -29,6 +40,7 @@ private:
     const char* function_;
     const char16_t* file_;
     std::uint32_t line_;
+    std::shared_ptr<const QVXCause> cause_; // null when there is nothing to tell
 };
 
 #define QVX_EXCEPTION(Class, Base)                                        \

@@ -1,6 +1,7 @@
 // A file that is saved for a user, written like any other: only close gives it its place, see SavedFile.h.
 #pragma once
 
+#include "qvxcore/Exception.h"
 #include "qvxcore/FileDescriptor.h"
 #include "qvxcore/SavedFile.h"
 
@@ -18,6 +19,8 @@ public:
     void flush() override {}
 
 private:
+    QVXCause cause() const;
+
     SavedFile saved_;
 };
 

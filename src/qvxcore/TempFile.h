@@ -17,6 +17,8 @@ public:
     const QVXFile& file() const { return file_; }
     QVXFileOutputStream* getOutputStream(); // stays this object's own, until the first getInputStream
     QVXFileInputStream* getInputStream();   // a new one each time, which the caller deletes
+    // A stream that opens the file with its first read, and deletes it when it goes itself.
+    static std::unique_ptr<QVXInputStream> readLater(std::unique_ptr<QVXTempFile> file);
 
 private:
     QVXTempFile() = default;

@@ -42,10 +42,11 @@ template<std::size_t N> constexpr std::array<char, N> qualifiedName(const char (
 
 }
 
-#define QVX_THROW(Type, message)                                                       \
-    do {                                                                               \
-        static constexpr auto qvxName = ::QVXCore::qualifiedName(__PRETTY_FUNCTION__); \
-        throw Type(message, qvxName.data(), u"" __FILE__, __LINE__);                   \
+// Behind the message may stand a QVXCause.
+#define QVX_THROW(Type, message, ...)                                                           \
+    do {                                                                                        \
+        static constexpr auto qvxName = ::QVXCore::qualifiedName(__PRETTY_FUNCTION__);          \
+        throw Type(message, qvxName.data(), u"" __FILE__, __LINE__ __VA_OPT__(, ) __VA_ARGS__); \
     } while (false)
 
 // Ends a try block: a failed allocation becomes the toolkit's own exception.

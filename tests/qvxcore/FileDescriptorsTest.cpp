@@ -1,4 +1,5 @@
 #include "qvxcore/FileStreams.h"
+#include "qvxcore/SharedFile.h"
 #include "qvxcore/StandardFileDescriptor.h"
 #include "qvxcore/StreamFileDescriptor.h"
 #include "qvxcore/StreamOutputBufferDescriptor.h"
@@ -10,7 +11,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <sys/stat.h>
+#include <vector>
 
 using namespace QVXCore;
 
@@ -83,6 +86,43 @@ TEST(FileDescriptors, refuseWhatIsNoFile)
     EXPECT_EQ(readFile(folder / "there"), "text");
 }
 
+// A missing file, a folder in its place and a full disk all have a message that says little.
+TEST(FileDescriptors, sayWhatTheSystemRefused)
+{
+    const TempFolder folder;
+    const std::string missing = folder / "missing/file", taken = folder.path();
+    const struct {
+        std::string path;
+        std::u16string explanation;
+    } cases[] = {
+        {missing, u"Failed to open file: " + toUtf16(missing) + u": No such file or directory"},
+        {taken, u"Failed to open file: " + toUtf16(taken) + u": Is a directory"},
+        {"/dev/full", u": /dev/full: No space left on device"},
+    };
+    for (const auto& c : cases) {
+        const QVXFile file = named(c.path);
+        QVXStreamFileDescriptor buffered(file, u"r+b");
+        QVXStandardFileDescriptor direct(file, readAccess | writeAccess, openExisting);
+        for (QVXFileDescriptor* out :
+            {static_cast<QVXFileDescriptor*>(&buffered), static_cast<QVXFileDescriptor*>(&direct)})
+            try {
+                out->open();
+                out->write("x", 1);
+                out->flush();
+                ADD_FAILURE() << c.path;
+            } catch (const QVXIOException& e) {
+                EXPECT_EQ(e.cause().path, c.path);
+                EXPECT_TRUE(e.explanation().ends_with(c.explanation)) << toUtf8(e.explanation());
+            }
+    }
+    try {
+        SharedFile folderAsFile(named(taken));
+        FAIL();
+    } catch (const QVXIOException& e) {
+        EXPECT_EQ(e.cause().error, EISDIR);
+    }
+}
+
 TEST(FileDescriptors, tellWhenTheDiskIsFull)
 {
     const std::string much(100'000, 'x');
@@ -142,6 +182,55 @@ TEST(FileStreams, countWhatIsLeft)
         in.seek(c.origin, c.offset);
         EXPECT_EQ(readRest(in), c.rest);
         EXPECT_EQ(in.available(), 0u);
+    }
+}
+
+TEST(LateFileStream, holdsItsFileOnlyWhileItReads)
+{
+    const SystemTempFolder folder;
+    const auto open = [] {
+        return std::distance(
+            std::filesystem::directory_iterator("/proc/self/fd"), std::filesystem::directory_iterator());
+    };
+    const auto before = open();
+    std::vector<std::unique_ptr<QVXInputStream>> streams;
+    for (int i = 0; i < 100; ++i) {
+        std::unique_ptr<QVXTempFile> file(QVXTempFile::Create(u"late"));
+        const std::string text = std::to_string(i);
+        file->getOutputStream()->write(text.data(), text.size());
+        streams.push_back(QVXTempFile::readLater(std::move(file)));
+        EXPECT_EQ(streams.back()->available(), text.size());
+    }
+    EXPECT_EQ(open(), before);
+    char c;
+    EXPECT_EQ(streams[42]->read(&c, 1), 1u);
+    EXPECT_EQ(open(), before + 1);
+    EXPECT_EQ(streams[42]->seek(fromEnd, -1), 1);
+    for (int i = 0; i < 100; ++i)
+        EXPECT_EQ(readRest(*streams[i]), i == 42 ? "2" : std::to_string(i));
+    EXPECT_EQ(open(), before);
+    streams.clear();
+    EXPECT_EQ(folder.files(), 0u);
+}
+
+TEST(TempFile, isFoundFromEveryWorkingFolder)
+{
+    const TempFolder folder;
+    std::filesystem::create_directory(folder / "inner");
+    std::filesystem::create_directory(folder / "\xFF");
+    const std::filesystem::path before = std::filesystem::current_path();
+    for (const std::string name : {"inner", "\xFF"}) { // the second is no UTF-8, so the usual place serves
+        std::filesystem::current_path(folder.path());
+        setenv("TMP", name.c_str(), 1);
+        std::unique_ptr<QVXTempFile> file(QVXTempFile::Create(u"file"));
+        const std::string path = toUtf8(file->file().name().view());
+        unsetenv("TMP");
+        std::filesystem::current_path(before);
+        EXPECT_EQ(path.starts_with(folder / "inner/"), name == "inner");
+        file->getOutputStream()->write("text", 4);
+        EXPECT_EQ(readRest(*std::unique_ptr<QVXInputStream>(file->getInputStream())), "text");
+        file.reset();
+        EXPECT_FALSE(std::filesystem::exists(path));
     }
 }
 

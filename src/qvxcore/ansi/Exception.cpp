@@ -1,15 +1,34 @@
 #include "qvxcore/Exception.h"
 
+#include "qvxcore/Utf.h"
+
 #include <iterator>
+#include <system_error>
 
 namespace QVXCore {
 
-QVXException::QVXException(std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line)
+QVXException::QVXException(
+    std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line, const QVXCause& cause)
     : function_(function),
       file_(file),
-      line_(line)
+      line_(line),
+      cause_(cause.error || !cause.path.empty() ? std::make_shared<const QVXCause>(cause) : nullptr)
 {
     message_[message.copy(message_, std::size(message_) - 1)] = 0;
+}
+
+const QVXCause& QVXException::cause() const
+{
+    static const QVXCause unknown;
+    return cause_ ? *cause_ : unknown;
+}
+
+std::u16string QVXException::explanation() const
+{
+    std::u16string text = message_;
+    if (!cause().path.empty()) text += u": " + toUtf16(cause().path);
+    if (cause().error) text += u": " + toUtf16(std::generic_category().message(cause().error));
+    return text;
 }
 
 }

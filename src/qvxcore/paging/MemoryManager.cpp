@@ -4,6 +4,7 @@
 #include "qvxcore/paging/PageFile.h"
 
 #include <algorithm>
+#include <cassert>
 #include <mutex>
 
 namespace QVXCore {
@@ -76,12 +77,14 @@ QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder(bool toRead)
         free_ = record->nextFree;
     else
         record = &records_.emplace_back();
+    assert(!record->holder);
     ++inUse_;
     return record;
 }
 
 void QVXMemoryManager::releaseInfoHolder(tInfoHolder* record)
 {
+    assert(inUse_ > 0 && record->holder);
     *record = {.nextFree = free_};
     free_ = record;
     if (--inUse_ <= strategy_->high()) tolerated_ = 0;

@@ -24,8 +24,8 @@ std::uint32_t QVXPageFile::save(const std::vector<std::byte>& bytes, std::uint32
 {
     try {
         if (!file_) file_ = openUnseen();
-    } catch (const QVXIOException&) {
-        QVX_THROW(QVXIOException, u"Open database failed");
+    } catch (const QVXIOException& e) {
+        QVX_THROW(QVXIOException, u"Open database failed", e.cause());
     }
     if (key == 0) {
         key = static_cast<std::uint32_t>(places_.size());
@@ -45,9 +45,9 @@ void QVXPageFile::commit()
             file_->seek(fromStart, static_cast<std::int64_t>(end_));
             file_->write(batch_.data(), batch_.size());
         }
-    } catch (const QVXIOException&) {
+    } catch (const QVXIOException& e) {
         rollback();
-        QVX_THROW(QVXIOException, u"Insertion failed");
+        QVX_THROW(QVXIOException, u"Insertion failed", e.cause());
     }
     for (const auto& [key, place] : batchPlaces_)
         places_[key] = place;

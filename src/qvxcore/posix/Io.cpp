@@ -1,5 +1,7 @@
 #include "qvxcore/posix/Io.h"
 
+#include "qvxcore/Utf.h"
+
 #include <cerrno>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -36,7 +38,15 @@ bool writeAll(int descriptor, const void* data, std::size_t bytes)
 bool isFolder(int descriptor)
 {
     struct stat status;
-    return fstat(descriptor, &status) == 0 && S_ISDIR(status.st_mode);
+    if (fstat(descriptor, &status) != 0 || !S_ISDIR(status.st_mode)) return false;
+    errno = EISDIR;
+    return true;
+}
+
+QVXCause causeOf(const QVXFile& file)
+{
+    const int error = errno;
+    return {error, toUtf8(file.name().view())};
 }
 
 }

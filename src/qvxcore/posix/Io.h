@@ -1,6 +1,9 @@
 // What the system's calls leave to their callers.
 #pragma once
 
+#include "qvxcore/Exception.h"
+#include "qvxcore/FileDescriptor.h"
+
 #include <cstddef>
 #include <sys/types.h>
 
@@ -10,7 +13,10 @@ namespace QVXCore {
 ssize_t readAll(int descriptor, void* buffer, std::size_t bytes);
 // Goes on until all is written. When it fails, errno says why.
 bool writeAll(int descriptor, const void* data, std::size_t bytes);
-// The system opens folders for reading like files.
+// The system opens folders for reading like files. Then errno says that it is one.
 bool isFolder(int descriptor);
+
+// What errno says now, about this file.
+QVXCause causeOf(const QVXFile& file);
 
 }

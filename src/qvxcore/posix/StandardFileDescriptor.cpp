@@ -40,21 +40,21 @@ void QVXStandardFileDescriptor::open()
     const std::u16string_view name = file().name().view();
     if (!isValidUtf16(name)) QVX_THROW(QVXStringException, u"Failed to convert filename using local ANSI code page");
     descriptor_ = ::open(toUtf8(name).c_str(), flagsOf(access_, disposition_), 0666);
-    if (descriptor_ >= 0 && isFolder(descriptor_)) ::close(std::exchange(descriptor_, -1));
-    if (descriptor_ < 0) QVX_THROW(QVXIOException, u"Failed to open file");
+    if (descriptor_ >= 0 && isFolder(descriptor_)) ::close(std::exchange(descriptor_, -1)); // which leaves errno
+    if (descriptor_ < 0) QVX_THROW(QVXIOException, u"Failed to open file", causeOf(file()));
 }
 
 void QVXStandardFileDescriptor::close()
 {
     if (descriptor_ >= 0 && ::close(std::exchange(descriptor_, -1)) != 0)
-        QVX_THROW(QVXIOException, u"File write error"); // a network disk may tell only now
+        QVX_THROW(QVXIOException, u"File write error", causeOf(file())); // a network disk may tell only now
 }
 
 std::uint64_t QVXStandardFileDescriptor::size()
 {
     if (descriptor_ < 0) QVX_THROW(QVXIOException, u"No file currently open");
     struct stat status;
-    if (fstat(descriptor_, &status) != 0) QVX_THROW(QVXIOException, u"Failed to stat file");
+    if (fstat(descriptor_, &status) != 0) QVX_THROW(QVXIOException, u"Failed to stat file", causeOf(file()));
     return static_cast<std::uint64_t>(status.st_size);
 }
 
@@ -62,7 +62,7 @@ std::uint64_t QVXStandardFileDescriptor::read(void* buffer, std::uint64_t bytes)
 {
     if (descriptor_ < 0) QVX_THROW(QVXIOException, u"No file currently open");
     const ssize_t count = readAll(descriptor_, buffer, bytes);
-    if (count < 0) QVX_THROW(QVXIOException, u"File read error");
+    if (count < 0) QVX_THROW(QVXIOException, u"File read error", causeOf(file()));
     return static_cast<std::uint64_t>(count);
 }
 
@@ -70,14 +70,14 @@ std::int64_t QVXStandardFileDescriptor::seek(int origin, std::int64_t offset)
 {
     if (descriptor_ < 0) QVX_THROW(QVXIOException, u"No file currently open");
     const std::int64_t position = lseek(descriptor_, offset, origin);
-    if (position < 0) QVX_THROW(QVXIOException, u"Failed to seek");
+    if (position < 0) QVX_THROW(QVXIOException, u"Failed to seek", causeOf(file()));
     return position;
 }
 
 std::uint64_t QVXStandardFileDescriptor::write(const void* data, std::uint64_t bytes)
 {
     if (descriptor_ < 0) QVX_THROW(QVXIOException, u"No file currently open");
-    if (!writeAll(descriptor_, data, bytes)) QVX_THROW(QVXIOException, u"File write error");
+    if (!writeAll(descriptor_, data, bytes)) QVX_THROW(QVXIOException, u"File write error", causeOf(file()));
     return bytes;
 }
 

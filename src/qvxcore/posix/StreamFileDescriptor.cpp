@@ -27,16 +27,17 @@ void QVXStreamFileDescriptor::open()
     if (!isValidUtf16(name)) QVX_THROW(QVXStringException, u"Failed to convert filename using local ANSI code page");
     stream_ = std::fopen(toUtf8(name).c_str(), (toUtf8(mode_.view()) + 'e').c_str()); // no other program inherits it
     if (stream_ && isFolder(fileno(stream_))) std::fclose(std::exchange(stream_, nullptr));
-    if (!stream_) QVX_THROW(QVXIOException, u"Failed to open file");
+    if (!stream_) QVX_THROW(QVXIOException, u"Failed to open file", causeOf(file()));
     struct stat status;
-    if (fstat(fileno(stream_), &status) != 0) QVX_THROW(QVXIOException, u"Failed to stat file");
+    if (fstat(fileno(stream_), &status) != 0) QVX_THROW(QVXIOException, u"Failed to stat file", causeOf(file()));
     size_ = static_cast<std::uint64_t>(status.st_size);
 }
 
 void QVXStreamFileDescriptor::close()
 {
     size_ = 0;
-    if (stream_ && std::fclose(std::exchange(stream_, nullptr)) != 0) QVX_THROW(QVXIOException, u"File flush error");
+    if (stream_ && std::fclose(std::exchange(stream_, nullptr)) != 0)
+        QVX_THROW(QVXIOException, u"File flush error", causeOf(file()));
 }
 
 std::uint64_t QVXStreamFileDescriptor::size()
@@ -49,7 +50,7 @@ std::uint64_t QVXStreamFileDescriptor::read(void* buffer, std::uint64_t bytes)
 {
     if (!stream_) QVX_THROW(QVXIOException, u"No file currently open");
     const std::size_t count = std::fread(buffer, 1, bytes, stream_);
-    if (count < bytes && std::ferror(stream_)) QVX_THROW(QVXIOException, u"File read error");
+    if (count < bytes && std::ferror(stream_)) QVX_THROW(QVXIOException, u"File read error", causeOf(file()));
     return count;
 }
 
@@ -57,7 +58,7 @@ std::int64_t QVXStreamFileDescriptor::seek(int origin, std::int64_t offset)
 {
     if (!stream_) QVX_THROW(QVXIOException, u"No file currently open");
     const std::int64_t before = ftello(stream_);
-    if (fseeko(stream_, offset, origin) != 0) QVX_THROW(QVXIOException, u"Failed to seek");
+    if (fseeko(stream_, offset, origin) != 0) QVX_THROW(QVXIOException, u"Failed to seek", causeOf(file()));
     return before;
 }
 
@@ -65,14 +66,14 @@ std::uint64_t QVXStreamFileDescriptor::write(const void* data, std::uint64_t byt
 {
     if (!stream_) QVX_THROW(QVXIOException, u"No file currently open");
     const std::size_t count = std::fwrite(data, 1, bytes, stream_);
-    if (count < bytes && std::ferror(stream_)) QVX_THROW(QVXIOException, u"File write error");
+    if (count < bytes && std::ferror(stream_)) QVX_THROW(QVXIOException, u"File write error", causeOf(file()));
     return count;
 }
 
 void QVXStreamFileDescriptor::flush()
 {
     if (!stream_) QVX_THROW(QVXIOException, u"No file currently open");
-    if (std::fflush(stream_) != 0) QVX_THROW(QVXIOException, u"File flush error");
+    if (std::fflush(stream_) != 0) QVX_THROW(QVXIOException, u"File flush error", causeOf(file()));
 }
 
 }

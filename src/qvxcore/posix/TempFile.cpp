@@ -1,9 +1,11 @@
 #include "qvxcore/TempFile.h"
 
+#include "qvxcore/SharedFile.h"
 #include "qvxcore/StandardFileDescriptor.h"
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
 
+#include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
@@ -14,12 +16,17 @@ namespace {
 
 constexpr std::size_t longestTemplate = 60; // three bytes for each unit still leave room in a file name
 
+// Absolute, since the file must be found again from another working folder. Names are texts everywhere, so a folder
+// whose name is none can't serve.
 std::string temporaryFolder()
 {
     std::error_code none;
-    for (const char* name : {"TMP", "TMPDIR"})
-        if (const char* const folder = std::getenv(name); folder && std::filesystem::is_directory(folder, none))
-            return folder;
+    for (const char* name : {"TMP", "TMPDIR"}) {
+        const char* const given = std::getenv(name);
+        if (!given || !std::filesystem::is_directory(given, none)) continue;
+        const std::string folder = std::filesystem::absolute(given, none);
+        if (!folder.empty() && toUtf8(toUtf16(folder)) == folder) return folder;
+    }
     return "/tmp";
 }
 
@@ -46,7 +53,7 @@ QVXTempFile* QVXTempFile::Create(const QVXString& nameTemplate)
 
     std::string path = temporaryFolder() + '/' + plainName(nameTemplate.view()) + "XXXXXX";
     const int created = mkostemp(path.data(), O_CLOEXEC);
-    if (created < 0) QVX_THROW(QVXIOException, u"Failed to open file");
+    if (created < 0) QVX_THROW(QVXIOException, u"Failed to open file", {errno, path});
     ::close(created);
     file->file_ = QVXFile(path.c_str());
     try {
@@ -67,6 +74,13 @@ QVXFileOutputStream* QVXTempFile::getOutputStream()
 {
     if (!output_) QVX_THROW(QVXIOException, u"No valid output stream is available");
     return output_.get();
+}
+
+std::unique_ptr<QVXInputStream> QVXTempFile::readLater(std::unique_ptr<QVXTempFile> file)
+{
+    file->output_.reset();
+    const std::shared_ptr<const QVXTempFile> kept = std::move(file);
+    return std::make_unique<LateFileStream>(kept->file(), kept);
 }
 
 QVXFileInputStream* QVXTempFile::getInputStream()
