@@ -4,6 +4,7 @@
 
 #include "qvxcore/FileDescriptor.h"
 #include "qvxcore/InputStream.h"
+#include "qvxcore/PerhapsOwned.h"
 #include "qvxcore/ZipEncryption.h"
 #include "qvxcore/ZipFileDescriptor.h"
 #include "qvxcore/zip/Zlib.h"
@@ -38,8 +39,7 @@ struct ZipWriter {
         unsigned char buffer[16384];
     };
 
-    QVXFileDescriptor* file = nullptr; // null once the archive is closed
-    std::unique_ptr<QVXFileDescriptor> owned;
+    PerhapsOwned<QVXFileDescriptor> file; // null once the archive is closed
     std::uint64_t position = 0;
     int error = zipOk; // the first one stays, since the archive can no longer become whole
     std::string directory;
@@ -103,8 +103,7 @@ struct ZipReader {
         std::uint64_t given() const { return about.size - left - waiting.size(); }
     };
 
-    QVXInputStream* stream = nullptr;
-    std::unique_ptr<QVXInputStream> owned;
+    PerhapsOwned<QVXInputStream> stream;
     ZipNameIndex index;
     const ZipDirectory::Entry* current = nullptr;
     std::unique_ptr<Entry> entry; // the open one

@@ -88,10 +88,10 @@ int readIndex(ZipReader& archive, ZipNameIndex& index)
 }
 
 // Null when there is no archive.
-std::shared_ptr<ZipReader> openArchive(QVXInputStream* stream, ZipNameIndex& index, bool mayHaveChanged)
+std::shared_ptr<ZipReader> openArchive(PerhapsOwned<QVXInputStream> stream, ZipNameIndex& index, bool mayHaveChanged)
 {
     auto archive = std::make_shared<ZipReader>();
-    archive->stream = stream;
+    archive->stream = std::move(stream);
     const int result = index && !mayHaveChanged ? zipOk : readIndex(*archive, index);
     if (result == zipBadFile) QVX_THROW(QVXInvalidTypeException, u"Bad zip file");
     if (result != zipOk) return nullptr;
@@ -178,9 +178,7 @@ std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& 
     QVX_OUT_OF_MEMORY(u"Failed to allocate file stream")
     stream->attach(descriptor.get());
     descriptor.release();
-    auto archive = openArchive(stream.get(), index, true);
-    if (archive) archive->owned = std::move(stream);
-    return archive;
+    return openArchive({stream.release(), true}, index, true);
 }
 
 std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index)

@@ -94,10 +94,9 @@ std::shared_ptr<ZipWriter> zipOpenDescriptor(QVXFileDescriptor* descriptor)
 
 std::shared_ptr<ZipWriter> zipOpenArchive(QVXFileDescriptor* descriptor, bool owned, std::string_view header)
 {
-    std::unique_ptr<QVXFileDescriptor> owner(owned ? descriptor : nullptr);
+    PerhapsOwned<QVXFileDescriptor> file(descriptor, owned);
     auto archive = std::make_shared<ZipWriter>();
-    archive->file = descriptor;
-    archive->owned = std::move(owner);
+    archive->file = std::move(file);
     descriptor->open();
     if (write(*archive, header)) return archive;
     if (!owned) descriptor->close();
@@ -199,10 +198,9 @@ int zipCloseArchive(ZipWriter* archive)
     zip::put(end, {{4, size}, {4, start}, {2, 0}});
     if (write(*archive, archive->directory)) write(*archive, end);
 
-    QVXFileDescriptor* const file = std::exchange(archive->file, nullptr);
-    const std::unique_ptr<QVXFileDescriptor> owned = std::move(archive->owned);
+    const PerhapsOwned<QVXFileDescriptor> file = std::move(archive->file);
     // Only close gives a saved file its place, so what is damaged goes without.
-    if (!owned || archive->error == zipOk) file->close();
+    if (!file.get_deleter().owns || archive->error == zipOk) file->close();
     return archive->error;
 }
 
