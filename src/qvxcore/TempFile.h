@@ -16,6 +16,7 @@ public:
 
     const QVXFile& file() const { return file_; }
     QVXFileOutputStream* getOutputStream(); // stays this object's own, until the first getInputStream
+    void endOutput() { output_.reset(); }   // it is whole
     QVXFileInputStream* getInputStream();   // a new one each time, which the caller deletes
     // A stream that opens the file with its first read, and deletes it when it goes itself.
     static std::unique_ptr<QVXInputStream> readLater(std::unique_ptr<QVXTempFile> file);

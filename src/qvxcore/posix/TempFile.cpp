@@ -78,7 +78,7 @@ QVXFileOutputStream* QVXTempFile::getOutputStream()
 
 std::unique_ptr<QVXInputStream> QVXTempFile::readLater(std::unique_ptr<QVXTempFile> file)
 {
-    file->output_.reset();
+    file->endOutput();
     const std::shared_ptr<const QVXTempFile> kept = std::move(file);
     return std::make_unique<LateFileStream>(kept->file(), kept);
 }
