@@ -11,7 +11,7 @@ namespace {
 // An edge shows as the first of its faces says.
 void setEdges(TK_Shell& shell, const Zq3dQvxShellBucket& bucket)
 {
-    const Edges& edges = shell.edges();
+    const q3dtk::Edges& edges = shell.edges();
     std::vector<char> shown(edges.size(), -1);
     const uint8_t* next = bucket.edges.data();
     for (size_t i = 0; i < bucket.faces.size(); i += bucket.faces[i] + 1)
@@ -26,7 +26,7 @@ void setEdges(TK_Shell& shell, const Zq3dQvxShellBucket& bucket)
 void writeMaterial(QVXSegment& segment, const Zq3dQvxMaterial& material)
 {
     TK_Color& color = segment.getColorHandler();
-    color.set_geometry(Geometry::face);
+    color.set_geometry(q3dtk::Geometry::face);
     color.channels = TK_Color::has_transmission | TK_Color::has_gloss | TK_Color::has_index;
     std::ranges::fill(color.transmission.rgb, float(1 - material.opacity));
     color.gloss = float(material.gloss);
@@ -63,14 +63,14 @@ void writeShell(QVXSegment& parent, const Zq3dQvxShellBucket& bucket)
         if (!material || !material->diffuse) must(shell.set_face_colors(bucket.faceColors.data()));
         if (material && material->diffuse) {
             TK_Color& diffuse = segment.getColorHandler();
-            diffuse.set_geometry(Geometry::face);
+            diffuse.set_geometry(q3dtk::Geometry::face);
             diffuse.channels = TK_Color::has_diffuse;
             std::ranges::copy(material->diffuse->floats(), diffuse.diffuse.rgb);
             diffuse.serialize(0);
         }
         if (material && material->useSpecular) {
             TK_Color& specular = segment.getColorHandler();
-            specular.set_geometry(Geometry::face);
+            specular.set_geometry(q3dtk::Geometry::face);
             specular.channels = TK_Color::has_specular; // black
             specular.serialize(0);
         }
