@@ -170,3 +170,4 @@ Terminal& terminal() { return the<Terminal>(); }
 
 void zqutPrintf(ZqText text) { host::terminal().print(text); }
 bool zqedIsInterrupted() { return host::interrupted(); }
+bool zqedIsEnding() { return host::isLeft; }

@@ -64,7 +64,8 @@ ZqPublishJobResult runJob(ZqPlDSDData& list, ZqText path, ZqPlPlotProgressDialog
     if (!list.tempQVXKPCPath.empty())
         job.data.overridePlotConfig = zqplPlotConfigManagerPtr()->load(list.tempQVXKPCPath);
     result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, progress);
-    print(resultText(result), target(list).empty() ? path : target(list));
+    const ZqString& place = job.data.place.empty() ? target(list) : job.data.place;
+    print(resultText(result), place.empty() ? path : place);
     return result;
 }
 

@@ -104,9 +104,13 @@ bool promptForInputs(ZqPlDSDData& list)
 
 bool mayReplace(const ZqString& file, unsigned question)
 {
+    return answersCome(fromScript | fromProgram) || mayReplaceInScripts(file, question);
+}
+
+bool mayReplaceInScripts(const ZqString& file, unsigned question)
+{
     constexpr int yesOrNo = 52, yes = 6;
-    return !isThere(file) || answersCome(fromScript | fromProgram) ||
-        zqMessageBox(text(question, file), text(4138), yesOrNo) == yes;
+    return !isThere(file) || zqMessageBox(text(question, file), text(4138), yesOrNo) == yes;
 }
 
 bool promptForListFile(ZqString& path)
@@ -135,8 +139,9 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     const ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
     int layouts = paperLayouts | exportSettings;
     if (exports.getModelSpaceExportArea() != layoutArea) layouts |= modelLayout;
-    if (exports.getPaperSpaceExportArea() != allLayouts) layouts |= currentLayoutOnly;
+    if (exports.getPaperSpaceExportArea() != allLayouts) layouts |= currentLayoutOnly | uninitializedToo;
     list.entries.clear();
+    list.acceptUninitialized = true; // what the user sees needs no paper of its own
     buildLayoutEntries(drawing, list.entries, layouts);
     if (list.entries.empty()) return refuseInBox(4053);
     return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);

@@ -17,6 +17,9 @@ bool promptForInputs(ZqPlDSDData& list);
 // Asks if there is such a file. A script has nobody to ask, and replaces it.
 bool mayReplace(const ZqString& file, unsigned question = 4137);
 
+// Asks scripts too: what lies there cannot be made again from the drawings.
+bool mayReplaceInScripts(const ZqString& file, unsigned question = 4137);
+
 bool promptForListFile(ZqString& path); // the path is the default, and becomes the answer
 
 // The layouts that an export takes, with the quick-publish options. Also false when there are none.

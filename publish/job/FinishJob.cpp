@@ -1,4 +1,5 @@
 #include "publish/job/FinishJob.h"
+#include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
 #include "publish/job/DeviceCopies.h"
@@ -100,11 +101,11 @@ void beginAggregation(JobRun& job)
     reactors.SendBeginAggregation();
 }
 
-bool upload(ZqText source, ZqText target)
+bool upload(ZqText source, ZqText target, bool mayReplace)
 {
-    constexpr int toRemote = 4, overwrite = 1, done = 20000;
+    constexpr int toRemote = 4, done = 20000;
     CProxyInet* const inet = CProxyInet::GetProxyInet();
-    return inet && inet->TransferFile(target, source, toRemote, overwrite) == done;
+    return inet && inet->TransferFile(target, source, toRemote, mayReplace) == done;
 }
 
 // An old target stays until the new one is whole. Answers 0 or an errno.
@@ -122,17 +123,23 @@ int copy(ZqText source, ZqText target)
     return out.error();
 }
 
-void deliver(JobRun& job, const ZqString& source, const ZqString& target)
+// False when it could not be brought there.
+bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool mayReplace = true)
 {
     const bool isPdf = zqLower(target).ends_with(u".pdf"), isInPlace = source == target;
+    const auto fail = [&job](unsigned reason, ZqText detail) {
+        job.log.error(reason, detail);
+        return false;
+    };
     if (!isInPlace && IsUrl(target)) {
-        if (!upload(source, target)) return job.log.error(isPdf ? 4208u : 4207u, target);
+        if (!upload(source, target, mayReplace)) return fail(isPdf ? 4208u : 4207u, target);
     } else if (!isInPlace) {
         if (const int error = copy(source, target))
-            return job.log.error(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
+            return fail(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
     }
     job.log.isPublished = true;
     notifyOutputFile(target, job.list.viewFile);
+    return true;
 }
 
 void announceMove(JobRun& job, const ZqString& source, const ZqString& target)
@@ -161,8 +168,7 @@ void deliverDocument(JobRun& job)
     beginAggregation(job);
     writePackages(job);
     if (!isThere(file)) return job.log.error(4170u);
-    announceMove(job, file, job.list.destinationName);
-    deliver(job, file, job.list.destinationName);
+    deliverAll(job, file, job.list.destinationName);
 }
 
 ZqPublishJobResult finishFiles(JobRun& job)
@@ -199,8 +205,24 @@ ZqPublishJobResult finishPlots(JobRun& job)
 
 }
 
+void deliverAll(JobRun& job, const ZqString& source, ZqString target)
+{
+    const bool isWhole = job.isWhole();
+    if (!isWhole) target = JobFiles::free(target);
+    if (!job.toDevices) announceMove(job, source, target);
+    if (!deliver(job, source, target, isWhole)) return;
+    const auto number = [](size_t n) { return QVXCore::toUtf16(std::to_string(n)); };
+    if (isWhole) return;
+    job.data.place = target;
+    job.log.error(4224u, number(size_t(job.pages)) + u" of " + number(job.entries.size()) + u", in " + target);
+}
+
 ZqPublishJobResult finishJob(JobRun& job)
 {
+    if (zqedIsEnding()) { // nobody is there to look at a part of the sheets
+        job.log.isPublished = false;
+        job.log.error(4074u);
+    }
     if (job.isPreview) return job.log.finish();
     if (job.log.isPublished && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
     job.log.isPublished = false; // what was plotted goes nowhere

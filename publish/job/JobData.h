@@ -23,6 +23,7 @@ struct ZqPublishJobData {
     std::shared_ptr<ZqPlPlotConfig> overridePlotConfig;       // takes the place of the sheets' devices
     ZqPublishKrtInfo* publishKrtInfo = nullptr;               // a job needs one,
     ZqPublishSheetValidator* publishSheetValidator = nullptr; // and one of these over it
+    ZqString place; // the answer: a device, or the file of a part of the sheets; empty: where the list says
 };
 
 namespace publish {

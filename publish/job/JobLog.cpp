@@ -109,10 +109,10 @@ void JobLog::invalidEntry(unsigned status)
         if (status & 2u << i) error(texts[i]);
 }
 
-void JobLog::warning(unsigned id)
+void JobLog::warning(unsigned id, ZqText detail)
 {
     warnings_ = true;
-    if (handler_) handler_->warning(textLibrary(), id);
+    if (handler_) handler_->warning(textLibrary(), id, detail);
 }
 
 void JobLog::refuseJob()

@@ -35,7 +35,7 @@ public:
     void error(unsigned text, ZqText detail = {});
     void error(ZqStatus status, ZqText detail = {});
     void invalidEntry(unsigned validatorStatus); // a line for each bit
-    void warning(unsigned text);
+    void warning(unsigned text, ZqText detail = {});
     void refuseJob(); // tells the user as well that one sheet keeps all others from being published
 
     void field(ZqPlLogField field, ZqText value);

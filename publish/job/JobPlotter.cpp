@@ -4,6 +4,7 @@
 #include "publish/job/SheetPlotter.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "publish/neighbours/Linker.h"
+#include "publish/options/Precisions.h"
 #include "publish/reactors/Metadata.h"
 
 #include <algorithm>
@@ -140,9 +141,9 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
     }
 }
 
-ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason)
+ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason, ZqText detail)
 {
-    log_.error(reason);
+    log_.error(reason, detail);
     return giveUp();
 }
 
@@ -155,6 +156,7 @@ ZqPublishJobResult ZqPublishJobPlotter::giveUp()
 ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 {
     if (job.list.sheetType < 0 || job.list.sheetType > 6) return refuse(4071);
+    if (!isKnownPrecision(job.list)) return refuse(4226, job.list.currentPrecision);
     if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
     if (job.entries.empty()) return refuse(4072);
     std::unique_ptr<ZqPlPlotEngine> engine;

@@ -38,7 +38,7 @@ public:
 
 private:
     jobResult run(publish::JobRun& job, int previewIndex);
-    jobResult refuse(unsigned reason);
+    jobResult refuse(unsigned reason, ZqText detail = {});
     jobResult giveUp();
     bool tellOfBegin(const publish::JobRun& job);
     void plotSheets(publish::JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine, int previewIndex);

@@ -1,5 +1,6 @@
 #include "publish/job/JobRun.h"
 #include "host/api/Paths.h"
+#include "publish/base/Files.h"
 #include "qvxcore/Utf.h"
 
 namespace publish {
@@ -10,6 +11,14 @@ std::string fileNamed(ZqText name)
 {
     std::error_code none;
     return weakly_canonical(absolute(zqNativePath(name), none), none).native();
+}
+
+// Before the ending, if there is one.
+ZqString numbered(const ZqString& path, int number)
+{
+    const size_t dot = path.rfind(u'.');
+    const size_t end = dot == path.npos || path.find(u'/', dot) != path.npos ? path.size() : dot;
+    return path.substr(0, end) + u'-' + QVXCore::toUtf16(std::to_string(number)) + path.substr(end);
 }
 
 }
@@ -33,16 +42,22 @@ ZqString JobFiles::unused(const ZqString& path)
     if (is_other(zqNativePath(path), none)) return path; // a device or a pipe takes all
     ZqString name = path;
     for (int& number = used_[fileNamed(path)]; number++ > 0;) {
-        const size_t dot = path.rfind(u'.');
-        const size_t end = dot == path.npos || path.find(u'/', dot) != path.npos ? path.size() : dot;
-        name = path.substr(0, end) + u'-' + QVXCore::toUtf16(std::to_string(number)) + path.substr(end);
+        name = numbered(path, number);
         if (used_.try_emplace(fileNamed(name), 1).second) break;
     }
     return name;
 }
 
-JobRun::JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog,
-    bool preview)
+ZqString JobFiles::free(const ZqString& path)
+{
+    ZqString name = path;
+    for (int number = 2; isThere(name); ++number)
+        name = numbered(path, number);
+    return name;
+}
+
+JobRun::JobRun(
+    ZqPublishJobPlotter& plotter, ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog, bool preview)
     : plotter(plotter),
       data(data),
       list(*data.jobData),

@@ -17,7 +17,8 @@ public:
     JobFiles& operator=(const JobFiles&) = delete;
 
     ZqString temporary(ZqText name, ZqText ending);
-    ZqString unused(const ZqString& path); // numbered when another sheet has the path
+    ZqString unused(const ZqString& path);      // numbered when another sheet has the path
+    static ZqString free(const ZqString& path); // numbered when there is such a file
 
 private:
     ZqArray<ZqString> temporary_;
@@ -25,11 +26,11 @@ private:
 };
 
 struct JobRun {
-    JobRun(ZqPublishJobPlotter& plotter, const ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog,
+    JobRun(ZqPublishJobPlotter& plotter, ZqPublishJobData& data, JobLog& log, ZqPlPlotProgressDialog* dialog,
         bool preview);
 
     ZqPublishJobPlotter& plotter;
-    const ZqPublishJobData& data;
+    ZqPublishJobData& data;
     ZqPlDSDData& list;
     JobLog& log;
     ZqPlPlotProgressDialog* const dialog; // may be null
@@ -40,11 +41,13 @@ struct JobRun {
     ZqArray<ZqPlDSDEntry> entries; // a copy, to take notes on
     bool allOrNothing = false;     // a sheet that fails ends the job
     bool oneDocument = false;
+    int pages = 0;        // that the one file of all sheets has
     bool hasFile = false; // a plot lies where its sheet wants it, and not just until a device gets it
 
     ZqPlPackageManager package;
     JobFiles files;
 
+    bool isWhole() const { return pages == int(entries.size()); }
     void logProblems(const ZqPlDSDEntry& entry) const; // of one that cannot be plotted
 };
 

@@ -2,6 +2,7 @@
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
 #include "publish/base/Texts.h"
+#include "publish/job/FinishJob.h"
 #include "publish/job/JobStatus.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "publish/neighbours/PlotStamp.h"
@@ -16,6 +17,37 @@ namespace {
 
 // How a validator finds another paper than the one that was asked for.
 constexpr int nearestPaper = 2, customPaper = 3;
+
+// Gives a layout the paper back that it had, or had not, before it was plotted.
+class PaperAsBefore {
+public:
+    explicit PaperAsBefore(ZqDbObjectId id) : id_(id)
+    {
+        const auto layout = zqdbOpen<ZqDbLayout>(id);
+        if (!layout) return;
+        isKnown_ = true;
+        media_ = layout->canonicalMediaName;
+        width_ = layout->paperWidth;
+        height_ = layout->paperHeight;
+    }
+    ~PaperAsBefore()
+    {
+        if (!isKnown_) return;
+        const auto layout = zqdbOpen<ZqDbLayout>(id_, zqForWrite);
+        if (!layout) return;
+        layout->canonicalMediaName = media_;
+        layout->paperWidth = width_;
+        layout->paperHeight = height_;
+    }
+    PaperAsBefore(const PaperAsBefore&) = delete;
+    PaperAsBefore& operator=(const PaperAsBefore&) = delete;
+
+private:
+    const ZqDbObjectId id_;
+    bool isKnown_ = false;
+    ZqString media_;
+    double width_ = 0, height_ = 0;
+};
 
 bool canWriteTo(ZqText folder)
 {
@@ -98,6 +130,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     ZqDbDatabase& database = *zqdbHostApplicationServices()->workingDatabase();
     const ValueOverride layoutAsBefore(database.currentLayout, database.currentLayout);
     const ValueOverride viewportAsBefore(database.cvport, database.cvport);
+    const PaperAsBefore paper(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(entry.layout));
     Layout layout;
     if (!showLayout(entry, layout)) return false;
 
@@ -232,6 +265,7 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 {
     if (job_.toDevices) {
         if (!engine_.isDocumentOpen() && !choosePlotFile(entry, device)) return false;
+        if (file_.empty()) job_.data.place = device.deviceName;
         entry.multipleCopies = !isFinal_ && !file_.empty(); // which the device gets when all sheets are plotted
         if (entry.multipleCopies) {
             entry.tempFilePath = file_;
@@ -252,6 +286,7 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
         entry.finalFilePath = job_.files.unused(entry.finalFilePath);
         file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
     }
+    if (isFinal_ && !mayTakePlaceOf(file_)) return false;
     if (!device.hidesFilePath)
         job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
     return true;
@@ -262,6 +297,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     const bool isFile = device.plotsToFile || !entry.plotToFileName.empty();
     const ZqString name = fileNameOf(entry, true);
     isFinal_ = isFile;
+    target_.clear();
     file_ = entry.plotToFileName;
     if (!isFile && job_.list.noOfCopies > 1)
         file_ = job_.files.temporary(name, device.defaultExtension.empty() ? u".plt" : device.defaultExtension);
@@ -276,8 +312,18 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
         file_ = folder + name + device.defaultExtension;
     }
     file_ = job_.files.unused(file_);
+    if (!mayTakePlaceOf(file_)) return false;
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
+    std::error_code none;
+    if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // nobody knows yet whether it will be whole
+        target_ = std::exchange(file_, job_.files.temporary(name, device.defaultExtension));
     return true;
+}
+
+bool SheetPlotter::mayTakePlaceOf(const ZqString& file)
+{
+    if (!zqMayHoldPlots(file)) job_.log.error(4225u, file);
+    return zqMayHoldPlots(file);
 }
 
 void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
@@ -332,13 +378,23 @@ bool SheetPlotter::finishDocument()
     const bool isFinished = isDone(engine_.endDocument());
     if (isFinished && pages_ > 0) {
         job_.log.isPublished = true;
-        if (isFinal_ && job_.toDevices && !job_.isPreview) {
-            job_.hasFile = true;
-            notifyOutputFile(file_, job_.list.viewFile);
-        }
+        job_.pages += pages_;
+        if (isFinal_ && job_.toDevices && !job_.isPreview) deliverPlot();
     }
     pages_ = 0;
     return isDone(engine_.endPlot()) && isFinished;
+}
+
+void SheetPlotter::deliverPlot()
+{
+    if (target_.empty()) {
+        job_.hasFile = true;
+        notifyOutputFile(file_, job_.list.viewFile);
+    } else if (!zqedIsEnding()) {
+        job_.log.isPublished = false;
+        deliverAll(job_, file_, target_);
+        job_.hasFile = job_.log.isPublished;
+    }
 }
 
 }

@@ -34,8 +34,10 @@ private:
     ZqStatus findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info);
     bool chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
     bool choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
+    bool mayTakePlaceOf(const ZqString& file);
     void beginSheet(ZqPlDSDEntry& entry);
     bool plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqText drawing);
+    void deliverPlot();
     bool beginDocument(ZqPlPlotInfo& info, ZqText drawing);
 
     bool isDone(ZqStatus stage);
@@ -53,6 +55,7 @@ private:
 
     // The document that is open, or the next one.
     ZqString file_;        // empty: it goes straight to the device
+    ZqString target_;      // where the file of several sheets belongs; empty: it lies there
     bool isFinal_ = false; // the file is where it belongs
     int pages_ = 0;
 };

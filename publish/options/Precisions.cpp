@@ -61,6 +61,12 @@ ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list)
     return titles;
 }
 
+bool isKnownPrecision(const ZqPlDSDData& list)
+{
+    return std::ranges::any_of(
+        precisionTitles(list), [&list](const auto& title) { return !zqStricmp(title, list.currentPrecision); });
+}
+
 bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates)
 {
     const ZqString path = precisionProfilePath();

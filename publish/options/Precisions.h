@@ -10,6 +10,8 @@ inline constexpr double millimetresPerInch = 25.4;
 // In inches, whatever its unit was. One that nobody knows asks for nothing.
 ZqPlPrecisionEntry currentPrecision(const ZqPlDSDData& list);
 
+bool isKnownPrecision(const ZqPlDSDData& list); // also true when the list asks for none
+
 // What a list's precision can be called, by the numbers that options keep: none, the built-in ones, those of the list.
 ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list);
 

@@ -42,6 +42,7 @@ bool begin(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
     }
     if (!params.dirtyKrtHelper) return true;
 
+    list.acceptUninitialized |= params.dsdPath.empty();
     if (list.entries.empty()) addSheets(list.entries, *params.dirtyKrtHelper);
     publish::setOutput(list, usualFormat(), true);
     zqplUpdatePublishDSD(&list);
@@ -64,7 +65,7 @@ void show(const ZqPlDSDData& list)
     for (size_t i = 0; i < list.entries.size(); ++i) {
         const ZqPlDSDEntry& sheet = list.entries[i];
         const ZqString setup = sheet.NPS.empty() ? ZqString() : u" (" + sheet.NPS + u')';
-        printNumbered(i + 1, sheet.title + setup);
+        printNumbered(i + 1, (sheet.title.empty() ? sheet.layout : sheet.title) + setup);
     }
 }
 
@@ -129,7 +130,7 @@ void save(Form& form, const ZqPlDSDData& list, ZqString& path)
     const ZqString old = path;
     form.file(u"Publish list", path);
     path = listName(path);
-    if (!form || path.empty() || (path != old && !publish::mayReplace(path))) return;
+    if (!form || path.empty() || (path != old && !publish::mayReplaceInScripts(path))) return;
     if (list.writeDSD(path) != zqOk) {
         zqutPrintf(u"Not saved: " + path + u'\n');
         return zqedFailCommand();

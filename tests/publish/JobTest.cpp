@@ -322,13 +322,19 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
         ZqPublishJobResult result;
         const char* results;
     } cases[] = {
-        {1, false, zqPublishedWithErrors, "all.pdf: Bedroom Space\n"},
-        {2, false, zqPublishedWithErrors, "all.pdf: Kitchen Space\n"},
-        {3, false, zqPublishedWithErrors, "all.pdf: Kitchen Bedroom\n"},
-        {2, true, zqPublishedWithErrors, "all.pdf: Kitchen\n"},
-        {1, true, zqNothingPublished, "all.pdf: Kitchen\n"}, // from the job before
+        {1, false, zqPublishedWithErrors, "all-2.pdf: Bedroom Space\nall.pdf: Kitchen\n"},
+        {2, false, zqPublishedWithErrors, "all-2.pdf: Kitchen Space\nall.pdf: Kitchen\n"},
+        {3, false, zqPublishedWithErrors, "all-2.pdf: Kitchen Bedroom\nall.pdf: Kitchen\n"},
+        {2, true, zqPublishedWithErrors, "all-2.pdf: Kitchen\nall.pdf: Kitchen\n"},
+        {1, true, zqNothingPublished, "all.pdf: Kitchen\n"},
     };
+    ZqPlDSDData whole = list; // of an earlier job, which no part of the sheets replaces
+    whole.entries.resize(1);
     for (const auto& expected : cases) {
+        std::filesystem::remove(folder / "out/all-2.pdf");
+        std::swap(list, whole);
+        ASSERT_EQ(publish(), zqPublished);
+        std::swap(list, whole);
         int sheet = 0;
         bool isClicked = false;
         Listener listener;
@@ -431,4 +437,37 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
     device->options.erase(u"Raster_Limit");
     list.currentPrecision = u"For Architecture";
     EXPECT_EQ(publish(), zqNothingPublished);
+}
+
+TEST_F(PublishJob, replacesNoDrawingListOrLog)
+{
+    const std::string drawing = readFile(folder / "house.krt");
+    for (const int sheetType : {2, 5}) {
+        list.sheetType = sheetType;
+        list.entries.resize(1);
+        list.entries[0].plotToFileName = path("house.krt");
+        EXPECT_EQ(publish(), zqNothingPublished);
+        EXPECT_EQ(readFile(folder / "house.krt"), drawing);
+    }
+    EXPECT_NE(log().find("4225"), std::string::npos);
+}
+
+TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)
+{
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
+    list.sheetType = 6;
+    list.acceptUninitialized = true;
+    addSheet(u"Attic");
+    EXPECT_EQ(publish(), zqPublished) << log();
+    const auto attic = zqdbOpen<ZqDbLayout>(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Attic"));
+    EXPECT_EQ(attic->paperWidth, 0);
+    EXPECT_EQ(attic->canonicalMediaName, u"");
+}
+
+TEST_F(PublishJob, knowsThePrecisionOrSaysSo)
+{
+    list.sheetType = 6;
+    list.currentPrecision = u"Survay";
+    EXPECT_EQ(publish(), zqNothingPublished);
+    EXPECT_NE(log().find("Survay"), std::string::npos);
 }
