@@ -8,13 +8,14 @@
 #include "qvx/xml/DocumentStream.h"
 
 #include "Damage.h"
+#include "Example.h"
 #include "MessageOf.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
 
-#include <functional>
+#include <regex>
 
 using namespace QVXCore;
 using namespace QVXToolkit;
@@ -154,6 +155,14 @@ TEST(Presentations, readWhatTheyWrote)
     EXPECT_EQ(found, "bad");
 }
 
+// But for the lines, which only the page has.
+TEST(Presentations, lookAsTheirPageSays)
+{
+    const std::string text =
+        std::regex_replace(example("presentations.md", "<ContentPresentation"), std::regex("\n *"), "");
+    EXPECT_EQ(readAndWritten(text), text);
+}
+
 TEST(Presentations, takeWhatOthersWrite)
 {
     const std::string inInstance = "<InstanceAttributes id=\"i\">", end = "</InstanceAttributes>";
@@ -274,11 +283,23 @@ TEST(Presentations, keepTheirOrderAndTheirIds)
     EXPECT_EQ(idsIn(view.nodes), " a b  c ");
 
     QVXContentPresentationNode* deep = within;
-    for (int i = 0; i < 200000; ++i) {
+    for (int i = 0; i < 50000; ++i) {
         QVXContentPresentationNode* const next = node(u"n");
         deep->addNode(next);
         deep = next;
     }
+    EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { written(view); }), u"The nodes are nested too deeply");
+
+    const auto nested = [](int depth) {
+        std::string text;
+        for (int i = 0; i < depth; ++i)
+            text += "<Nodes><Node id=\"n\">";
+        text.replace(text.size() - 1, 1, "/></Nodes>");
+        for (int i = 1; i < depth; ++i)
+            text += "</Node></Nodes>";
+        return documentOf(text);
+    };
+    EXPECT_EQ(readAndWritten(nested(900)), nested(900));
 }
 
 TEST(Presentations, areOwnedOrFollowed)
