@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+using namespace q3dtk;
 using QVXToolkit::QVXSegment;
 
 namespace {

@@ -59,7 +59,6 @@ llx=-1.5
 lly=0.001
 urx=4000
 ury=3000
-plotStatus=2
 multipleCopies=yes
 finalFilePath=PostScript.kpc
 [QVX6Sheet2]

@@ -240,6 +240,12 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
                 EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : "")) << trace;
                 written += isNew;
             }
+            std::set<std::filesystem::path> parts; // what is not whole lies beside the old file
+            for (const auto& file : std::filesystem::directory_iterator(folder / "out"))
+                if (std::ranges::none_of(files, [&](const char* name) { return file.path() == folder / name; }))
+                    parts.insert(file.path());
+            for (const auto& part : parts)
+                written += std::filesystem::remove(part);
             EXPECT_EQ(result == zqNothingPublished, written == 0) << trace;
             EXPECT_TRUE(result != zqPublished || written == int(files.size())) << trace;
             EXPECT_EQ(result != zqPublished, ZqPlGetHostAppServices()->plotLogger()->errorsLogged()) << trace;
