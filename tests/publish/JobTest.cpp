@@ -221,6 +221,8 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
         list.noOfCopies = copies;
         list.isHomogeneous = sheetType == 2;
         if (copies > 1) device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
+        std::filesystem::remove_all(folder / "out");
+        std::filesystem::create_directory(folder / "out");
         const std::string before = state();
         for (int step = 1;; ++step) {
             for (const char* name : files) // a device takes jobs, and has no old files
