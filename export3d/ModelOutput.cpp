@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-using namespace q3dtk;
 using QVXToolkit::QVXSegment;
 
 namespace {
