@@ -29,6 +29,9 @@ function(house_tests folder)
     add_executable(test_${folder} EXCLUDE_FROM_ALL ${sources})
     target_include_directories(test_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
     target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)
+    if(SANITIZE AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+        target_compile_options(test_${folder} PRIVATE -Wno-maybe-uninitialized) # g++ 12 warns falsely about std::regex
+    endif()
     add_dependencies(tests test_${folder})
     gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
         DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300

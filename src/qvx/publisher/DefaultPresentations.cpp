@@ -1,0 +1,98 @@
+#include "qvx/publisher/DefaultPresentations.h"
+
+#include "qvx/package/ContentElement.h"
+#include "qvx/package/Instance.h"
+#include "qvx/presentation/ContentPresentationModelViewNode.h"
+#include "qvx/presentation/PresentationResources.h"
+#include "qvx/publisher/Model.h"
+#include "qvxcore/Throw.h"
+
+#include <unordered_map>
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+
+namespace {
+
+constexpr const char16_t* role = u"content presentation";
+
+// A presentation with one view, without names, in the model's resource for presentations. Its id is the same in all
+// packages, so that viewers know it.
+QVXContentPresentationView& addView(
+    QVXContentPresentationResource& resource, const char16_t* id, const QVXString& label)
+{
+    auto presentation = std::make_unique<QVXContentPresentation>();
+    presentation->setID(id);
+    presentation->setLabel(label);
+    QVXContentPresentationView& view = *presentation->views.add(std::make_unique<QVXContentPresentationView>());
+    resource.addPresentation(presentation.release(), true);
+    return view;
+}
+
+// Null when the model has none.
+QVXContentPresentationResource* presentationsOf(QVXModel& model)
+{
+    auto found = model.findResourcesByRole(role);
+    if (!found.valid()) return nullptr;
+    auto* const resource = dynamic_cast<QVXContentPresentationResource*>(found.get());
+    if (!resource) QVX_THROW(QVXMemoryException, u"The ContentPresentationResource could not be allocated.");
+    return resource;
+}
+
+QVXContentPresentationResource& makePresentations(QVXModel& model)
+{
+    auto* const made = new QVXContentPresentationResource(role);
+    model.addResource(made, true, true, true, nullptr);
+    return *made;
+}
+
+}
+
+void addViewsPresentation(QVXModel& model, const QVXString& label)
+{
+    QVXContentPresentationResource* resource = presentationsOf(model);
+    std::vector<std::unique_ptr<QVXContentPresentationNode>> nodes;
+    for (const int kind : {0, 1}) {
+        QVXString name;
+        Q3DCamera camera;
+        if (!model.getDefinedView(kind, name, camera)) continue;
+        auto node = std::make_unique<QVXContentPresentationModelViewNode>();
+        node->setLabel(name);
+        node->setCamera(camera, true);
+        nodes.push_back(std::move(node));
+    }
+    if (nodes.empty() && !resource) return;
+    if (!resource) resource = &makePresentations(model);
+    QVXContentPresentationView& view = addView(*resource, u"m3bIKdssFUOrLj3K7vZWHg", label);
+    for (auto& node : nodes)
+        view.nodes.add(std::move(node));
+}
+
+void addNavigationPresentation(QVXModel& model, const QVXString& label, const std::vector<QVXInstance*>& instances,
+    const std::unordered_set<const QVXInstance*>& excluded)
+{
+    QVXContentPresentationResource* resource = presentationsOf(model);
+    if (!resource) resource = &makePresentations(model);
+    QVXContentPresentationView& view = addView(*resource, u"mnbIKdssFUOrLj3K7vZWHg", label);
+
+    std::unordered_map<const QVXObject*, QVXContentPresentationNode*> nodes;
+    for (const QVXInstance* const instance : instances) {
+        if (excluded.contains(instance)) continue;
+        QVXRenderable* const shown = instance->renderable;
+        const auto* const object = dynamic_cast<const QVXObject*>(shown);
+        auto* siblings = &view.nodes;
+        for (const QVXObject* above = object ? object->parent() : nullptr; above; above = above->parent())
+            if (const auto found = nodes.find(above); found != nodes.end()) {
+                siblings = &found->second->nodes;
+                break;
+            }
+        auto node = std::make_unique<QVXContentPresentationReferenceNode>();
+        node->setContentElement(shown);
+        node->setLabel(shown->label());
+        QVXContentPresentationNode* const added = siblings->add(std::move(node));
+        if (object) nodes.emplace(object, added);
+    }
+}
+
+}

@@ -1,0 +1,274 @@
+#include "qvx/publisher/PackagePublisher.h"
+
+#include "qvx/package/Content.h"
+#include "qvx/package/DefinedObject.h"
+#include "qvx/package/EmbeddedFont.h"
+#include "qvx/package/SectionKinds.h"
+#include "qvx/package/SpecialResources.h"
+#include "qvx/publisher/DefaultPresentations.h"
+#include "qvx/publisher/Model.h"
+#include "qvx/publisher/PlotAndData.h"
+#include "qvx/publisher/ViewProperties.h"
+#include "qvxcore/Throw.h"
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+
+namespace {
+
+// What becomes of an image, by its kind. Some belong to the graphics that they show.
+struct ImageUse {
+    const char16_t* role;
+    bool ofGraphics;
+};
+constexpr ImageUse imageUses[] = {
+    {u"preview", true},
+    {u"overlay preview", false},
+    {u"markup preview", false},
+    {u"texture", true},
+    {u"thumbnail", true},
+    {u"icon", false},
+    {u"raster overlay", false},
+    {u"raster markup", false},
+};
+
+ImageUse useOf(const QVXImage& image)
+{
+    const bool known = image.kind >= 0 && std::size_t(image.kind) < std::size(imageUses);
+    return known ? imageUses[image.kind] : ImageUse{u"preview", false};
+}
+
+// An object id becomes part of the section's name, which then stays.
+void keepName(QVXPublishableSection& from, QVXSection& section)
+{
+    if (from.getObjectID().empty()) return;
+    section.rename(from.getObjectID());
+    QVXSection::Behavior behavior = section.behavior();
+    behavior.renameOnPublish = false;
+    section.setBehavior(behavior);
+}
+
+QVXSource sourceOf(QVXPublishableSection& section)
+{
+    return {section.getSourceHRef(), section.getSourceProvider(), section.getSourceObjectID()};
+}
+
+}
+
+struct QVXPackagePublisher::ContentElements : QVXPublishedContentElement::NotificationSink {
+    void notifyInstance(std::int32_t, QVXInstance* instance) override { instances.push_back(instance); }
+
+    QVXPublishedContentElement::Visitor visitor;
+    QVXPropertyVisitor properties; // they travel with their elements
+    std::unique_ptr<QVXSectionContentResource> resource;
+    std::vector<QVXInstance*> instances;
+};
+
+struct QVXPackagePublisher::DefinedObjects {
+    QVXPublishedDefinedObject::Visitor visitor;
+    QVXDefinedObjectPropertyVisitor properties;
+    std::unique_ptr<QVXObjectDefinitionResource> resource;
+};
+
+QVXPackagePublisher::QVXPackagePublisher(const QVXString& sourceProductVendor, const QVXString& sourceProductName,
+    const QVXString& sourceProductVersion, const QVXString& qvxProductVendor, const QVXString& qvxProductVersion)
+    : sourceVendor_(sourceProductVendor),
+      sourceName_(sourceProductName),
+      sourceVersion_(sourceProductVersion),
+      qvxVendor_(qvxProductVendor),
+      qvxVersion_(qvxProductVersion)
+{
+    setVersion(0);
+}
+
+QVXPackagePublisher::~QVXPackagePublisher() = default;
+
+void QVXPackagePublisher::setVersion(unsigned version)
+{
+    if (version > 1)
+        QVX_THROW(QVXUnexpectedException, u"The provided metadata version is not recognized by the package publisher");
+    metadataVersion_ = version;
+    elements_ = version == 0 ? std::make_unique<ContentElements>() : nullptr;
+    definitions_ = version == 1 ? std::make_unique<DefinedObjects>() : nullptr;
+}
+
+QVXPublishedObject::Visitor* QVXPackagePublisher::getPublishedObjectVisitor()
+{
+    if (elements_) return &elements_->visitor;
+    return &definitions_->visitor;
+}
+
+QVXPropertyVisitor* QVXPackagePublisher::getPropertyVisitor()
+{
+    if (elements_) return &elements_->properties;
+    return &definitions_->properties;
+}
+
+void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
+{
+    setVersion(metadataVersion);
+    if (!content) return;
+    if (QVXContentManager* const manager = content->manager())
+        getPackageWriter().attachContentManager(manager, !manager->owner());
+}
+
+void QVXPackagePublisher::publish()
+{
+    constexpr int smallest = 9;
+    getPackageWriter().write(sourceVendor_, sourceName_, sourceVersion_, qvxVendor_, qvxVersion_, smallest);
+}
+
+void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
+{
+    auto* const from = dynamic_cast<QVXPublishableSection*>(&publishable);
+    if (!from) return;
+    std::unique_ptr<QVXSection> section;
+    if (auto* const model = dynamic_cast<QVXModel*>(from)) {
+        const QVXUnits units(model->appearance().units);
+        section =
+            std::make_unique<QVXOrbisSection>(from->getTitle(), QVXString(), nextPlotOrder(), sourceOf(*from), &units);
+    } else if (auto* const plot = dynamic_cast<QVXPlot*>(from)) {
+        section = makePlotSection(*plot);
+    } else if (dynamic_cast<QVXData*>(from)) {
+        section = std::make_unique<QVXDataSection>(from->getTitle(), QVXString(), nextPlotOrder(),
+            QVXSource({}, from->getSourceProvider(), from->getSourceObjectID()));
+    } else {
+        section = std::make_unique<QVXCustomSection>(
+            from->getType(), from->getTitle(), QVXString(), from->getVersion(), nextPlotOrder(), sourceOf(*from));
+        section->setBehavior({true, false, false});
+    }
+    keepName(*from, *section);
+    section_ = section.get();
+    getPackageWriter().addSection(section.release(), nullptr);
+    if (auto* const model = dynamic_cast<QVXModel*>(from)) beginMetadata(*model);
+}
+
+void QVXPackagePublisher::beginMetadata(QVXModel& model)
+{
+    try {
+        if (elements_) {
+            elements_->resource = std::make_unique<QVXSectionContentResource>(model.getContent());
+            elements_->visitor.content = model.getContent();
+            elements_->visitor.resource = elements_->resource.get();
+            elements_->visitor.resourceObjectID = elements_->resource->objectID();
+            elements_->visitor.addNotificationSink(elements_.get());
+        } else {
+            definitions_->resource =
+                std::make_unique<QVXObjectDefinitionResource>(u"SpaceObjectDefinition", u"object definition");
+            definitions_->visitor.definitionResource = definitions_->resource.get();
+            definitions_->properties.definitionResource = definitions_->resource.get();
+        }
+    }
+    QVX_OUT_OF_MEMORY(u"Failed to allocate object definition resource")
+}
+
+void QVXPackagePublisher::postprocess(QVXPublishable& publishable)
+{
+    auto* const from = dynamic_cast<QVXPublishableSection*>(&publishable);
+    if (!from) return;
+    if (!section_) QVX_THROW(QVXUnexpectedException, u"No current section");
+    if (auto* const model = dynamic_cast<QVXModel*>(from))
+        fillModelSection(*model, *section_);
+    else if (auto* const plot = dynamic_cast<QVXPlot*>(from))
+        fillPlotSection(*plot, *section_);
+    else
+        fillSection(*from, *section_, nullptr);
+    section_ = nullptr;
+}
+
+QVXGraphicResource& QVXPackagePublisher::addGraphics(std::unique_ptr<QVXGraphicResource> graphics,
+    QVXPublishableSection& from, QVXInputStream* stream, QVXSection& section)
+{
+    graphics->setInputStream(stream, 0);
+    const std::unique_ptr<QVXIterator<QVXCoordinateSystem*>> systems(from.getCoordinateSystems());
+    for (; systems->valid(); systems->next()) {
+        graphics->addCoordinateSystem(systems->get());
+        from.removeCoordinateSystem(systems->get(), false);
+    }
+    graphics_ = graphics.get();
+    section.addResource(graphics.release(), true, true, true, nullptr);
+    return *graphics_;
+}
+
+void QVXPackagePublisher::fillModelSection(QVXModel& model, QVXSection& section)
+{
+    auto made = std::make_unique<QVXGraphicResource>(
+        model.getTitle(), u"3d streaming graphics", model.getMIMEType(), QVXString());
+    addViewProperties(model, *made);
+    QVXGraphicResource& graphics = addGraphics(std::move(made), model, model.getInputStream(), section);
+
+    addViewsPresentation(model, viewsPresentationLabel);
+    QVXResource* metadata;
+    if (elements_) {
+        addNavigationPresentation(
+            model, navigationPresentationLabel, elements_->instances, elements_->visitor.excludedInstances);
+        metadata = elements_->resource.release();
+    } else {
+        metadata = definitions_->resource.release();
+    }
+    section.addResource(metadata, true, true, true, &graphics);
+    fillSection(model, section, &graphics);
+    setVersion(metadataVersion_); // the visitors have seen all of this model
+}
+
+std::unique_ptr<QVXSection> QVXPackagePublisher::makePlotSection(QVXPlot& plot)
+{
+    return std::make_unique<QVXFolioSection>(
+        plot.getTitle(), QVXString(), nextPlotOrder(), sourceOf(plot), &plot.paper);
+}
+
+void QVXPackagePublisher::fillPlotSection(QVXPlot& plot, QVXSection& section)
+{
+    QVXGraphicResource* graphics = nullptr;
+    if (QVXInputStream* const stream = plot.getInputStream()) {
+        auto made =
+            std::make_unique<QVXGraphicResource>(plot.getTitle(), u"2d streaming graphics", plotType(), QVXString());
+        made->setObjectID(QVXUUID().next(true));
+        std::ranges::copy(plot.transform, made->transform);
+        if (plot.extents) std::ranges::copy(*plot.extents, made->extents);
+        if (plot.clip) std::ranges::copy(*plot.clip, made->clip);
+        graphics = &addGraphics(std::move(made), plot, stream, section);
+    }
+    fillSection(plot, section, graphics);
+    if (graphics) finishPlot(*graphics, section);
+}
+
+void QVXPackagePublisher::fillSection(
+    QVXPublishableSection& from, QVXSection& section, const QVXGraphicResource* graphics)
+{
+    section.setLabel(from.getLabel());
+    section.setInitialURI(from.getInitialURI());
+
+    const std::unique_ptr<QVXIterator<QVXPublishableResource*>> resources(from.getResources());
+    for (; resources && resources->valid(); resources->next()) {
+        auto* const image = dynamic_cast<QVXImage*>(resources->get());
+        if (!image) continue;
+        const auto* const texture = dynamic_cast<const QVXTexture*>(image);
+        const ImageUse use = useOf(*image);
+        auto made = std::make_unique<QVXImageResource>(
+            texture ? texture->name : QVXString(), use.role, image->getMIMEType(), QVXString());
+        made->extents[2] = image->width;
+        made->extents[3] = image->height;
+        if (image->clip) std::ranges::copy(*image->clip, made->clip);
+        made->colorDepth = image->colorDepth;
+        made->setInputStream(image->getInputStream(), 0);
+        QVXImageResource* const added = made.release();
+        section.addResource(added, true, true, true, use.ofGraphics ? graphics : nullptr);
+        if (image->kind == QVXImage::icon) section.setLabelIconResource(added);
+    }
+
+    for (QVXEmbeddedFont* const font : std::exchange(fonts_, {})) {
+        font->embed();
+        auto made = std::make_unique<QVXFontResource>(font->getRequest(), font->getPrivilege(),
+            font->getCharacterCode(), font->getFaceName(), font->getLogfontName());
+        made->setInputStream(font->getInputStream(), 0);
+        section.addResource(made.release(), true, true, true, nullptr);
+    }
+
+    for (QVXResource* const resource : from.resourcesByRole())
+        section.addResource(resource, false, true, true, nullptr);
+    section.copyProperties(from, true, false);
+}
+
+}
