@@ -34,8 +34,9 @@ demo:
 	@cmake --preset release >/dev/null
 	cmake --build --preset release
 	@rm -rf build/demo && cp -r samples build/demo && mkdir build/demo/out
-	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt -c -PUBLISH -c house.dsd
-	@echo "The sheets of the sample house lie in build/demo/out/house.pdf"
+	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt -c -PUBLISH -c house.dsd \
+	    -c -PUBLISH -c house-package.dsd
+	@echo "The sheets of the sample house lie in build/demo/out, as a PDF and as a package that XPS viewers show"
 
 bench:
 	@tools/need $(BUILD_TOOLS) $(BENCH_TOOLS)
