@@ -166,6 +166,7 @@ constexpr host::NumberedText texts[] = {
     {6131, u"Exports use this page setup while EXPORTPAGESETUP is 1\n"},
     {6132, u"Save the drawing first"},
     {6133, u"A file that was to go into the package cannot be read"},
+    {6134, u"Packages take no 3D sheets yet"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));
 

@@ -113,7 +113,8 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
-    if (entry.has3dQvxSetup && FolioFormatOfList(job_.list) == ZqPlDSDData::PDF) return fail(4219u);
+    if (entry.has3dQvxSetup && !job_.toDevices)
+        return fail(FolioFormatOfList(job_.list) == ZqPlDSDData::PDF ? 4219u : 6134u);
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(4050u);

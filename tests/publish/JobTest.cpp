@@ -317,6 +317,9 @@ TEST_F(PublishJob, packagesHoldTheSheetsAndTheListThatMadeThem)
     list.password.clear();
     list.sheetType = 1;
     EXPECT_EQ(publish(), zqNothingPublished); // rather than without protection
+    list.pwdProtectPublishedQVX = false;
+    list.entries[0].has3dQvxSetup = list.entries[1].has3dQvxSetup = true;
+    EXPECT_EQ(publish(), zqNothingPublished); // rather than flat
     EXPECT_EQ(results(), "");
 }
 
