@@ -21,37 +21,6 @@ namespace {
 
 constexpr const char16_t* product = u"zqhost";
 
-// A part of the spool.
-class Part : public QVXInputStream {
-public:
-    Part(std::shared_ptr<const SharedFile> file, std::uint64_t begin, std::uint64_t size)
-        : file_(std::move(file)),
-          begin_(begin),
-          size_(size)
-    {
-    }
-
-    std::uint64_t available() override { return size_ - position_; }
-    std::uint64_t read(void* buffer, std::uint64_t bytes) override
-    {
-        const std::uint64_t count = file_->read(begin_ + position_, buffer, std::min(bytes, available()));
-        position_ += count;
-        return count;
-    }
-    std::int64_t seek(int origin, std::int64_t offset) override
-    {
-        const std::uint64_t before = position_;
-        const std::int64_t base = origin == fromStart ? 0 : std::int64_t(origin == fromCurrent ? position_ : size_);
-        position_ = std::uint64_t(std::clamp<std::int64_t>(base + offset, 0, std::int64_t(size_)));
-        return std::int64_t(before);
-    }
-
-private:
-    std::shared_ptr<const SharedFile> file_;
-    const std::uint64_t begin_, size_;
-    std::uint64_t position_ = 0;
-};
-
 }
 
 Spool::Spool() : path_(zqNativePath(zqTempFileName(u"sheets", u"tmp"))), out_(path_, std::ios::binary)
@@ -71,7 +40,7 @@ QVXInputStream* Spool::keep(const std::string& bytes)
     if (!out_)
         throw QVXIOException(u"The temporary folder takes no more sheets", "host::Spool::keep", u"" __FILE__, __LINE__);
     const std::uint64_t begin = std::exchange(size_, size_ + bytes.size());
-    return new Part(file_, begin, bytes.size());
+    return new SharedFileStream(file_, begin, bytes.size());
 }
 
 void FolioPackages::clear()
@@ -176,6 +145,12 @@ public:
     {
     }
 
+    // What was not written is not left to the next plot.
+    ~PackageSink() override
+    {
+        if (!configurations().packageJob) packages_.clear();
+    }
+
     bool addPage(const DisplayList& page) override
     {
         return tried([&] {
@@ -196,7 +171,6 @@ public:
         if (configurations().packageJob) return true; // the job writes them
         return tried([&] {
             packages_.write({}, {});
-            packages_.clear();
             return true;
         });
     }
@@ -207,7 +181,7 @@ private:
         try {
             return step();
         } catch (const QVXException& error) {
-            tellPlotFileError(ZqString(file_.name().view()) + u": " + error.message());
+            tellPlotFileError(ZqString(file_.name().view()) + u": " + error.explanation());
             return false;
         }
     }

@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <cstring>
 #include <fstream>
+#include <unistd.h>
 
 namespace publish {
 namespace {
@@ -55,7 +56,7 @@ std::unique_ptr<QVXToolkit::QVXResource> makeResource(const ZqQXRResource& from)
     const auto text = [](const ZqString& string) { return QVXString(string.c_str()); };
     auto resource = std::make_unique<QVXToolkit::QVXResource>(
         text(path.GetBasename()), text(from.role), text(from.mimeType), QVXString());
-    resource->setInputStream(new SharedFileStream(std::make_shared<SharedFile>(QVXFile(text(from.path)))), 0);
+    resource->setInputStream(new LateFileStream(QVXFile(text(from.path))), 0);
     return resource;
 }
 
@@ -65,19 +66,22 @@ QVXGlobalSectionMetadata describe(const JobRun& job, const ZqPublishGlobalMetada
     for (const ZqQXRProperty& property : from.properties)
         metadata.properties.push_back(folioReactorMgr()->makeProperty(property));
     for (const ZqQXRResource& resource : from.resources) {
-        try {
+        if (access(zqNativePath(resource.path).c_str(), R_OK) == 0 && !isFolder(resource.path))
             metadata.resources.push_back(makeResource(resource));
-        } catch (const QVXCore::QVXException&) {
+        else
             job.log.error(6133u, resource.path);
-        }
     }
     return metadata;
 }
 
-void writePackages(JobRun& job)
+// False when nothing may be written.
+bool writePackages(JobRun& job)
 {
-    if (!job.package.makesPackages()) return;
-    if (job.list.pwdProtectPublishedQVX && job.list.password.empty()) return job.log.error(6127u);
+    if (!job.package.makesPackages()) return true;
+    if (job.list.pwdProtectPublishedQVX && job.list.password.empty()) {
+        job.log.error(6127u);
+        return false;
+    }
     ZqPublishGlobalMetadata global;
     if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
     const EmbeddedList list(job);
@@ -87,6 +91,7 @@ void writePackages(JobRun& job)
     for (size_t i = 0; i < count; ++i)
         metadata.push_back(describe(job, global));
     job.package.write(metadata);
+    return true;
 }
 
 // The last moment for others to add to the result.
@@ -154,7 +159,7 @@ void deliverSheets(JobRun& job)
 {
     const bool isAnnounced = !job.list.password.empty() || job.package.makesPackages();
     if (isAnnounced) beginAggregation(job);
-    writePackages(job);
+    if (!writePackages(job)) return;
     for (const ZqPlDSDEntry& entry : job.entries) {
         if (entry.plotStatus != 0 || entry.tempQvxPath.empty()) continue;
         if (isAnnounced) announceMove(job, entry.tempQvxPath, entry.finalFilePath);
@@ -166,7 +171,7 @@ void deliverDocument(JobRun& job)
 {
     const ZqString& file = job.package.packagePath;
     beginAggregation(job);
-    writePackages(job);
+    if (!writePackages(job)) return;
     if (!isThere(file)) return job.log.error(4170u);
     deliverAll(job, file, job.list.destinationName);
 }
@@ -177,6 +182,8 @@ ZqPublishJobResult finishFiles(JobRun& job)
     job.log.isPublished = false; // until a file is where it belongs
     try {
         isOneFile ? deliverDocument(job) : deliverSheets(job);
+    } catch (const QVXCore::QVXException& error) {
+        job.log.error(4049u, error.explanation());
     } catch (...) {
         job.log.error(4049u);
     }
