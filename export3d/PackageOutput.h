@@ -1,0 +1,37 @@
+// One package file with one model in it, from opening to the finished file. Until then there is none, and an older one
+// stays.
+#pragma once
+
+#include "host/api/Views.h"
+#include "qvx/publisher/Model.h"
+#include "qvx/publisher/PackagePublisher.h"
+
+#include <memory>
+
+class Zq3dQvxNavTreeNode;
+
+// How the model is shown first. Points are in the coordinates of the model, but the extents in those of the drawing.
+struct Zq3dQvxInitialView {
+    ZqGePoint3d position, target;
+    ZqGeVector3d up;
+    double fieldWidth = 0, fieldHeight = 0;
+    ZqGePoint3d min, max; // the extents of the drawing
+};
+
+class PackageOutput {
+public:
+    // The form follows the file's extension. Throws what the toolkit does.
+    PackageOutput(
+        const ZqString& path, const ZqString& title, const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view);
+    ~PackageOutput();
+
+    QVXToolkit::QVXModel& model() { return *model_; }
+    QVXToolkit::QVXContent& content() { return *content_; }
+
+    bool finish(); // false: there is no new file
+
+private:
+    std::unique_ptr<QVXToolkit::QVXPackagePublisher> publisher_;
+    QVXToolkit::QVXContent* content_ = nullptr;
+    std::unique_ptr<QVXToolkit::QVXModel> model_; // before the publisher, whose library it uses
+};

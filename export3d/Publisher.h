@@ -1,0 +1,43 @@
+// One export, entity by entity. While it runs, the host's metadata service and its reactors hear of each entity, and
+// may add properties to it.
+#pragma once
+
+#include "export3d/EntityRecord.h"
+#include "export3d/Selection.h"
+
+#include <memory>
+
+class Zq3dQvxNavTreeNode;
+class Zq3dQvxPropNav;
+class Zq3dQvxPropertiesPublisher;
+
+class Zq3dQvxPublisher {
+public:
+    Zq3dQvxPublisher();
+    virtual ~Zq3dQvxPublisher();
+
+    bool cancelled = false;      // set it to end the export; no file is left then
+    bool inMultiSheetJob = true; // one sheet of a publish job
+    ZqString title;
+    bool includeMaterials = true;
+
+    virtual void begin(ZqDbDatabase* drawing, const ZqString& file);
+    virtual void publishEntity(const ObjectIdRefPath& entity, const Zq3dQvxConfig::Path& path);
+    virtual bool end(); // false: there is no new file
+
+    // Both stay the caller's; null before they go.
+    virtual void setPropertiesPublisher(Zq3dQvxPropertiesPublisher* publisher);
+    virtual void setNavigator(Zq3dQvxPropNav* navigator);
+    virtual Zq3dQvxNavTreeNode* navigationRoot();
+
+    // Of the entity in hand. False before begin.
+    virtual bool addProperty(ZqText category, ZqText name, ZqText value);
+    virtual bool addPropertyAttribute(ZqText category, ZqText name, const Zq3dQvxPropertyAttribute& attribute);
+
+private:
+    struct Output;
+    std::unique_ptr<Output> output_;
+    ZqDbDatabase* drawing_ = nullptr;
+    Zq3dQvxPropertiesPublisher* properties_ = nullptr;
+    Zq3dQvxPropNav* navigator_ = nullptr;
+};

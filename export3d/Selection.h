@@ -1,0 +1,39 @@
+// What an export takes: entities, and the block references through which each is reached.
+#pragma once
+
+#include "host/api/Database.h"
+#include "host/api/PublishList.h"
+
+class ZqDbEntity;
+
+struct ObjectIdRefPath {
+    ZqDbObjectId id;
+    int pathIndex = 0; // among the configuration's paths
+};
+
+// What to export, and how. The module keeps one from each export to the next.
+class Zq3dQvxConfig {
+public:
+    using Path = ZqArray<ZqDbObjectId>; // outermost first
+
+    ZqArray<ObjectIdRefPath> entityRefs;
+    ZqArray<Path> refPaths;
+    bool allObjects = true;    // of model space, instead of entityRefs
+    bool layerGrouping = true; // in the navigation tree; else by class
+    ZqPlDSDData dsdData;       // its destination is the file; it also has the 3D options
+    ZqString title;
+
+    bool CleanupRefPathArray();
+};
+
+// What can be exported of model space. External references are opened up, down to their entities.
+void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing);
+
+// Lets the user pick, also inside blocks. Answers how many entities were picked.
+int selectNestedEntity(Zq3dQvxConfig& config);
+
+// Drops from an earlier pick what can't be exported any more.
+void refreshSelection(Zq3dQvxConfig& config);
+
+bool hasXref(ZqDbDatabase& drawing);
+bool isXrefReference(ZqDbObjectId id);
