@@ -1,0 +1,103 @@
+#include "export3d/PackageOutput.h"
+#include "export3d/EntityRecord.h"
+#include "host/api/Document.h"
+#include "host/api/Editor.h"
+#include "host/api/Paths.h"
+#include "qvx/publisher/PackagePublishers.h"
+
+#include <algorithm>
+
+using namespace QVXToolkit;
+
+namespace {
+
+// What follows the last dot decides, and without a dot the whole name.
+bool isQvxx(ZqText path)
+{
+    const size_t dot = path.rfind(u'.');
+    return dot != 0 && zqStricmp(path.substr(dot + 1), u"QVXx") == 0;
+}
+
+std::unique_ptr<QVXPackagePublisher> publisherFor(const ZqString& path)
+{
+    const QVXCore::QVXFile file(path.c_str());
+    if (!isQvxx(path)) return std::make_unique<QVX6PackagePublisher>(file, u"", u"", u"", u"", u"", u"");
+
+    auto publisher = std::make_unique<QVXXPackagePublisher>(file, u"", u"", u"", u"", u"", u"");
+    const ZqString page = zqdbHostApplicationServices()->supportFolder() + u"ProxyPages/ProxyPage.xps";
+    std::error_code none;
+    if (std::filesystem::exists(zqNativePath(page), none)) publisher->addProxyPage(page.c_str());
+    return publisher;
+}
+
+int unitsOf(const ZqDbDatabase& drawing)
+{
+    enum { millimetres, centimetres, metres, inches, feet };
+    switch (drawing.insunits) {
+    case 2:
+        return feet;
+    case 4:
+        return millimetres;
+    case 5:
+        return centimetres;
+    case 6:
+        return metres;
+    default:
+        return inches;
+    }
+}
+
+Q3DCamera cameraOf(const ZqGePoint3d& position, const ZqGePoint3d& target, const ZqGeVector3d& up, double width,
+    double height, bool isPerspective)
+{
+    return {{float(position.x), float(position.y), float(position.z)},
+        {float(target.x), float(target.y), float(target.z)}, {float(up.x), float(up.y), float(up.z)}, float(width),
+        float(height), isPerspective};
+}
+
+void setHomeView(QVXModel& model, const ZqDbDatabase& drawing)
+{
+    const auto home = zqdbOpen<ZqDbViewport>(drawing.homeView);
+    if (!home) return;
+    ZqGsView view = home->view();
+    const ZqGeMatrix3d toModel = ZqGeMatrix3d().setToRotation(-std::numbers::pi / 2, {1, 0, 0});
+    model.createView(u"Home",
+        cameraOf(view.position.transformBy(toModel), view.target.transformBy(toModel), view.up.transformBy(toModel),
+            view.fieldWidth, view.fieldHeight, view.isPerspective));
+}
+
+}
+
+PackageOutput::PackageOutput(
+    const ZqString& path, const ZqString& title, const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view)
+    : publisher_(publisherFor(path)),
+      content_(publisher_->getContent()),
+      model_(std::make_unique<QVXModel>(title.c_str(), u"", u"", u"", u""))
+{
+    model_->open(content_, unitsOf(drawing), 0);
+    model_->setEdgeColor(0.1f, 0.9f, 0.9f);
+    model_->setShowCompass(1);
+    setHomeView(*model_, drawing);
+
+    // These reach the stream only before the first segment.
+    ZqValue perspective;
+    const bool isPerspective =
+        zqedGetVar(u"PERSPECTIVE", perspective) == zqNormal && perspective == ZqValue(int16_t(1));
+    model_->createView(cameraOf(view.position, view.target, view.up, view.fieldWidth, view.fieldHeight, isPerspective));
+    const ZqGeMatrix3d toModel = modelAxes();
+    const ZqGePoint3d min = ZqGePoint3d(view.min).transformBy(toModel),
+                      max = ZqGePoint3d(view.max).transformBy(toModel);
+    model_->setBoundingCube(float(min.x), float(min.y), float(min.z), float(max.x), float(max.y), float(max.z));
+}
+
+PackageOutput::~PackageOutput() = default;
+
+bool PackageOutput::finish()
+try {
+    model_->close();
+    model_->publish(*publisher_);
+    publisher_->publish();
+    return true;
+} catch (const QVXCore::QVXException&) {
+    return false;
+}
