@@ -8,8 +8,6 @@ struct Zq3dQvxEntityHeader;
 
 class Zq3dQvxNavTreeNode : public ZqRxObject {
 public:
-    ZQRX(Zq3dQvxNavTreeNode);
-
     virtual const ZqString& name() const = 0;
     virtual const ZqArray<int>& keys() const = 0; // of segments in the model
     virtual int count() const = 0;                // entities and block references below

@@ -2,9 +2,8 @@
 #pragma once
 
 #include "host/api/Database.h"
+#include "host/api/Editor.h"
 #include "host/api/PublishList.h"
-
-class ZqDbEntity;
 
 struct ObjectIdRefPath {
     ZqDbObjectId id;
@@ -29,7 +28,10 @@ public:
 // What can be exported of model space. External references are opened up, down to their entities.
 void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing);
 
-// Lets the user pick, also inside blocks. Answers how many entities were picked.
+// Takes what was picked, also inside blocks, in place of what was there.
+void selectPicked(Zq3dQvxConfig& config, const ZqArray<ZqPicked>& picked);
+
+// Lets the user pick. Answers how many entities were picked; with none, nothing changes.
 int selectNestedEntity(Zq3dQvxConfig& config);
 
 // Drops from an earlier pick what can't be exported any more.

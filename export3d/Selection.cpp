@@ -1,0 +1,136 @@
+#include "export3d/Selection.h"
+#include "host/api/Entities.h"
+#include "publish/base/Texts.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+// The entity, if it shows a linked drawing.
+const ZqDbBlockReference* asXref(const ZqDbEntity* entity)
+{
+    const auto* const reference = zqrxCast<ZqDbBlockReference>(entity);
+    if (!reference) return nullptr;
+    const auto block = zqdbOpen<ZqDbBlockTableRecord>(reference->blockTableRecord);
+    return block && block->isFromExternalReference() ? reference : nullptr;
+}
+
+// Knows what can be exported, and remembers what it found out about layers and blocks.
+class Selector {
+public:
+    explicit Selector(Zq3dQvxConfig& config) : config_(config) {}
+
+    bool isOnHiddenLayer(const ZqDbEntity& entity)
+    {
+        const auto [place, isNew] = isHidden_.try_emplace(entity.layerId, false);
+        const auto layer = isNew ? zqdbOpen<ZqDbLayerTableRecord>(entity.layerId) : nullptr;
+        if (layer) place->second = layer->isOff || layer->isFrozen || !layer->isPlottable;
+        return place->second;
+    }
+
+    // It has no end, or there is nothing to see.
+    bool isUnpublishable(const ZqDbEntity& entity)
+    {
+        if (zqrxCast<ZqDbXline>(&entity) || zqrxCast<ZqDbRay>(&entity) || zqrxCast<ZqDbFrame>(&entity)) return true;
+        const auto* const reference = zqrxCast<ZqDbBlockReference>(&entity);
+        return reference && isEmpty(reference->blockTableRecord);
+    }
+
+    // Takes the entities of a linked drawing, and of those that are linked to it. The path leads to the reference.
+    void expand(const ZqDbBlockReference& reference, Zq3dQvxConfig::Path path)
+    {
+        const auto block = zqdbOpen<ZqDbBlockTableRecord>(reference.blockTableRecord);
+        const bool isInsideItself = std::ranges::count(path, reference.objectId());
+        if (!block || reference.visibility == 1 || isInsideItself) return;
+        path.push_back(reference.objectId());
+        config_.refPaths.push_back(path);
+        for (const ZqDbObjectId id : block->shownEntities()) {
+            const auto entity = zqdbOpen<ZqDbEntity>(id);
+            if (!entity || isOnHiddenLayer(*entity) || zqrxCast<ZqDbAttributeDefinition>(entity.get())) continue;
+            if (const auto* const inner = asXref(entity.get())) {
+                expand(*inner, path);
+                config_.refPaths.push_back(path); // for what follows
+            } else if (entity->visibility != 1 && !isUnpublishable(*entity)) {
+                config_.entityRefs.push_back({id, int(config_.refPaths.size()) - 1});
+            }
+        }
+    }
+
+private:
+    bool isEmpty(ZqDbObjectId id)
+    {
+        const auto [place, isNew] = isEmpty_.try_emplace(id, false); // where a block inside itself ends
+        if (!isNew) return place->second;
+        const auto block = zqdbOpen<ZqDbBlockTableRecord>(id);
+        return place->second = !block || std::ranges::all_of(block->shownEntities(), [this](ZqDbObjectId inner) {
+            const auto entity = zqdbOpen<ZqDbEntity>(inner);
+            return !entity || isUnpublishable(*entity);
+        });
+    }
+
+    Zq3dQvxConfig& config_;
+    std::map<ZqDbObjectId, bool> isHidden_, isEmpty_;
+};
+
+}
+
+bool Zq3dQvxConfig::CleanupRefPathArray()
+{
+    entityRefs.clear();
+    refPaths.clear();
+    return true;
+}
+
+void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing)
+{
+    selectPicked(config, {});
+    const auto model = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace);
+    if (!model) return;
+    Selector selector(config);
+    for (const ZqDbObjectId id : model->shownEntities()) {
+        const auto entity = zqdbOpen<ZqDbEntity>(id);
+        if (!entity || selector.isOnHiddenLayer(*entity)) continue;
+        if (const auto* const linked = asXref(entity.get()))
+            selector.expand(*linked, {});
+        else if (!selector.isUnpublishable(*entity))
+            config.entityRefs.push_back({id, 0});
+    }
+}
+
+void selectPicked(Zq3dQvxConfig& config, const ZqArray<ZqPicked>& picked)
+{
+    config.CleanupRefPathArray();
+    config.refPaths.emplace_back(); // for all that is in no block
+    for (const auto& [id, path] : picked) {
+        if (!path.empty()) config.refPaths.push_back(path);
+        config.entityRefs.push_back({id, path.empty() ? 0 : int(config.refPaths.size()) - 1});
+    }
+}
+
+int selectNestedEntity(Zq3dQvxConfig& config)
+{
+    ZqArray<ZqPicked> picked;
+    if (zqedGetNested(publish::text(6135), picked) != zqNormal) return 0;
+    selectPicked(config, picked);
+    return int(picked.size());
+}
+
+void refreshSelection(Zq3dQvxConfig& config)
+{
+    Selector selector(config);
+    ZqArray<ObjectIdRefPath> linked;
+    std::erase_if(config.entityRefs, [&](const ObjectIdRefPath& picked) {
+        const auto entity = zqdbOpen<ZqDbEntity>(picked.id);
+        if (!entity || selector.isOnHiddenLayer(*entity)) return true;
+        const bool isXref = asXref(entity.get());
+        if (isXref) linked.push_back(picked);
+        return isXref || selector.isUnpublishable(*entity);
+    });
+    for (const auto& [id, pathIndex] : linked)
+        selector.expand(*zqdbOpen<ZqDbBlockReference>(id), config.refPaths[size_t(pathIndex)]);
+}
+
+bool hasXref(ZqDbDatabase& drawing) { return !zqdbGetHostKrtXrefGraph(&drawing).empty(); }
+
+bool isXrefReference(ZqDbObjectId id) { return asXref(zqdbOpen<ZqDbEntity>(id).get()); }
