@@ -6,9 +6,12 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <iterator>
+#include <memory>
+#include <vector>
 
 #include <jpeglib.h>
 
@@ -19,11 +22,6 @@ namespace {
 
 constexpr size_t longestFile = 256 << 20;
 constexpr uint64_t mostDots = 100'000'000;
-
-struct Picture {
-    CairoPtr<cairo_surface_t> surface;
-    bool monochrome = false;
-};
 
 bool isSane(uint64_t width, uint64_t height) { return width > 0 && height > 0 && width * height <= mostDots; }
 
@@ -46,7 +44,10 @@ Picture readPng(const std::string& file)
         source.remove_prefix(count);
         return CAIRO_STATUS_SUCCESS;
     };
-    return {CairoPtr<cairo_surface_t>(cairo_image_surface_create_from_png_stream(read, &rest)), file[24] == 1};
+    CairoPtr<cairo_surface_t> surface(cairo_image_surface_create_from_png_stream(read, &rest));
+    if (cairo_surface_status(surface.get())) return {};
+    constexpr int samples[] = {1, 0, 3, 1, 2, 0, 4}; // of a pixel, by the type of its colour
+    return {std::move(surface), file[24] * samples[uint8_t(file[25])]};
 }
 
 // Tells more about an image than its dots.
@@ -58,18 +59,23 @@ void attach(cairo_surface_t* image, const char* type, std::string bytes)
     if (cairo_surface_set_mime_data(image, type, data, kept->size(), release, kept)) release(kept);
 }
 
+// The library reports errors by a jump, so nothing with a destructor may live in a function that uses it.
 struct JpegErrors : jpeg_error_mgr {
     std::jmp_buf back;
+
+    JpegErrors()
+    {
+        jpeg_std_error(this);
+        output_message = [](j_common_ptr) {};
+        error_exit = [](j_common_ptr failed) { std::longjmp(static_cast<JpegErrors*>(failed->err)->back, 1); };
+    }
 };
 
-// The library reports errors by a jump, so nothing with a destructor may live in here.
 bool decodeJpeg(const std::string& file, cairo_surface_t*& surface)
 {
     jpeg_decompress_struct jpeg;
     JpegErrors errors;
-    jpeg.err = jpeg_std_error(&errors);
-    errors.output_message = [](j_common_ptr) {};
-    errors.error_exit = [](j_common_ptr failed) { std::longjmp(static_cast<JpegErrors*>(failed->err)->back, 1); };
+    jpeg.err = &errors;
     if (setjmp(errors.back)) {
         jpeg_destroy_decompress(&jpeg);
         return false;
@@ -103,23 +109,43 @@ Picture readJpeg(std::string file)
 {
     cairo_surface_t* surface = nullptr;
     const bool whole = decodeJpeg(file, surface);
-    Picture picture{CairoPtr<cairo_surface_t>(surface)};
+    Picture picture{CairoPtr<cairo_surface_t>(surface), 24};
     if (!whole) return {};
 
     attach(surface, CAIRO_MIME_TYPE_JPEG, std::move(file)); // a PDF takes it as it is
     return picture;
 }
 
-Picture read(const std::filesystem::path& path)
+bool encodeJpeg(cairo_surface_t* image, unsigned char* row, std::FILE* to)
 {
-    std::error_code none;
-    if (!std::filesystem::is_regular_file(path, none) || std::filesystem::file_size(path, none) > longestFile)
-        return {};
-    std::ifstream in(path, std::ios::binary);
-    std::string file{std::istreambuf_iterator<char>(in), {}};
-    if (file.starts_with("\x89PNG\r\n\x1A\n")) return readPng(file);
-    if (file.starts_with("\xFF\xD8")) return readJpeg(std::move(file));
-    return {};
+    jpeg_compress_struct jpeg;
+    JpegErrors errors;
+    jpeg.err = &errors;
+    if (setjmp(errors.back)) {
+        jpeg_destroy_compress(&jpeg);
+        return false;
+    }
+    jpeg_create_compress(&jpeg);
+    jpeg_stdio_dest(&jpeg, to);
+    jpeg.image_width = JDIMENSION(cairo_image_surface_get_width(image));
+    jpeg.image_height = JDIMENSION(cairo_image_surface_get_height(image));
+    jpeg.input_components = 3;
+    jpeg.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&jpeg);
+    jpeg_start_compress(&jpeg, TRUE);
+    const unsigned char* dots = cairo_image_surface_get_data(image);
+    for (; jpeg.next_scanline < jpeg.image_height; dots += cairo_image_surface_get_stride(image)) {
+        for (size_t x = 0; x < jpeg.image_width; ++x) {
+            uint32_t value;
+            std::memcpy(&value, dots + 4 * x, sizeof value);
+            for (int i = 0; i < 3; ++i)
+                row[3 * x + i] = uint8_t(value >> (16 - 8 * i));
+        }
+        jpeg_write_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    return true;
 }
 
 // No finer than so many dots in either direction.
@@ -143,6 +169,18 @@ void shrink(CairoPtr<cairo_surface_t>& surface, double width, double height)
 
 }
 
+Picture readPicture(const std::filesystem::path& path)
+{
+    std::error_code none;
+    if (!std::filesystem::is_regular_file(path, none) || std::filesystem::file_size(path, none) > longestFile)
+        return {};
+    std::ifstream in(path, std::ios::binary);
+    std::string file{std::istreambuf_iterator<char>(in), {}};
+    if (file.starts_with("\x89PNG\r\n\x1A\n")) return readPng(file);
+    if (file.starts_with("\xFF\xD8")) return readJpeg(std::move(file));
+    return {};
+}
+
 std::string pngFile(cairo_surface_t* image)
 {
     std::string bytes;
@@ -154,6 +192,24 @@ std::string pngFile(cairo_surface_t* image)
     return status == CAIRO_STATUS_SUCCESS ? bytes : std::string();
 }
 
+std::string jpegFile(cairo_surface_t* image)
+{
+    const int width = cairo_image_surface_get_width(image), height = cairo_image_surface_get_height(image);
+    const CairoPtr<cairo_surface_t> opaque(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+    const CairoPtr<cairo_t> cairo(cairo_create(opaque.get()));
+    cairo_set_source_surface(cairo.get(), image, 0, 0);
+    cairo_paint(cairo.get());
+    char* bytes = nullptr;
+    size_t size = 0;
+    std::FILE* const file = cairo_status(cairo.get()) ? nullptr : open_memstream(&bytes, &size);
+    if (!file) return {};
+    std::vector<unsigned char> row(3 * size_t(width));
+    const bool done = encodeJpeg(opaque.get(), row.data(), file);
+    const bool whole = std::fclose(file) == 0 && done;
+    const std::unique_ptr<char, decltype(&std::free)> owned(bytes, std::free);
+    return whole ? std::string(bytes, size) : std::string();
+}
+
 cairo_surface_t* Images::load(ZqText path, double width, double height)
 {
     constexpr double same = 1e-6; // millimetres
@@ -162,12 +218,12 @@ cairo_surface_t* Images::load(ZqText path, double width, double height)
     width_ = width;
     height_ = height;
     image_.reset(); // before there is another one
-    Picture picture = read(zqNativePath(path));
-    if (!picture.surface || cairo_surface_status(picture.surface.get())) {
+    Picture picture = readPicture(zqNativePath(path));
+    if (!picture.surface) {
         warnOf(Lack::image, path);
         return nullptr;
     }
-    const int limit = picture.monochrome ? page_.monochromeLimit : page_.rasterLimit;
+    const int limit = picture.bitsPerPixel == 1 ? page_.monochromeLimit : page_.rasterLimit;
     if (limit > 0) shrink(picture.surface, width / 25.4 * limit, height / 25.4 * limit);
     image_ = std::move(picture.surface);
 

@@ -4,11 +4,20 @@
 #include "host/plot/Cairo.h"
 #include "host/plot/DisplayList.h"
 
+#include <filesystem>
 #include <string>
 
 namespace host {
 
+struct Picture {
+    CairoPtr<cairo_surface_t> surface; // null when the file is no image, or damaged
+    int bitsPerPixel = 0;
+};
+Picture readPicture(const std::filesystem::path& path);
+
+// Empty when it cannot be done.
 std::string pngFile(cairo_surface_t* image);
+std::string jpegFile(cairo_surface_t* image); // where it is transparent, black shows
 
 class Images {
 public:

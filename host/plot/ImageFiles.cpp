@@ -1,13 +1,32 @@
 #include "host/api/Images.h"
-#include "qvxcore/Throw.h"
+#include "host/api/Paths.h"
+#include "host/plot/Image.h"
+#include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
 
-// Nobody asks for these yet. "Not readable" would be a wrong answer for a good file.
-std::optional<ZqImageInfo> zqReadImage(ZqText)
+namespace {
+
+std::optional<ZqImageInfo> infoOf(const host::Picture& picture)
 {
-    QVX_THROW(QVXCore::QVXNotImplementedException, u"Image files cannot be examined yet");
+    if (!picture.surface) return {};
+    cairo_surface_t* const image = picture.surface.get();
+    return ZqImageInfo{
+        cairo_image_surface_get_width(image), cairo_image_surface_get_height(image), picture.bitsPerPixel};
 }
 
-std::optional<ZqImageInfo> zqConvertImage(ZqText, ZqText, ZqImageFormat)
+}
+
+std::optional<ZqImageInfo> zqReadImage(ZqText path) { return infoOf(host::readPicture(zqNativePath(path))); }
+
+std::optional<ZqImageInfo> zqConvertImage(ZqText path, ZqText target, ZqImageFormat format)
 {
-    QVX_THROW(QVXCore::QVXNotImplementedException, u"Image files cannot be converted yet");
+    const host::Picture picture = host::readPicture(zqNativePath(path));
+    if (!picture.surface) return {};
+    cairo_surface_t* const image = picture.surface.get();
+    const std::string bytes = format == zqJpeg ? host::jpegFile(image) : host::pngFile(image);
+    QVXCore::SavedFile file;
+    if (bytes.empty() || !file.open(QVXCore::toUtf8(target)) || !file.write(bytes.data(), bytes.size()) ||
+        !file.close())
+        return {};
+    return infoOf(picture);
 }

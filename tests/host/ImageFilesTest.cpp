@@ -1,0 +1,51 @@
+#include "TempFolder.h"
+#include "host/api/Images.h"
+#include "host/plot/Cairo.h"
+#include "qvxcore/Utf.h"
+
+#include <gtest/gtest.h>
+
+TEST(ImageFiles, areReadAndWrittenAnew)
+{
+    const TempFolder folder;
+    const auto path = [&](const char* name) { return QVXCore::toUtf16(folder / name); };
+    const auto draw = [&](const char* name, cairo_format_t format) {
+        const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(format, 40, 20));
+        const host::CairoPtr<cairo_t> cairo(cairo_create(image.get()));
+        cairo_set_source_rgba(cairo.get(), 1, 0, 0, 0.5);
+        cairo_paint(cairo.get());
+        cairo_surface_write_to_png(image.get(), (folder / name).c_str());
+    };
+    draw("clear.png", CAIRO_FORMAT_ARGB32);
+    draw("mask.png", CAIRO_FORMAT_A8);
+    writeFile(folder / "half.png", readFile(folder / "clear.png").substr(0, 60));
+    writeFile(folder / "text.png", "no image");
+
+    const struct {
+        const char *from, *to;
+        ZqImageFormat format;
+        int bits; // 0: refused
+    } cases[] = {
+        {"clear.png", "photo", zqJpeg, 32},
+        {"photo", "copy.png", zqPng, 24},
+        {"photo", "photo", zqJpeg, 24},
+        {"mask.png", "mask", zqPng, 8},
+        {"half.png", "half", zqPng, 0},
+        {"text.png", "text", zqPng, 0},
+        {"missing", "missing2", zqPng, 0},
+        {"copy.png", "no/folder", zqPng, 0},
+    };
+    for (const auto& [from, to, format, bits] : cases) {
+        SCOPED_TRACE(from);
+        const auto info = zqConvertImage(path(from), path(to), format);
+        ASSERT_EQ(info.has_value(), bits > 0);
+        EXPECT_EQ(std::filesystem::exists(folder / to), bits > 0);
+        if (!info) continue;
+        EXPECT_EQ(info->bitsPerPixel, bits);
+        const auto written = zqReadImage(path(to));
+        ASSERT_TRUE(written);
+        EXPECT_EQ(written->width, 40);
+        EXPECT_EQ(written->height, 20);
+        EXPECT_EQ(readFile(folder / to)[0], format == zqJpeg ? '\xFF' : '\x89');
+    }
+}
