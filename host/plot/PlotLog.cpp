@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <cstring>
 #include <ctime>
+#include <unistd.h>
 #include <utility>
 
 namespace host {
@@ -59,11 +60,12 @@ ZqStatus PlotLog::setLogFilePath(ZqText path)
 ZqStatus PlotLog::write(ZqText line)
 {
     if (job_.empty()) {
-        waiting_ += u'\n' + ZqString(line);
+        waiting_.emplace_back(line);
         return zqOk;
     }
-    file_.clear();                                       // there may be room again
-    file_ << QVXCore::toUtf8(line) + '\n' << std::flush; // at once, for others may write too
+    static const std::string process = std::to_string(getpid()) + ' ';
+    file_.clear();                                                 // there may be room again
+    file_ << process + QVXCore::toUtf8(line) + '\n' << std::flush; // at once, for others may write too
     return file_ ? zqOk : zqNotWritable;
 }
 
@@ -78,7 +80,9 @@ ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, Zq
     appendField(fields, u"sheet set", sheetSet);
     errno = 0;
     file_ = std::ofstream(zqNativePath(path_), std::ios::app);
-    const ZqStatus status = write(dateAndTime(time) + job_ + u" started; " + fields + std::exchange(waiting_, {}));
+    const ZqStatus status = write(dateAndTime(time) + job_ + u" started; " + fields);
+    for (const ZqString& line : std::exchange(waiting_, {}))
+        write(line);
     if (status != zqOk) terminal().complain(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
     return status;
 }
@@ -125,15 +129,32 @@ void PlotLog::logLine(ZqText text, ZqPlLogKind kind)
     if (kind == zqLogWarning) warnings_ = true;
     if (kind == zqLogError) errors_ = true;
     const ZqString line = ZqString(kinds[kind]) + onOneLine(text);
-    if (kind != zqLogNote) problems_ += (sheet_.empty() ? line : sheet_ + u": " + line) + u'\n';
+    if (kind != zqLogNote) {
+        const auto [known, isNew] = knownProblems_.try_emplace(line, problems_.size());
+        if (isNew) problems_.push_back({sheet_, line});
+        ++problems_[known->second].count;
+    }
     writeFields();
     write(u"  " + line);
+}
+
+ZqString PlotLog::problems() const
+{
+    ZqString lines;
+    for (const auto& [sheet, text, count] : problems_) {
+        if (!sheet.empty()) lines += sheet + u": ";
+        lines += text;
+        if (count > 1) lines += u" (" + numberText(count) + u" times in all)";
+        lines += u'\n';
+    }
+    return lines;
 }
 
 void PlotLog::forgetProblems()
 {
     errors_ = warnings_ = false;
     problems_.clear();
+    knownProblems_.clear();
 }
 
 }

@@ -1,9 +1,11 @@
-// The log of plot jobs: a text file for people, to which each job is added.
+// The log of plot jobs: a text file for people, to which each job is added. Several processes may write at once, so
+// each line begins with the number of its own.
 #pragma once
 
 #include "host/api/PlotServices.h"
 
 #include <fstream>
+#include <unordered_map>
 
 namespace host {
 
@@ -27,7 +29,7 @@ public:
     void logLine(ZqText text, ZqPlLogKind kind) override;
     bool errorsLogged() const override { return errors_; }
     bool warningsLogged() const override { return warnings_; }
-    const ZqString& problems() const { return problems_; } // a line for each error and warning
+    ZqString problems() const; // a line for each error and warning; equal ones are counted
     void forgetProblems();
 
 private:
@@ -35,12 +37,17 @@ private:
     ZqStatus writeFields();
 
     ZqString path_ = usualPath();
-    std::ofstream file_; // while a job runs
-    ZqString job_;       // "Job 3"; empty between jobs
-    ZqString fields_;    // of the sheet, but not yet in the file
-    ZqString waiting_;   // lines for the next job
-    ZqString sheet_;     // its name; empty between sheets
-    ZqString problems_;
+    std::ofstream file_;        // while a job runs
+    ZqString job_;              // "Job 3"; empty between jobs
+    ZqString fields_;           // of the sheet, but not yet in the file
+    ZqArray<ZqString> waiting_; // lines for the next job
+    ZqString sheet_;            // its name; empty between sheets
+    struct Problem {
+        ZqString sheet, text;
+        int count = 0;
+    };
+    ZqArray<Problem> problems_;
+    std::unordered_map<ZqString, size_t> knownProblems_; // by their texts
     bool errors_ = false;
     bool warnings_ = false;
 };

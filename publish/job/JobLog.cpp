@@ -10,6 +10,7 @@
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/XMLSerializer.h"
 
+#include <algorithm>
 #include <ctime>
 
 namespace publish {
@@ -97,7 +98,28 @@ void JobLog::error(unsigned id, ZqText detail)
 {
     if (!xmlPath_.empty()) xmlErrors_.push_back(text(id));
     errors_ = true;
-    if (handler_) handler_->error(textLibrary(), id, detail);
+    if (handler_) handler_->error(textLibrary(), id, detail.empty() ? culprit(id) : detail);
+}
+
+ZqText JobLog::culprit(unsigned id) const
+{
+    static constexpr struct {
+        unsigned text;
+        ZqString ZqPlDSDEntry::*of;
+    } culprits[] = {
+        {4045, &ZqPlDSDEntry::krtName},
+        {4050, &ZqPlDSDEntry::krtName},
+        {4059, &ZqPlDSDEntry::krtName},
+        {4047, &ZqPlDSDEntry::layout},
+        {4051, &ZqPlDSDEntry::layout},
+        {4053, &ZqPlDSDEntry::layout},
+        {4103, &ZqPlDSDEntry::layout},
+        {4058, &ZqPlDSDEntry::NPS},
+        {4062, &ZqPlDSDEntry::NPS},
+        {4060, &ZqPlDSDEntry::NPSSourceKRT},
+    };
+    const auto* const found = std::ranges::find(culprits, id, [](const auto& row) { return row.text; });
+    return found == std::end(culprits) ? ZqText() : ZqText(sheet_.*found->of);
 }
 
 void JobLog::error(ZqStatus status, ZqText detail) { error(textFor(status), detail); }
@@ -112,7 +134,7 @@ void JobLog::invalidEntry(unsigned status)
 void JobLog::warning(unsigned id, ZqText detail)
 {
     warnings_ = true;
-    if (handler_) handler_->warning(textLibrary(), id, detail);
+    if (handler_) handler_->warning(textLibrary(), id, detail.empty() ? culprit(id) : detail);
 }
 
 void JobLog::refuseJob()
@@ -135,6 +157,7 @@ void JobLog::field(ZqPlLogField field, ZqText value)
 
 void JobLog::sheet(const ZqPlDSDData& list, const ZqPlDSDEntry& entry)
 {
+    sheet_ = entry;
     if (!logger_) return;
     field(zqLogCategory, list.categoryName);
     field(zqLogSheet, entry.title);

@@ -32,6 +32,7 @@ public:
     void startJob(const ZqPlDSDData& list, bool quiet);
     ZqPlPlotLogger* logger() const { return logger_; }
 
+    // Without a detail, the log names what the text is about, as far as the sheet tells.
     void error(unsigned text, ZqText detail = {});
     void error(ZqStatus status, ZqText detail = {});
     void invalidEntry(unsigned validatorStatus); // a line for each bit
@@ -51,12 +52,15 @@ private:
     void releaseErrorHandler();
     ZqPublishJobResult result() const;
 
+    ZqText culprit(unsigned text) const;
+
     ZqString xmlPath_;
     ZqArray<ZqString> xmlErrors_;
     ZqString logPath_;
     ZqPlPlotLogger* logger_ = nullptr;
     std::optional<ZqPlPlotLoggingErrorHandler> handler_;
     std::optional<ZqPlPlotErrorHandlerLock> lock_;
+    ZqPlDSDEntry sheet_; // in hand
     bool errors_ = false;
     bool warnings_ = false;
 };

@@ -3,6 +3,8 @@
 #include "qvxcore/Utf.h"
 
 #include <ctime>
+#include <regex>
+#include <unistd.h>
 
 class PlotServices : public HostFixture {
 protected:
@@ -36,7 +38,8 @@ TEST_F(PlotServices, logEachJobWithItsSheets)
     log().endSheet(zqLogOnError);
     log().endJob(zqLogCanceled, 1000000061);
 
-    EXPECT_EQ(readFile(folder / "home/plot.log"),
+    const std::regex process("^" + std::to_string(getpid()) + " ", std::regex::multiline); // begins each line
+    EXPECT_EQ(std::regex_replace(readFile(folder / "home/plot.log"), process, ""),
         R"(2001-09-09 01:46:40 Job 3 started; name: Groundhouse.krt; user: anna; profile: Standard
   Plot stamps are not available
   sheet: house   Sheet done; layout: Ground
@@ -61,6 +64,7 @@ TEST_F(PlotServices, tellHowAJobEnded)
         {{}, 2, false, ""},
         {{}, 3, true, ""},
         {{zqLogNote}, 3, true, ""},
+        {{zqLogError, zqLogError}, 3, true, "house: Error 1 (2 times in all)\nLog: "},
         {{zqLogWarning}, 3, false, "house: Warning 1\nLog: "},
         {{zqLogWarning, zqLogError}, 3, true, "house: Warning 1\nhouse: Error 1\nLog: "},
         {{}, 4, false, ""},
@@ -101,7 +105,7 @@ TEST_F(PlotServices, addToNothingButLogs)
     writeFile(own, "before\n");
     EXPECT_EQ(log().setLogFilePath(QVXCore::toUtf16(own)), zqOk);
     EXPECT_EQ(startJob(), zqOk);
-    EXPECT_TRUE(readFile(own).starts_with("before\n1970-01-01"));
+    EXPECT_TRUE(readFile(own).starts_with("before\n" + std::to_string(getpid()) + " 1970-01-01"));
 
     EXPECT_EQ(log().setLogFilePath(path("none/house.log")), zqOk);
     EXPECT_EQ(startJob(), zqNotWritable);
