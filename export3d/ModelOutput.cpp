@@ -1,10 +1,15 @@
 #include "export3d/ModelOutput.h"
+#include "export3d/ClassNames.h"
 #include "export3d/Material.h"
+#include "export3d/NavTree.h"
+#include "export3d/Texture.h"
+#include "qvx/package/Content.h"
 #include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
 
-using QVXToolkit::QVXSegment;
+using namespace QVXToolkit;
 
 namespace {
 
@@ -41,69 +46,73 @@ void writeMaterial(QVXSegment& segment, const Zq3dQvxMaterial& material)
     }
 }
 
-void writeShell(QVXSegment& parent, const Zq3dQvxShellBucket& bucket)
+void writeShell(QVXSegment& parent, const Zq3dQvxShellBucket& bucket, const std::string& image)
 {
-    fillChild(parent, [&](QVXSegment& segment) {
-        if (bucket.key.bothSides) {
-            TK_Heuristics& heuristics = segment.getHeuristicsHandler();
-            heuristics.mask = 0x2; // leaving out the back of faces, which is now off
-            heuristics.serialize(0);
-        }
-        const Zq3dQvxMaterial* const material = bucket.key.material;
-        if (material) writeMaterial(segment, *material);
+    QVXOpenSegment segment(parent.openSegment());
+    if (bucket.key.bothSides) {
+        TK_Heuristics& heuristics = segment.getHeuristicsHandler();
+        heuristics.mask = 0x2; // leaving out the back of faces, which is now off
+        heuristics.serialize(0);
+    }
+    const Zq3dQvxMaterial* const material = bucket.key.material;
+    if (material) writeMaterial(segment, *material);
 
-        TK_Shell& shell = segment.getShellHandler(false, false);
-        shell.optimize = false;
-        must(shell.set_points(int(bucket.points.size() / 3), bucket.points.data()));
-        must(shell.set_faces(int(bucket.faces.size()), bucket.faces.data()));
-        if (!bucket.normals.empty()) must(shell.set_vertex_normals(bucket.normals.data()));
-        if (!bucket.edges.empty()) setEdges(shell, bucket);
-        if (!bucket.textureParams.empty()) must(shell.set_vertex_parameters(bucket.textureParams.data(), 3));
+    TK_Shell& shell = segment.getShellHandler(false, false);
+    shell.optimize = false;
+    must(shell.set_points(int(bucket.points.size() / 3), bucket.points.data()));
+    must(shell.set_faces(int(bucket.faces.size()), bucket.faces.data()));
+    if (!bucket.normals.empty()) must(shell.set_vertex_normals(bucket.normals.data()));
+    if (!bucket.edges.empty()) setEdges(shell, bucket);
+    if (!bucket.textureParams.empty()) must(shell.set_vertex_parameters(bucket.textureParams.data(), 3));
 
-        if (!material || !material->diffuse) must(shell.set_face_colors(bucket.faceColors.data()));
-        if (material && material->diffuse) {
-            TK_Color& diffuse = segment.getColorHandler();
-            diffuse.set_geometry(q3dtk::Geometry::face);
-            diffuse.channels = TK_Color::has_diffuse;
-            std::ranges::copy(material->diffuse->floats(), diffuse.diffuse.rgb);
-            diffuse.serialize(0);
-        }
-        if (material && material->useSpecular) {
-            TK_Color& specular = segment.getColorHandler();
-            specular.set_geometry(q3dtk::Geometry::face);
-            specular.channels = TK_Color::has_specular; // black
-            specular.serialize(0);
-        }
-        shell.serialize(0);
-    });
+    if (!image.empty()) {
+        TK_Color& texture = segment.getColorHandler();
+        texture.set_geometry(q3dtk::Geometry::face);
+        must(texture.set_diffuse_name(image.c_str()));
+        texture.serialize(0);
+    }
+    if (!material || !material->diffuse) must(shell.set_face_colors(bucket.faceColors.data()));
+    if (material && material->diffuse) {
+        TK_Color& diffuse = segment.getColorHandler();
+        diffuse.set_geometry(q3dtk::Geometry::face);
+        diffuse.channels = TK_Color::has_diffuse;
+        std::ranges::copy(material->diffuse->floats(), diffuse.diffuse.rgb);
+        diffuse.serialize(0);
+    }
+    if (material && material->useSpecular) {
+        TK_Color& specular = segment.getColorHandler();
+        specular.set_geometry(q3dtk::Geometry::face);
+        specular.channels = TK_Color::has_specular; // black
+        specular.serialize(0);
+    }
+    shell.serialize(0);
 }
 
 void writeLines(QVXSegment& parent, const Zq3dQvxLineBucket& bucket)
 {
-    fillChild(parent, [&](QVXSegment& segment) {
-        const auto& pen = bucket.key;
-        TK_Color_RGB& color = segment.getColorRGBHandler();
-        color.mask = 0x181FFFF;
-        std::ranges::copy(pen.rgb.floats(), color.rgb);
-        color.serialize(0);
-        TK_Size& weight = segment.getLineWeightHandler();
-        weight.value = pen.lineWeight == 0 ? 1 : std::max(pen.lineWeight / 10.f, 0.f);
-        weight.serialize(0);
-        writeLinetype(segment, pen.linetype, pen.linetypeScale);
+    QVXOpenSegment segment(parent.openSegment());
+    const auto& pen = bucket.key;
+    TK_Color_RGB& color = segment.getColorRGBHandler();
+    color.mask = 0x181FFFF;
+    std::ranges::copy(pen.rgb.floats(), color.rgb);
+    color.serialize(0);
+    TK_Size& weight = segment.getLineWeightHandler();
+    weight.value = pen.lineWeight == 0 ? 1 : std::max(pen.lineWeight / 10.f, 0.f);
+    weight.serialize(0);
+    writeLinetype(segment, pen.linetype, pen.linetypeScale);
 
-        for (size_t i = 0; i < bucket.segments.size(); i += 6) {
-            TK_Line& line = segment.getLineHandler();
-            std::copy_n(&bucket.segments[i], 6, line.points);
-            line.serialize(0);
-        }
-        for (size_t i = 0; i < bucket.arcs.size(); i += 9) {
-            TK_Circle& arc = segment.getCircularArcHandler();
-            std::copy_n(&bucket.arcs[i], 3, arc.start);
-            std::copy_n(&bucket.arcs[i + 3], 3, arc.middle);
-            std::copy_n(&bucket.arcs[i + 6], 3, arc.end);
-            arc.serialize(0);
-        }
-    });
+    for (size_t i = 0; i < bucket.segments.size(); i += 6) {
+        TK_Line& line = segment.getLineHandler();
+        std::copy_n(&bucket.segments[i], 6, line.points);
+        line.serialize(0);
+    }
+    for (size_t i = 0; i < bucket.arcs.size(); i += 9) {
+        TK_Circle& arc = segment.getCircularArcHandler();
+        std::copy_n(&bucket.arcs[i], 3, arc.start);
+        std::copy_n(&bucket.arcs[i + 3], 3, arc.middle);
+        std::copy_n(&bucket.arcs[i + 6], 3, arc.end);
+        arc.serialize(0);
+    }
 }
 
 }
@@ -115,21 +124,94 @@ void must(bool done)
 
 int ModelOutput::write(const ZqQvxEntity& entity)
 {
-    QVXSegment segment = model_.openIncludeSegment();
-    const QVXCore::QVXString noName;
-    segment.open(noName, false);
-    segment.publishedObject()->referenced = true; // so that the navigation tree can include it
+    // Images come before the segment that shows them.
+    for (const Zq3dQvxShellBucket& bucket : entity.shells)
+        if (bucket.key.isTextured) imageOf(*bucket.key.material);
+
+    QVXOpenSegment segment(model_.openIncludeSegment(), u"");
     bool drew = false;
-    fillSegment(segment, [&](QVXSegment&) {
-        for (const Zq3dQvxText& text : entity.texts)
-            if (!text.text.empty()) writeText(segment, text), drew = true;
-        for (const Zq3dQvxShellBucket& bucket : entity.shells)
-            if (!bucket.faces.empty()) writeShell(segment, bucket), drew = true;
-        for (const Zq3dQvxLineBucket& bucket : entity.lines)
-            writeLines(segment, bucket), drew = true;
-        for (const Zq3dQvxProperty& property : entity.properties)
-            if (drew)
-                segment.addProperty(property.name.c_str(), property.value.c_str(), property.category.c_str(), u"", u"");
-    });
-    return drew ? int(segment.key()) : 0;
+    for (const Zq3dQvxText& text : entity.texts)
+        if (!text.text.empty()) writeText(segment, text), drew = true;
+    for (const Zq3dQvxShellBucket& bucket : entity.shells)
+        if (!bucket.faces.empty()) {
+            writeShell(segment, bucket, bucket.key.isTextured ? imageOf(*bucket.key.material) : std::string());
+            drew = true;
+        }
+    for (const Zq3dQvxLineBucket& bucket : entity.lines)
+        writeLines(segment, bucket), drew = true;
+    if (!drew) return 0;
+    for (const Zq3dQvxProperty& property : entity.properties)
+        addProperty(segment, property);
+    return int(segment.key());
+}
+
+void ModelOutput::addProperty(QVXSegment& segment, const Zq3dQvxProperty& property)
+{
+    QVXProperty& added =
+        *segment.addProperty(property.name.c_str(), property.value.c_str(), property.category.c_str(), u"", u"");
+    for (const auto& [prefix, uri, name, value] : property.attributes)
+        try {
+            const QVXXMLNamespace*& space = namespaces_[prefix];
+            if (!space) space = &model_.getContent()->addNamespace(prefix.c_str(), uri.c_str());
+            added.addXMLAttribute(*space, name.c_str(), value.c_str());
+        } catch (const QVXCore::QVXInvalidArgumentException&) {
+            // Without a value or a whole namespace, it says nothing. The entity stays.
+        }
+}
+
+const std::string& ModelOutput::imageOf(const Zq3dQvxMaterial& material)
+{
+    const auto [image, isNew] = images_.try_emplace({material.name, material.textureFile});
+    if (!isNew) return image->second;
+
+    // Linked drawings may have other materials of the same name. No encoded name has a dot.
+    std::string name = Zq3dPublishUtils::encodeBase64Name(material.name);
+    if (std::ranges::any_of(images_, [&](const auto& other) { return other.second == name; }))
+        name += '.' + std::to_string(images_.size());
+    if (publishTexture(model_, material.textureFile, name)) image->second = name;
+    return image->second;
+}
+
+namespace {
+
+// A segment takes one include, so several get a segment each.
+void include(QVXSegment& segment, const ZqArray<int>& keys)
+{
+    if (keys.size() == 1) return segment.include(keys.front(), true);
+    for (const int key : keys)
+        QVXOpenSegment(segment.openSegment()).include(key, true);
+}
+
+void collectKeys(const Zq3dQvxNavTreeNode& node, ZqArray<int>& keys)
+{
+    keys.insert(keys.end(), node.keys().begin(), node.keys().end());
+    for (const Zq3dQvxNavTreeNode* const child : node.children())
+        collectKeys(*child, keys);
+}
+
+void writeNode(const QVXSegment& place, const Zq3dQvxNavTreeNode& node)
+{
+    const ZqString count = QVXCore::toUtf16(std::to_string(node.count()));
+    const ZqString label = node.isGroup() ? node.name() + u" (" + count + u")" : node.name();
+    QVXOpenSegment segment(place, label.c_str());
+    if (node.isBlockReference()) { // it counts as one thing, whatever was picked of it
+        ZqArray<int> keys;
+        collectKeys(node, keys);
+        include(segment, keys);
+    } else if (node.children().empty()) {
+        include(segment, node.keys());
+    } else {
+        for (const Zq3dQvxNavTreeNode* const child : node.children())
+            writeNode(segment.openSegment(), *child);
+    }
+}
+
+}
+
+void ModelOutput::writeTree(const Zq3dQvxNavTreeNode& root)
+{
+    ZqArray<Zq3dQvxNavTreeNode*> nodes = root.children();
+    std::ranges::stable_sort(nodes, [](const auto* a, const auto* b) { return zqStricmp(a->name(), b->name()) < 0; });
+    for (const Zq3dQvxNavTreeNode* const node : nodes)
+        writeNode(model_.openSegment(), *node);
 }

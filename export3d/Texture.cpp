@@ -1,0 +1,87 @@
+#include "export3d/Texture.h"
+#include "host/api/Editor.h"
+#include "host/api/Images.h"
+#include "host/api/Paths.h"
+#include "qvxcore/SharedFile.h"
+#include "qvxcore/TempFile.h"
+
+#include <algorithm>
+#include <iterator>
+
+using namespace QVXCore;
+
+namespace {
+
+bool isFile(const ZqString& path)
+{
+    std::error_code none;
+    return std::filesystem::is_regular_file(zqNativePath(path), none);
+}
+
+// What viewers are told of a file, by its extension, and what is written anew for them.
+struct Kind {
+    ZqText extension;
+    const char16_t* mimeType;
+    std::optional<ZqImageFormat> format;
+};
+constexpr Kind kinds[] = {
+    {u"bmp", u"image/bmp", {}},
+    {u"gif", u"image/gif", {}},
+    {u"pcx", u"image/pcx", {}},
+    {u"png", u"image/png", {}},
+    {u"pict", u"image/pict", {}},
+    {u"jpg", u"image/jpeg", zqJpeg},
+    {u"tif", u"tif", {}},
+    {u"tga", u"tga", {}},
+};
+constexpr Kind anyOther{u"", u"png", zqPng};
+
+}
+
+ZqString findTextureFile(const ZqString& path)
+{
+    if (isFile(path)) return path;
+    ZqValue folders;
+    CKqUiPathname name;
+    if (zqedGetVar(u"RNDMAPS", folders) != zqNormal || !name.Parse(path)) return {};
+    ZqText left = std::get<ZqString>(folders);
+    while (!left.empty()) {
+        const ZqText folder = left.substr(0, left.find(u';'));
+        left.remove_prefix(std::min(folder.size() + 1, left.size()));
+        const ZqString found = ZqString(folder) + (folder.ends_with(u'/') ? u"" : u"/") + name.GetBasename();
+        if (!folder.empty() && isFile(found)) return found;
+    }
+    return {};
+}
+
+bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std::string& name)
+{
+    constexpr size_t longestName = 255; // that a stream takes
+    if (name.empty() || name.size() > longestName) return false;
+
+    const ZqText extension = ZqText(file).substr(file.rfind(u'.') + 1);
+    const auto* kind =
+        std::ranges::find_if(kinds, [&](const Kind& known) { return zqStricmp(known.extension, extension) == 0; });
+    if (kind == std::end(kinds)) kind = &anyOther;
+
+    std::optional<ZqImageInfo> info;
+    std::unique_ptr<QVXInputStream> data;
+    if (kind->format) {
+        std::unique_ptr<QVXTempFile> copy(QVXTempFile::Create(u"QVX"));
+        info = zqConvertImage(file, copy->file().name().view(), *kind->format);
+        data = QVXTempFile::readLater(std::move(copy));
+    } else {
+        info = zqReadImage(file);
+        data = std::make_unique<LateFileStream>(QVXFile(file.c_str()));
+    }
+    if (!info) return false;
+
+    auto texture = std::make_unique<QVXToolkit::QVXTexture>(kind->mimeType, data.release(), true);
+    texture->kind = QVXToolkit::QVXImage::texture;
+    texture->colorDepth = uint8_t(info->bitsPerPixel);
+    texture->width = info->width;
+    texture->height = info->height;
+    texture->name = name.c_str();
+    model.addResource(texture.release());
+    return true;
+}
