@@ -139,6 +139,7 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
     if (!isInPlace && IsUrl(target)) {
         if (!upload(source, target, mayReplace)) return fail(isPdf ? 4208u : 4207u, target);
     } else if (!isInPlace) {
+        if (!zqMayHoldPlots(target)) return fail(4225u, target); // it may be a link
         if (const int error = copy(source, target))
             return fail(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
     }

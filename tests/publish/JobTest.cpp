@@ -2,6 +2,7 @@
 #include "WriteLimit.h"
 #include "host/PdfPage.h"
 #include "host/editor/Documents.h"
+#include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
 #include "host/metadata/ReactorMgr.h"
 #include "host/plot/Configurations.h"
@@ -13,6 +14,7 @@
 #include "qvx/package/reader/PackageReader.h"
 #include "qvxcore/Utf.h"
 
+#include <csignal>
 #include <functional>
 #include <set>
 
@@ -460,7 +462,30 @@ TEST_F(PublishJob, replacesNoDrawingListOrLog)
         EXPECT_EQ(publish(), zqNothingPublished);
         EXPECT_EQ(readFile(folder / "house.krt"), drawing);
     }
+    std::filesystem::create_symlink("../house.krt", folder / "out/all.pdf");
+    list.sheetType = 6;
+    EXPECT_EQ(publish(), zqNothingPublished);
+    EXPECT_EQ(readFile(folder / "house.krt"), drawing);
     EXPECT_NE(log().find("4225"), std::string::npos);
+}
+
+TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
+{
+    list.sheetType = 6;
+    writeFile(folder / "out/all.pdf", "old");
+    dialog.wantsToStop = host::interrupted;
+    Listener listener;
+    listener.act = [&] {
+        if (listener.heard.ends_with("sheet sheet")) std::raise(SIGTERM);
+    };
+    const auto endInAJob = [this] {
+        host::catchInterrupts();
+        const ZqPublishJobResult result = publish();
+        const std::filesystem::directory_iterator files(folder / "out");
+        const bool isOldOnly = std::distance(files, {}) == 1 && readFile(folder / "out/all.pdf") == "old";
+        _exit(result == zqNothingPublished && isOldOnly ? 0 : 1);
+    };
+    EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)

@@ -152,6 +152,9 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
     ZqPlDSDData read;
     ASSERT_EQ(read.readDSD(saved + u".dsd"), zqOk) << printed;
     ASSERT_EQ(read.entries.size(), 2u);
+    writeFile(folder / "house.dsd", "of somebody else");
+    show(publish::publishFromApiDialog, params, {u"Save", saved, u"No", u"Close"});
+    EXPECT_EQ(readFile(folder / "house.dsd"), "of somebody else");
     EXPECT_EQ(read.entries[1].NPSSourceKRT, path("setups.krt"));
     EXPECT_EQ(zqNativePath(read.destinationName).lexically_normal(), zqNativePath(out));
     EXPECT_FALSE(read.promptForQvxName);

@@ -42,6 +42,20 @@ std::string run(const std::string& command)
 
 }
 
+TEST(Docs, havePublishListsThatWork)
+{
+    const std::string page = readFile("docs/publish-list.md"), mark = "```ini\n";
+    const size_t from = page.find(mark) + mark.size();
+    const TempFolder folder;
+    copy("samples", folder.path(), std::filesystem::copy_options::recursive);
+    create_directory(folder.path() / "out");
+    writeFile(folder / "page.dsd", page.substr(from, page.find("```", from) - from));
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zqhost";
+    const std::string shown = run("cd " + folder.path().native() + " && ZQHOST_HOME=settings " + program.native() +
+        " house.krt -c -PUBLISH -c page.dsd");
+    EXPECT_TRUE(shown.ends_with("Published: out/house.pdf\n")) << shown;
+}
+
 TEST(Docs, showWhatHappensWithTheSamples)
 {
     const auto built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();

@@ -80,6 +80,18 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
     }
 }
 
+TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
+{
+    create_directory(folder.path() / "spool");
+    writeFile(folder / "home/Hall.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
+    writeFile(folder / "hall.krt", R"(<drawing version="1"><layout name="Model"/>
+        <layout name="Hall" tab="1" media="A4" plot="layout" config="Hall.kpc"/></drawing>)");
+    writeFile(folder / "hall.dsd", "[Target]\nsheetType=2\n[QVX6Sheet1]\nkrtName=hall.krt\nlayout=Hall\n");
+    run({u"-PUBLISH", path("hall.dsd")});
+    EXPECT_NE(printed.find("Published: Hall\n"), printed.npos) << printed;
+    EXPECT_FALSE(std::filesystem::is_empty(folder / "spool"));
+}
+
 TEST_F(Execute, publishesWhatIsOnTheScreen)
 {
     run({u"-PUBLISH", writeList("sheetType=6\ndestinationName=out/all.pdf")});

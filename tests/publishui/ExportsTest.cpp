@@ -60,6 +60,15 @@ TEST_F(Exports, takeThePresentLayoutAndLeaveTheDrawingAlone)
     EXPECT_EQ(words("out/export.pdf"), "Workshop");
 }
 
+TEST_F(Exports, findAPaperForDrawingsWithoutOne)
+{
+    writeFile(folder / "new.krt",
+        R"(<drawing version="1"><layout name="Model" model="yes"><text at="0 0" height="5">New</text></layout></drawing>)");
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("new.krt")), zqOk);
+    run({u"EXPORTPDF", target});
+    EXPECT_EQ(words("out/export.pdf"), "New") << printed;
+}
+
 TEST_F(Exports, keepAWindowThatWasPicked)
 {
     show(u"Model");
