@@ -3,9 +3,11 @@
 
 #include "export3d/Selection.h"
 #include "host/api/Editor.h"
+#include "host/api/PlotEngine.h"
 
 class CWnd;
 class Zq3dQvxPublisher;
+class ZqPublishJobPlotter;
 struct ZqPublishSheetInfo;
 
 // Lives as long as the module: publish::the<CZq3dPublishApp>().
@@ -21,20 +23,27 @@ public:
     // Of the running job; not owned.
     Zq3dQvxPublisher* CurrentPublisher() const { return publisher_; }
     void SetCurrentPublisher(Zq3dQvxPublisher* publisher) { publisher_ = publisher; }
+    ZqPublishJobPlotter* CurrentJobPlotter() const { return plotter_; } // null when a model is exported by itself
+    void SetCurrentJobPlotter(ZqPublishJobPlotter* plotter) { plotter_ = plotter; }
 
     // The form for those who name none: 0 QVX6, 1 QVXx.
     static int GetDefaultQvxFormat();
     static void SetDefaultQvxFormat(int format);
 
-    bool cmd3dQvxOutCli(ZqString file);                            // asks for everything but the file
-    bool Publish3dQvx();                                           // a job of one sheet
-    bool Plot3dQvx(const ZqPublishSheetInfo& sheet, bool isAlone); // one sheet of a job
+    static void cmd3dQvxOut();          // what both commands run
+    bool cmd3dQvxOutCli(ZqString file); // asks for everything but the file
+    bool Publish3dQvx();                // a job of one sheet
+
+    // One sheet of a job. It goes to the file that its entry names as the temporary one, or alone to the destination.
+    // False: there is no new file.
+    bool Plot3dQvx(const ZqPublishSheetInfo& sheet, bool isAlone, ZqPlPlotProgressDialog* progress = nullptr);
 
 private:
-    bool cmd3dQvxOutImp(const ZqString& file, bool isAlone);
+    bool cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialog* progress);
 
     Zq3dQvxConfig config_;
     Zq3dQvxPublisher* publisher_ = nullptr;
+    ZqPublishJobPlotter* plotter_ = nullptr;
 };
 
 // Another module's way to ask for the options.

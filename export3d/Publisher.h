@@ -1,5 +1,5 @@
 // One export, entity by entity. While it runs, the host's metadata service and its reactors hear of each entity, and
-// may add properties to it.
+// may add properties to it. Where nothing else is said, it throws what the toolkit does.
 #pragma once
 
 #include "export3d/EntityRecord.h"
@@ -25,6 +25,8 @@ public:
     virtual void publishEntity(const ObjectIdRefPath& entity, const Zq3dQvxConfig::Path& path);
     virtual bool end(); // false: there is no new file
 
+    const ZqArray<ZqString>& leftOut() const { return leftOut_; } // what could not be written, as people know it
+
     // Both stay the caller's; null before they go.
     virtual void setPropertiesPublisher(Zq3dQvxPropertiesPublisher* publisher);
     virtual void setNavigator(Zq3dQvxPropNav* navigator);
@@ -36,8 +38,10 @@ public:
 
 private:
     struct Output;
+    bool isInTree() const;
+
     std::unique_ptr<Output> output_;
-    ZqDbDatabase* drawing_ = nullptr;
     Zq3dQvxPropertiesPublisher* properties_ = nullptr;
     Zq3dQvxPropNav* navigator_ = nullptr;
+    ZqArray<ZqString> leftOut_;
 };

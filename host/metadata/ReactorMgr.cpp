@@ -1,4 +1,5 @@
 #include "host/metadata/ReactorMgr.h"
+#include "host/api/Entities.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/The.h"
 #include "qvx/package/Property.h"
@@ -77,6 +78,17 @@ void offerMetadataService()
 }
 
 ZQRX_CLASS(ZqQXRReactor, ZqRxObject);
+
+void ZqQXREntityInfo::begin(const ZqDbEntity& next, const Path& around)
+{
+    entity = const_cast<ZqDbEntity*>(&next);
+    path = around;
+    keys.clear();
+    uniqueId.clear();
+    for (const ZqDbObjectId id : path)
+        uniqueId += id.handle() + u'-';
+    uniqueId += next.objectId().handle();
+}
 
 ZqQXRReactorMgr* GetQXRReactorMgr() { return &host::reactorMgr(); }
 void ZqGlobAddQXRReactor(ZqQXRReactor* reactor) { host::reactorMgr().reactors.add(reactor); }

@@ -162,12 +162,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
     const int outerNode = node_;
     if (metadata) {
         ZqQXREntityInfo& info = metadata->currentEntityInfo();
-        info.entity = const_cast<ZqDbEntity*>(&entity);
-        info.path = path_;
-        info.uniqueId.clear();
-        for (const ZqDbObjectId id : path_)
-            info.uniqueId += id.handle() + u'-';
-        info.uniqueId += entity.objectId().handle();
+        info.begin(entity, path_);
         metadata->notifyBeginEntity();
         node_ = 0;
         info.findNode(entity.objectId(), path_, node_);
