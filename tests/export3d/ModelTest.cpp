@@ -1,0 +1,232 @@
+// Drawings, and what viewers find of them in their packages.
+#include "Picture.h"
+#include "SeenModel.h"
+#include "export3d/ModelOutput.h"
+#include "export3d/NavTree.h"
+#include "export3d/ObjectStream.h"
+#include "export3d/PackageOutput.h"
+#include "export3d/Selection.h"
+#include "export3d/Stream3dQvx.h"
+#include "publish/PublishFixture.h"
+
+#include <functional>
+
+namespace {
+
+class Model : public PublishFixture {
+protected:
+    using Write = std::function<void(Zq3dQvxObjectStream&, ModelOutput&)>;
+
+    // What a viewer finds in a package after that.
+    SeenModel written(const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view, const Write& write)
+    {
+        PackageOutput package(path("model.qvx"), u"Model", drawing, view);
+        ModelOutput model(package.model());
+        Zq3dQvxObjectStream objects(model);
+        write(objects, model);
+        EXPECT_EQ(objects.lost(), 0);
+        EXPECT_TRUE(package.finish());
+        return SeenModel(folder / "model.qvx");
+    }
+
+    // A whole drawing.
+    SeenModel exported(const std::string& file)
+    {
+        EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(file)), zqOk) << printed;
+        ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+        drawing.currentLayout = zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Model");
+        Zq3dQvxInitialView view;
+        drawing.getExtents(view.min, view.max);
+        const ZqGsView seen = *zqgsGetGsView(1);
+        view.position = ZqGePoint3d(seen.position).transformBy(modelAxes());
+        view.target = ZqGePoint3d(seen.target).transformBy(modelAxes());
+        view.up = ZqGeVector3d(seen.up).transformBy(modelAxes());
+        view.fieldWidth = seen.fieldWidth, view.fieldHeight = seen.fieldHeight;
+
+        return written(drawing, view, [&](Zq3dQvxObjectStream& objects, ModelOutput& model) {
+            ZqStream3dQvx stream(drawing, objects);
+            stream.publishMaterials = true;
+            Zq3dQvxPropNav tree({});
+            Zq3dQvxConfig all;
+            selectAll(all, drawing);
+            for (const auto& [id, pathIndex] : all.entityRefs) {
+                const auto entity = zqdbOpen<ZqDbEntity>(id);
+                objects.beginEntity(entity.get(), all.refPaths[size_t(pathIndex)]);
+                stream.drawEntity(*entity);
+                objects.endEntity();
+                tree.addEntity(objects.header());
+            }
+            model.writeTree(*tree.rootNode());
+        });
+    }
+};
+
+// Of two pictures of one size: from 0, the same, to 1, black and white.
+double differenceOf(const std::string& one, const std::string& other)
+{
+    const auto load = [](const std::string& path) {
+        return host::CairoPtr<cairo_surface_t>(cairo_image_surface_create_from_png(path.c_str()));
+    };
+    const auto a = load(one), b = load(other);
+    const int size = cairo_image_surface_get_stride(a.get()) * cairo_image_surface_get_height(a.get());
+    if (size == 0 || size != cairo_image_surface_get_stride(b.get()) * cairo_image_surface_get_height(b.get()))
+        return 1;
+    double sum = 0;
+    for (int i = 0; i < size; ++i)
+        sum += std::abs(cairo_image_surface_get_data(a.get())[i] - cairo_image_surface_get_data(b.get())[i]);
+    return sum / size / 255;
+}
+
+// Each place in the tree on a line, and below it what stands there.
+std::string describe(const SeenModel& model)
+{
+    std::string text, last;
+    const auto add = [&](const char* format, auto... values) {
+        char part[200];
+        std::snprintf(part, sizeof part, format, values...);
+        text += part;
+    };
+    const auto rounded = [](double value) { return std::round(value * 1e4) / 1e4 + 0.0; };
+    for (const SeenModel::Shape& shape : model.shapes) {
+        if (shape.path != last) text += shape.path + '\n';
+        last = shape.path;
+        add(" %c ", shape.kind);
+        for (const float part : shape.color)
+            add("%02x", int(std::ceil(part * 256 - 0.01)));
+        for (const ZqGePoint3d& p : shape.points)
+            add(" %.4g,%.4g,%.4g", rounded(p.x), rounded(p.y), rounded(p.z));
+        if (shape.opacity < 1) add(" clear %.2g", 1 - shape.opacity);
+        if (!shape.edges.empty()) text += " edges " + shape.edges;
+        if (!shape.image.empty()) text += " image " + shape.image;
+        for (const ZqGePoint3d& p : shape.onImage)
+            add(" %.4g,%.4g", rounded(p.x), rounded(p.y));
+        if (!shape.pattern.empty()) text += " " + shape.pattern;
+        if (shape.weight != 0) add(" weight %g", shape.weight);
+        if (!shape.text.empty()) text += " " + QVXCore::toUtf8(shape.text);
+        text += '\n';
+    }
+    return text;
+}
+
+}
+
+TEST_F(Model, isTheDrawing)
+{
+    const std::string head = R"(<drawing version="1">
+        <file name="Tiles" kind="image" source="tiles.png"/>
+        <linetype name="Dash" dashes="2 -1"/><linetype name="Dots" dashes="0 -1"/><linetype name="ZigZag" dashes="1 -1"/>
+        <material name="Glass" color="#40c0ff" transparency="60"/><material name="Tile" texture="Tiles" mapping="box 2"/>
+        <layer name="A" color="#00aa00" linetype="Dash" weight="25"/>
+        <layer name="Glazed" material="Glass"/><layer name="Tiled" material="Tile"/>
+        <block name="Linked" path="linked.krt"/>
+        <block name="Arm"><line layer="A" from="0 0" to="1 0"/><line color="byblock" from="0 0" to="0 1"/></block>
+        <layout name="Model">)";
+    const struct {
+        const char *what, *entities, *seen;
+    } cases[] = {
+        {"lines",
+            R"(<line layer="A" from="0 0" to="1 2 3"/>
+               <line layer="A" from="0 0" to="1 0" color="#102030" weight="50" ltscale="2"/>
+               <line from="0 0" to="1 0" linetype="Dots" weight="0"/><line from="0 0" to="1 0" linetype="ZigZag"/>
+               <line thickness="2" from="0 0" to="1 0"/>)",
+            "0 (3)/Line [5]\n s 000000 0,0,0 1,0,0 1 pixel dash,1.000000 oru blank weight 1\n"
+            "0 (3)/Line [6]\n s 000000 0,0,0 1,0,0 segmented,1.000000 oru ZIGZAG_GLYPH\n"
+            "0 (3)/Line [7]\n f 000000 0,0,0 0,0,2 1,0,2 1,0,0\n"
+            "A (2)/Line [3]\n s 00aa00 0,0,0 1,2,3 2.000000 oru dash,1.000000 oru blank weight 2.5\n"
+            "A (2)/Line [4]\n s 102030 0,0,0 1,0,0 4.000000 oru dash,2.000000 oru blank weight 5\n"},
+        {"circles and arcs, also upright ones",
+            R"(<circle at="0 0" radius="1" normal="0 -1 0"/><arc at="0 0" radius="2" start="0" end="180"/>)",
+            "0 (2)/Circle [3]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
+            "0 (2)/Arc [4]\n a 000000 2,0,0 0,2,0 -2,0,0\n"},
+        {"polylines",
+            R"(<polyline points="0 0 2 0 2 2" bulges="0 1 0" elevation="3"/><polyline points="0 0 4 0" width="2"/>)",
+            "0 (2)/Polyline [3]\n s 000000 0,0,3 2,0,3\n a 000000 2,0,3 3,1,3 2,2,3\n"
+            "0 (2)/Polyline [4]\n f 000000 0,1,0 0,-1,0 4,-1,0 4,1,0\n"},
+        {"surfaces: plain, with a material, with an image, and what remains of faces that are none",
+            R"(<mesh columns="2" points="0 0; 1 0; 0 1 1; 1 1 1"/><shell layer="Glazed" points="0 0; 1 0; 1 1" faces="0 1 2"/>
+               <shell layer="Tiled" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
+               <shell points="0 0; 1 0; 1 0; 1 1" faces="0 1 2; 0 1 2 3"/>)",
+            "0 (2)/Mesh [3]\n f 000000 0,0,0 1,0,0 1,1,1 0,1,1\n"
+            "0 (2)/3D solid [6]\n f 000000 0,0,0 1,0,0 1,1,0\n s 000000 0,0,0 1,0,0 weight 1\n"
+            "Glazed (1)/3D solid [4]\n f 40c0ff 0,0,0 1,0,0 1,1,0 clear 0.6\n"
+            "Tiled (1)/3D solid [5]\n f 000000 0,0,0 4,0,0 4,0,2 0,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"},
+        {"hatches", R"(<hatch points="0 0 1 0 1 1"/><hatch points="0 0 2 0 2 2 0 2" angle="0" spacing="1"/>)",
+            "0 (2)/Hatch [3]\n f 000000 0,0,0 1,0,0 1,1,0\n"
+            "0 (2)/Hatch [4]\n s 000000 0,0,0 2,0,0\n s 000000 0,1,0 2,1,0\n"},
+        {"texts stand where they are, by their place and two letters beside and above it",
+            R"(<text at="1 1" height="2">Käse</text><text at="1 1" height="2" align="center" rotation="90">b</text>
+               <text at="1 1" height="2" width="0.5" align="right" normal="0 -1 0">c</text>)",
+            "0 (3)/Text [3]\n t 000000 1,1,0 3,1,0 1,3,0 Käse\n"
+            "0 (3)/Text [4]\n t 000000 1,1,0 1,3,0 -1,1,0 b\n"
+            "0 (3)/Text [5]\n t 000000 1,1,0 2,1,0 1,1,2 c\n"},
+        {"a block and its attribute are one thing, each part as it looks there",
+            R"(<insert block="Arm" at="1 0" color="#ff0000" rotation="90" scale="2">
+                 <attribute tag="T" at="5 5" height="1">7</attribute></insert>)",
+            "0 (1)/Block reference - Arm\n t 000000 5,5,0 6,5,0 5,6,0 7\n"
+            " s 00aa00 1,0,0 1,2,0 2.000000 oru dash,1.000000 oru blank weight 2.5\n s ff0000 1,0,0 -1,0,0\n"},
+        {"linked drawings come apart, and stand where they are linked",
+            R"(<insert block="Linked" at="5 0" rotation="90"/>)",
+            "L (2)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (2)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"},
+    };
+    writeFile(folder / "tiles.png", readFile("docs/fair.png"));
+    writeFile(folder / "linked.krt", R"(<drawing version="1"><layer name="L" color="#0000cc"/><layout name="Model">
+        <line handle="1" layer="L" from="0 0" to="1 0"/><text handle="2" layer="L" at="1 1" height="1">x</text></layout></drawing>)");
+    for (const auto& [what, entities, expected] : cases) {
+        writeFile(folder / "drawing.krt", head + entities + "</layout></drawing>");
+        const SeenModel model = exported(folder / "drawing.krt");
+        EXPECT_EQ(describe(model), expected) << what;
+        for (const auto& [name, file] : model.images)
+            EXPECT_TRUE(file == readFile("docs/fair.png")) << name;
+    }
+}
+
+// What entities of drawings do not have, but other modules add.
+TEST_F(Model, takesEdgesAndProperties)
+{
+    const ZqDbDatabase drawing;
+    const SeenModel model = written(drawing, {{1, 2, 3}, {4, 5, 6}, {0, 1, 0}, 7, 8, {0, 0, 0}, {10, 20, 30}},
+        [](Zq3dQvxObjectStream& objects, ModelOutput& model) {
+            const ZqDbLine line;
+            const ZqArray<ZqDbObjectId> noPath;
+            objects.addProperty(u"Door", u"Width", u"0.8");
+            objects.beginEntity(&line, noPath);
+            objects.addProperty(u"Door", u"Width", u"0.9");
+            objects.addPropertyAttribute(u"Width", u"Door", {u"ui", u"urn:ui", u"hint", u"narrow"});
+            objects.addPropertyAttribute(u"Width", u"Door", {u"ui", u"urn:other", u"unit", u"m"});
+            objects.addPropertyAttribute(u"Width", u"Door", {u"ui", u"urn:ui", u"empty", u""});
+            objects.addPropertyAttribute(u"Height", u"Door", {u"ui", u"urn:ui", u"of", u"nobody"});
+
+            const ZqGePoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 1, 0}};
+            const int list[] = {3, 0, 1, 2, 4, 0, 2, 4, 3};
+            const uint8_t edges[] = {
+                1, 0, 0, 1, 1, 0, 1}; // of two that say something else of an edge, the first counts
+            objects.shell({points, list, nullptr, edges}, {});
+            objects.endEntity();
+
+            Zq3dQvxPropNav tree({});
+            tree.addEntity(objects.header());
+            model.writeTree(*tree.rootNode());
+        });
+    EXPECT_EQ(
+        describe(model), "Line []\n f 000000 0,0,0 1,0,0 1,1,0 edges 100\n f 000000 0,0,0 1,1,0 0,1,0 edges 010\n");
+    EXPECT_NE(model.library.find(R"(name="Width" value="0.9" category="Door" ui:hint="narrow" ui:unit="m"/>)"),
+        std::string::npos)
+        << model.library;
+    EXPECT_NE(model.library.find(R"(xmlns:ui="urn:ui")"), std::string::npos);
+
+    EXPECT_TRUE(model.view.position.isEqualTo({1, -3, 2}));
+    EXPECT_EQ(model.view.fieldHeight, 8);
+    EXPECT_NEAR(model.max.z, 30, 1e-5);
+}
+
+// When a picture is to change, take the new one.
+TEST_F(Model, looksAsInTheDocs)
+{
+    for (const std::string name : {"lighthouse.png", "fair.png"}) {
+        const std::string now = folder / name, kept = testing::TempDir() + name;
+        Picture(exported("samples/" + name.substr(0, name.find('.')) + ".krt")).save(now);
+        if (differenceOf("docs/" + name, now) < 0.002) continue;
+        std::filesystem::copy_file(now, kept, std::filesystem::copy_options::overwrite_existing);
+        ADD_FAILURE() << kept << " is not docs/" << name;
+    }
+}
