@@ -2,10 +2,7 @@
 #include "export3d/EntityRecord.h"
 #include "host/api/Document.h"
 #include "host/api/Editor.h"
-#include "host/api/Paths.h"
 #include "qvx/publisher/PackagePublishers.h"
-
-#include <algorithm>
 
 using namespace QVXToolkit;
 
@@ -25,8 +22,11 @@ std::unique_ptr<QVXPackagePublisher> publisherFor(const ZqString& path)
 
     auto publisher = std::make_unique<QVXXPackagePublisher>(file, u"", u"", u"", u"", u"", u"");
     const ZqString page = zqdbHostApplicationServices()->supportFolder() + u"ProxyPages/ProxyPage.xps";
-    std::error_code none;
-    if (std::filesystem::exists(zqNativePath(page), none)) publisher->addProxyPage(page.c_str());
+    try {
+        publisher->addProxyPage(page.c_str());
+    } catch (const QVXCore::QVXException&) {
+        // Without it, viewers that show no models have nothing to show. The others don't miss it.
+    }
     return publisher;
 }
 

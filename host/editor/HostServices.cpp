@@ -26,8 +26,10 @@ public:
 
     ZqString userRegistryProductRootKey() const override { return u"Software\\zqhost"; }
     ZqString tempFolder() const override { return QVXCore::toUtf16((host::tempFolder() / "").native()); }
-
-    ZqString supportFolder() const override { return tempFolder(); } // stub
+    ZqString supportFolder() const override
+    {
+        return QVXCore::toUtf16((host::libraryFolder().parent_path() / "share/zqhost/").native());
+    }
     bool isURL(ZqText text) const override
     {
         const size_t scheme = text.find(u"://");

@@ -1,6 +1,7 @@
 #include "host/runtime/Folders.h"
 #include "host/runtime/The.h"
 
+#include <dlfcn.h>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -52,5 +53,13 @@ struct TempFolder {
 
 const fs::path& folder() { return the<HostFolder>().path; }
 const fs::path& tempFolder() { return the<TempFolder>().path; }
+
+fs::path libraryFolder()
+{
+    Dl_info own{};
+    std::error_code none;
+    if (!dladdr(reinterpret_cast<void*>(&libraryFolder), &own)) return {};
+    return fs::absolute(own.dli_fname, none).parent_path();
+}
 
 }

@@ -1,4 +1,4 @@
-// The two folders that the host keeps for itself.
+// The folders of the host.
 #pragma once
 
 #include <filesystem>
@@ -10,5 +10,8 @@ const std::filesystem::path& folder();
 
 // Private to this process, and gone when the host ends. Empty when there can be none.
 const std::filesystem::path& tempFolder();
+
+// Where its library lies, and the modules beside it.
+std::filesystem::path libraryFolder();
 
 }

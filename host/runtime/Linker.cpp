@@ -5,6 +5,7 @@
 #include "host/metadata/ReactorMgr.h"
 #include "host/plotprompt/PlotPrompt.h"
 #include "host/runtime/FailPoint.h"
+#include "host/runtime/Folders.h"
 #include "host/runtime/ReactorList.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/SystemRegistry.h"
@@ -66,11 +67,8 @@ constexpr struct {
 
 std::filesystem::path moduleFile(ZqText name)
 {
-    std::filesystem::path file = zqNativePath(name);
-    Dl_info own{};
-    if (!file.has_parent_path() && dladdr(reinterpret_cast<void*>(&end), &own))
-        file = std::filesystem::path(own.dli_fname).replace_filename(file);
-    return file;
+    const std::filesystem::path file = zqNativePath(name);
+    return file.has_parent_path() ? file : libraryFolder() / file;
 }
 
 void* Linker::symbol(ZqText service, ZqText function) const

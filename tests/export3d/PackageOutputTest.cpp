@@ -2,6 +2,7 @@
 #include "WriteLimit.h"
 #include "export3d/ModelOutput.h"
 #include "export3d/ObjectStream.h"
+#include "host/PdfPage.h"
 #include "host/testing/HostFixture.h"
 #include "qvx/package/reader/PackageReader.h"
 
@@ -60,4 +61,12 @@ TEST_F(PackageOutputTest, leavesAnOlderFileWhenItFails)
         EXPECT_EQ(readFile(folder / name), before);
         EXPECT_EQ(folder.files(), files);
     }
+}
+
+TEST_F(PackageOutputTest, showsAPageToViewersWithoutModels)
+{
+    ASSERT_TRUE(write("a.qvxx", 1));
+    std::filesystem::copy_file(folder / "a.qvxx", folder / "a.xps");
+    const std::string seen = xpsText(folder / "a.xps");
+    EXPECT_NE(seen.find("This package holds a 3D model"), std::string::npos) << seen;
 }
