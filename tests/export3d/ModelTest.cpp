@@ -1,6 +1,7 @@
 // Drawings, and what viewers find of them in their packages.
 #include "Picture.h"
 #include "SeenModel.h"
+#include "export3d/ClassNames.h"
 #include "export3d/ModelOutput.h"
 #include "export3d/NavTree.h"
 #include "export3d/ObjectStream.h"
@@ -10,6 +11,7 @@
 #include "publish/PublishFixture.h"
 
 #include <functional>
+#include <set>
 
 namespace {
 
@@ -178,6 +180,64 @@ TEST_F(Model, isTheDrawing)
         for (const auto& [name, file] : model.images)
             EXPECT_TRUE(file == readFile("docs/fair.png")) << name;
     }
+}
+
+// Each surface has a material of its own, with an image.
+TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
+{
+    const std::string picture = readFile("docs/fair.png");
+    std::filesystem::create_directory(folder / "maps");
+    for (const char* const name : {"here.png", "maps/there.png"})
+        writeFile(folder / name, picture);
+    writeFile(folder / "broken.png", picture.substr(0, 1000));
+    for (const char* const name : {"photo.JPG", "photo.jpeg"})
+        ASSERT_TRUE(zqConvertImage(path("here.png"), path(name), zqJpeg));
+    ASSERT_EQ(zqedSetVar(u"RNDMAPS", u";" + path("nowhere") + u";;" + path("maps")), zqNormal);
+
+    const struct {
+        std::string material, file;
+        bool isPng, isJpeg;
+    } images[] = {
+        {"a", "here.png", true, false}, {"b", "there.png", true, false}, {"c", "photo.JPG", false, true},
+        {"d", "photo.jpeg", true, false}, // viewers know that other ending
+        {"e", "broken.png", false, false}, {"f", "lost.png", false, false},
+        {std::string(200, 'g'), "here.png", false, false}, // too long a name for a stream
+    };
+    const auto drawing = [](const std::string& material, const std::string& file) {
+        return "<file name=\"" + material + "\" kind=\"image\" source=\"" + file + "\"/><material name=\"" + material +
+            "\" texture=\"" + material + "\"/><layer name=\"" + material + "\" material=\"" + material + "\"/>";
+    };
+    const auto surface = [](const std::string& layer) {
+        return "<shell layer=\"" + layer + "\" points=\"0 0; 1 0; 1 1\" faces=\"0 1 2\"/>";
+    };
+    std::string tables, entities;
+    for (const auto& [material, file, isPng, isJpeg] : images) {
+        tables += drawing(material, file);
+        entities += surface(material);
+    }
+    writeFile(folder / "linked.krt",
+        "<drawing version=\"1\">" + drawing("a", "maps/there.png") + "<layout name=\"Model\">" + surface("a") +
+            "</layout></drawing>");
+    writeFile(folder / "drawing.krt",
+        "<drawing version=\"1\">" + tables + "<block name=\"L\" path=\"linked.krt\"/><layout name=\"Model\">" +
+            entities + "<insert block=\"L\" at=\"0 0\"/></layout></drawing>");
+
+    SeenModel model = exported(folder / "drawing.krt");
+    EXPECT_EQ(model.shapes.size(), std::size(images) + 1);
+    std::set<std::string> shown;
+    for (const SeenModel::Shape& shape : model.shapes) {
+        if (shape.image.empty()) continue;
+        EXPECT_EQ(shape.onImage.size(), 3u);
+        shown.insert(shape.image);
+    }
+    EXPECT_EQ(shown.size(), model.images.size());
+    for (const auto& [material, file, isPng, isJpeg] : images) {
+        const std::string name = Zq3dPublishUtils::encodeBase64Name(QVXCore::toUtf16(material));
+        const std::string bytes = shown.contains(name) ? model.images[name] : "";
+        EXPECT_EQ(bytes.starts_with("\x89PNG"), isPng) << file;
+        EXPECT_EQ(bytes.starts_with("\xFF\xD8"), isJpeg) << file;
+    }
+    EXPECT_EQ(shown.size(), 5u) << "Materials of the same name in two drawings have an image each";
 }
 
 // What entities of drawings do not have, but other modules add.
