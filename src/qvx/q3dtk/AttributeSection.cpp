@@ -184,7 +184,7 @@ template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& pol
         opcode_ = 0;
         BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
     } else {
-        for (seen_ = 0;;) {
+        for (seen_ = 0;;) { // each turn takes the byte of a family, which comes once
             BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
             if (opcode_ == 0) break;
             if (const TK_Status s = find_family(ar.toolkit(), polyhedron); s != TK_Ok) return s;

@@ -34,7 +34,7 @@ template<class Ar> TK_Status trim_list(Ar& ar, std::uint8_t& next, Trims& trims)
         trims[std::size_t(ar.progress())]->rewind();
         BSF_STEP(ar.nested(*trims[std::size_t(ar.progress())]));
     }
-    for (next = 0;;) {
+    for (next = 0;;) { // each turn takes a byte
         BSF_STEP(ar.flags8("Type", next));
         if (next == 0) break;
         if (next > SV_NURBS_Trim::collection) return ar.fail("Unknown trim type");

@@ -21,7 +21,7 @@ template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
         BSF_STEP(ar.nested(*end_));
     } else {
         items.clear();
-        for (next_.restart();;) {
+        for (next_.restart();;) { // each turn takes at least the byte of an opcode
             BSF_STEP(next_.find(tk, opcode_));
             if (opcode_ == 0) break;
             if (!ar.may_have(1)) return ar.fail(too_many_nested);

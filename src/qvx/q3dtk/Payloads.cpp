@@ -20,7 +20,7 @@ std::string resolve(std::string_view reference, std::string_view file)
     const auto starts_with_step = [&](std::string_view dots) {
         return reference.starts_with(dots) && reference.find_first_of(separators) == dots.size();
     };
-    for (;;) {
+    for (;;) { // each turn shortens the reference
         if (starts_with_step(".")) {
             reference.remove_prefix(2);
         } else if (starts_with_step("..") && !folder.empty()) {

@@ -152,7 +152,7 @@ TK_Status TextForm::get_expected_tag(BStreamFileToolkit& tk, const char* tag)
 // A value without the quotes that the first and the last of an array have.
 TK_Status TextForm::get_value(BStreamFileToolkit& tk, std::string_view& value)
 {
-    for (char c = 0;;) {
+    for (char c = 0;;) { // each turn takes a byte, and a word has a longest length
         if (const TK_Status s = get_character(tk, c); s != TK_Ok) return s;
         if (c == ' ' || c == '\n') break;
         if (c != '\r') text_ += c;

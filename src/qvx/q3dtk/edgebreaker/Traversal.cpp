@@ -1,5 +1,7 @@
 #include "qvx/q3dtk/edgebreaker/Traversal.h"
 
+#include <cassert>
+
 namespace q3dtk::edgebreaker {
 namespace {
 
@@ -57,7 +59,8 @@ void Traverser::traverse_piece(std::int32_t gate)
     }
     link(last, gate);
 
-    for (;;) {
+    for (;;) { // each turn visits another triangle
+        assert(!visited[gate / 3]);
         const std::int32_t n = next(gate), p = prev(gate), before = links[gate].before, after = links[gate].after;
         const std::int32_t a = half_edges[gate].start, b = half_edges[n].start, c = half_edges[p].start;
         const std::int32_t twin_n = half_edges[n].twin, twin_p = half_edges[p].twin;
@@ -91,7 +94,7 @@ void Traverser::traverse_piece(std::int32_t gate)
             // Where the boundary passes c. Looking on both sides at once finds the nearer end, which keeps the work
             // small however many triangles meet there.
             std::int32_t in = n, from = p;
-            for (;;) {
+            for (;;) { // c lies on the boundary, so one side gets there
                 in = prev(half_edges[in].twin);
                 if (on_boundary(in)) {
                     from = links[in].after;
