@@ -1,3 +1,4 @@
+#include "export3d/App.h"
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/Resources.h"
@@ -41,6 +42,7 @@ void load(void* packet)
     registerService();
     registerCommands();
     watchSaves();
+    the<CZq3dPublishApp>().initialize();
     registerDialogParams();
     the<ZqBookmarkReactorManager>();
     the<ZqPublishUIReactorManager>();

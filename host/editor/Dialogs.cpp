@@ -28,9 +28,11 @@ struct TaskDialog {
 
 constexpr Button selectWindow[] = {{u"Select", 1}, {u"Cancel", cancelButton}};
 constexpr Button windowSelected[] = {{u"Preview", 1001}, {u"Export", 1002}, {u"Cancel", cancelButton}};
+constexpr Button openFile[] = {{u"Yes", 6}, {u"No", 7}};
 constexpr TaskDialog taskDialogs[] = {
     {u"Export.SelectWindow", u"Select the window to export? [Select/Cancel] <Select>: ", selectWindow},
     {u"Export.SelectWindowSuccessful", u"The window is selected [Preview/Export/Cancel] <Preview>: ", windowSelected},
+    {u"ZqPublish.3DQVXCreated", u"FileName is written. Open it? [Yes/No] <Yes>: ", openFile},
 };
 
 const TaskDialog* find(ZqText id)
@@ -94,5 +96,3 @@ int zqMessageBox(ZqText text, ZqText caption, int flags)
     const auto answer = host::askKeyword(message + u" [Yes/No] <No>: ", u"Yes No");
     return answer && *answer == u"Yes" ? yes : no;
 }
-
-int zqShellOpen(ZqText) { return 31; } // stub

@@ -1,15 +1,17 @@
 #include "host/editor/Questions.h"
+#include "host/api/Document.h"
 #include "host/api/Editor.h"
+#include "host/api/Entities.h"
 #include "host/api/Paths.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
-#include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 namespace host {
@@ -55,6 +57,24 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
         if (answer->empty() && hasDefault) return true;
         if (readNumbers(*answer, u',', x, y)) return true;
         terminal().print(u"Not two numbers with a comma: " + *answer + u"\n");
+    }
+}
+
+bool findNested(ZqText handles, ZqPicked& picked)
+{
+    const ZqDbDatabase* drawing = zqdbHostApplicationServices()->workingDatabase();
+    ZqDbObjectId block = drawing ? drawing->modelSpace : ZqDbObjectId();
+    for (;;) {
+        const auto around = zqdbOpen<ZqDbBlockTableRecord>(block);
+        if (!around) return false;
+        if (around->externalDatabase) drawing = around->externalDatabase.get();
+        picked.id = drawing->objectByHandle(takePart(handles, u'/'));
+        if (!std::ranges::count(around->shownEntities(), picked.id)) return false;
+        if (handles.empty()) return true;
+        const auto reference = zqdbOpen<ZqDbBlockReference>(picked.id);
+        if (!reference) return false;
+        picked.path.push_back(picked.id);
+        block = reference->blockTableRecord;
     }
 }
 
@@ -164,9 +184,26 @@ ZqResult zqedGetFileNavDialog(ZqText title, ZqText name, int flags, ZqString& an
     }
 }
 
-ZqResult zqedGetNested(ZqText, ZqArray<ZqPicked>&)
+ZqResult zqedGetNested(ZqText prompt, ZqArray<ZqPicked>& picked)
 {
-    QVX_THROW(QVXCore::QVXNotImplementedException, u"Entities cannot be picked yet");
+    for (;;) {
+        const auto answer = host::askText(prompt, false, true, u"Handles of entities, with blanks between them.");
+        if (!answer) return zqCancel;
+        picked.clear();
+        std::set<ZqPicked> known; // who names one twice still means one
+        ZqText wrong;
+        for (ZqText rest = *answer; !rest.empty() && wrong.empty();) {
+            const ZqText handles = host::takePart(rest, u' ');
+            ZqPicked next;
+            if (handles.empty()) continue;
+            if (!host::findNested(handles, next))
+                wrong = handles;
+            else if (known.insert(next).second)
+                picked.push_back(next);
+        }
+        if (wrong.empty()) return picked.empty() ? zqNone : zqNormal;
+        zqutPrintf(u"No such entity: " + ZqString(wrong) + u"\n");
+    }
 }
 
 ZqResult zqedFindFile(ZqText name, ZqString& found)

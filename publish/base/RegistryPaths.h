@@ -10,6 +10,7 @@ ZqString GetZqAutoPublishRegPath();
 ZqString GetZqQuickPublishRegPath();
 ZqString GetZqPublishSaveAsRegPath();
 ZqString Get3dQvxRegPath();
+ZqString Get3dQvxOptionsRegPath();
 
 // False when there is no such value, or it is too long: the result then stays as it was.
 bool ReadZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, uint32_t& value);

@@ -46,6 +46,10 @@ inline constexpr ZqText confirmPasswordDialog = u"ZqApHostDialogConfirmPassword"
 // With ZqApHostDialogNavFileParams.
 inline constexpr ZqText pickListDialog = u"ZqApHostDialogPickDSDFile";
 inline constexpr ZqText outputFileDialog = u"ZqApHostDialogFolioFilePathName";
+inline constexpr ZqText modelFileDialog = u"ZqApHostDialog3dQvxNav";
+
+// With ZqApHostDialog3dQvxPublishOptsParams.
+inline constexpr ZqText modelOptionsDialog = u"ZqApHostDialog3dQvxPublishOpts";
 
 // With ZqApHostDialogPublishSaveParams and ZqApHostDialogPageSetupParams.
 inline constexpr ZqText saveExportDialog = u"ZqApHostDialogPublishSave";

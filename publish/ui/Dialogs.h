@@ -11,6 +11,7 @@ bool publishSheets(ZqApPublishDialogParams& params);
 ZqPlDSDData::FolioFormat usualFormat();
 
 bool publishOptions(ZqApHostDialogPublishOptsParams& params);
+bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params);
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams& params);
 
 // The options of exports, with the precisions that they offer.
@@ -35,6 +36,7 @@ ZqString listName(ZqText path); // with the ending of a publish list, if it has 
 void rememberList(ZqText path); // for the next time that somebody picks one
 bool pickList(ZqApHostDialogNavFileParams& params);
 bool outputFile(ZqApHostDialogNavFileParams& params);
+bool modelFile(ZqApHostDialogNavFileParams& params);
 bool saveExport(ZqApHostDialogPublishSaveParams& params);
 
 bool pageSetup(ZqApHostDialogPageSetupParams& params);

@@ -1,4 +1,6 @@
 #include "publish/base/Files.h"
+#include "export3d/App.h"
+#include "host/api/Document.h"
 #include "host/api/Paths.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/commands/Inputs.h"
@@ -80,6 +82,30 @@ bool outputFile(ZqApHostDialogNavFileParams& params)
     } while (form && !publish::mayReplace(list.destinationName));
     params.fileName = list.destinationName;
     return form && !params.fileName.empty();
+}
+
+// Beside the drawing, unless the caller knows better. The ending decides about the form.
+bool modelFile(ZqApHostDialogNavFileParams& params)
+{
+    ZqPlDSDData list;
+    const bool isQvxx = CZq3dPublishApp::GetDefaultQvxFormat() == 1;
+    publish::setOutput(list, isQvxx ? ZqPlDSDData::QVXx : ZqPlDSDData::QVX6, true);
+    const ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+    ZqString path = inFolder(params.initFilePath, params.initFileName);
+    if (path.empty() && document) path = document->fileName;
+    const auto complete = [&] {
+        CKqUiPathname name;
+        const ZqString ending = name.Parse(path) ? zqLower(name.GetExtension()) : ZqString();
+        if (ending != u"qvx" && ending != u"qvxx") PathRenameExtensionFolio(list, path);
+    };
+    complete();
+    Form form;
+    do {
+        form.file(u"File", path);
+        complete();
+    } while (form && !publish::mayReplace(path));
+    params.fileName = path;
+    return form && !path.empty();
 }
 
 // Beside the last export, unless the options name another folder.

@@ -26,6 +26,8 @@ void load()
     zqapOfferDialog(confirmPasswordDialog, show<ZqApHostDialogQVXPasswordParams, confirmPassword>);
     zqapOfferDialog(pickListDialog, show<ZqApHostDialogNavFileParams, pickList>);
     zqapOfferDialog(outputFileDialog, show<ZqApHostDialogNavFileParams, outputFile>);
+    zqapOfferDialog(modelFileDialog, show<ZqApHostDialogNavFileParams, modelFile>);
+    zqapOfferDialog(modelOptionsDialog, show<ZqApHostDialog3dQvxPublishOptsParams, modelOptions>);
     zqapOfferDialog(saveExportDialog, show<ZqApHostDialogPublishSaveParams, saveExport>);
     zqapOfferDialog(pageSetupDialog, show<ZqApHostDialogPageSetupParams, pageSetup>);
     ZqApHostDialogQuickPublishOpts::instance().setHost(&quickPublishOptions.emplace());

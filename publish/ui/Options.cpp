@@ -162,6 +162,21 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
     return true;
 }
 
+bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params)
+{
+    ZqPl3dQvxOptions options = *params.options3d;
+    bool isAllObject = params.isAllObject;
+    Form form;
+    form.decide(u"All objects", isAllObject);
+    form.decide(u"Group them by linked drawings", options.groupByXrefHierarchy);
+    form.decide(u"Include materials", options.includeMaterials);
+    if (!form) return false;
+    *params.options3d = options;
+    params.isAllObject = isAllObject;
+    WriteDlgRegKey(Get3dQvxOptionsRegPath(), u"PublishWithMaterials", options.includeMaterials);
+    return true;
+}
+
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams&)
 {
     const ZqString key = GetZqAutoPublishRegPath();

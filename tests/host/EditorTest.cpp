@@ -256,3 +256,62 @@ TEST_F(Editor, dialogsAreShownByWhoeverOffersThem)
     EXPECT_EQ(task.showDialog(), 2);
     EXPECT_EQ(zqMessageBox(u"Done", u"Publish", 0x10), 1);
 }
+
+TEST_F(Editor, entitiesArePickedByTheirHandles)
+{
+    writeFile(folder / "garden.krt", R"(<drawing version="1"><layout name="Model">
+        <circle handle="7" at="0 0" radius="1"/></layout></drawing>)");
+    writeFile(folder / "house.krt", R"(<drawing version="1"><block name="Garden" path="garden.krt"/>
+        <block name="Wing"><insert handle="b" block="Garden" at="0 0"/></block>
+        <layout name="Model"><line handle="7" from="0 0" to="1 0"/><insert handle="a" block="Wing" at="0 0"/></layout>
+        <layout name="Sheet"><line handle="8" from="0 0" to="1 0"/></layout></drawing>)");
+    documents.appContextOpenDocument(path("house.krt"));
+    const struct {
+        ZqText typed, picked;
+    } cases[] = {
+        {u"7  a/b/7 a 7", u"7 A-B-7 A "},
+        {u"A/B", u"A-B "},
+        {u"", u""},
+        {u"8", {}}, // on a sheet
+        {u"b", {}}, // in a block
+        {u"7/a", {}},
+        {u"a/7", {}},
+        {u"7 x", {}},
+    };
+    for (const auto& [typed, expected] : cases) {
+        printed.clear();
+        answer({typed, u""});
+        ZqArray<ZqPicked> picked;
+        EXPECT_EQ(zqedGetNested(u"Entities: ", picked), expected.empty() ? zqNone : zqNormal);
+        ZqString told;
+        for (const auto& [id, path] : picked) {
+            for (const ZqDbObjectId reference : path)
+                told += reference.handle() + u'-';
+            told += id.handle() + u' ';
+        }
+        EXPECT_EQ(told, expected);
+        EXPECT_EQ(printed.find("No such entity") == printed.npos, expected.data() != nullptr) << printed;
+        host::terminal().typed.clear();
+    }
+    ZqArray<ZqPicked> picked;
+    EXPECT_EQ(zqedGetNested(u"Entities: ", picked), zqCancel);
+}
+
+TEST_F(Editor, filesAreOpenedWithTheProgramOfTheDesktop)
+{
+    const std::string desktop = folder / "xdg-open", name = "a model; $(touch odd) '.qvx", search = getenv("PATH");
+    writeFile(folder / name, "");
+    writeFile(desktop, "#!/bin/sh\nprintf %s \"$1\" > \"$0.told\"\nexit $(cat \"$0.answer\")\n");
+    std::filesystem::permissions(desktop, std::filesystem::perms::owner_all);
+    setenv("PATH", (folder.path().string() + ":" + search).c_str(), 1);
+    for (const auto& [ending, opened] : {std::pair("0", 33), {"2", 2}, {"3", 31}, {"4", 5}}) {
+        writeFile(desktop + ".answer", ending);
+        EXPECT_EQ(zqShellOpen(path(name)), opened);
+        EXPECT_EQ(readFile(desktop + ".told"), folder / name);
+    }
+    EXPECT_EQ(zqShellOpen(path("gone.qvx")), 2);
+    EXPECT_EQ(zqShellOpen(path("gone/a.qvx")), 3);
+    setenv("PATH", folder.path().parent_path().c_str(), 1);
+    EXPECT_EQ(zqShellOpen(path(name)), 31);
+    setenv("PATH", search.c_str(), 1);
+}

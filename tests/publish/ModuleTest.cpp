@@ -5,6 +5,9 @@ namespace {
 
 bool isClassThere(ZqText name) { return zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ClassDictionary"))->at(name); }
 
+// Some of those that the module brings, and that have others below them.
+constexpr ZqText classes[] = {u"ZqApPublishDialogParams", u"ZqGiDrawableTraits3dQvx", u"ZqStreamBrix", u"ZqStreamZqGi"};
+
 constexpr ZqText general = u"Software\\zqhost\\Profiles\\Standard\\General";
 
 }
@@ -16,11 +19,13 @@ TEST_F(ModuleFile, isLoadedAndUnloadedByTheHost)
 {
     ASSERT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true));
     EXPECT_TRUE(zqrxServiceIsRegistered(u"CvanPublish"));
-    EXPECT_TRUE(isClassThere(u"ZqApPublishDialogParams"));
+    for (const ZqText name : classes)
+        EXPECT_TRUE(isClassThere(name));
     run({u"_QVXFORMAT", u"Qvx"});
     EXPECT_EQ(zqRegRead(ZqCurrentUser, general, u"QvxxFormat"), ZqRegValue(0u));
     host::end();
-    EXPECT_FALSE(isClassThere(u"ZqApPublishDialogParams"));
+    for (const ZqText name : classes)
+        EXPECT_FALSE(isClassThere(name));
 }
 
 class Module : public PublishFixture {};

@@ -1,3 +1,4 @@
+#include "export3d/App.h"
 #include "host/testing/HostFixture.h"
 #include "publish/publish.h"
 
@@ -158,4 +159,28 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
     EXPECT_EQ(read.entries[1].NPSSourceKRT, path("setups.krt"));
     EXPECT_EQ(zqNativePath(read.destinationName).lexically_normal(), zqNativePath(out));
     EXPECT_FALSE(read.promptForQvxName);
+}
+
+TEST_F(Dialogs, modelsHaveAFormAndOptions)
+{
+    writeFile(folder / "house.krt", "<drawing version=\"1\"/>");
+    zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
+    ZqApHostDialogNavFileParams file;
+    EXPECT_EQ(show(publish::modelFileDialog, file, {u""}), 1);
+    EXPECT_EQ(file.fileName, path("house.qvx"));
+    EXPECT_EQ(show(publish::modelFileDialog, file, {path("Site.QVXX")}), 1);
+    EXPECT_EQ(file.fileName, path("Site.QVXX"));
+    ZqPlSet3DQvxDefault(1);
+    EXPECT_EQ(show(publish::modelFileDialog, file, {path("site.krt")}), 1);
+    EXPECT_EQ(file.fileName, path("site.qvxx"));
+    EXPECT_EQ(show(publish::modelFileDialog, file, {}), 0);
+
+    ZqPl3dQvxOptions options;
+    ZqApHostDialog3dQvxPublishOptsParams params;
+    params.options3d = &options;
+    EXPECT_EQ(show(publish::modelOptionsDialog, params, {u"No", u"Yes"}), 0);
+    EXPECT_TRUE(params.isAllObject && options.includeMaterials && !options.groupByXrefHierarchy);
+    EXPECT_EQ(show(publish::modelOptionsDialog, params, {u"No", u"Yes", u"No"}), 1);
+    EXPECT_FALSE(params.isAllObject || options.includeMaterials || !options.groupByXrefHierarchy);
+    EXPECT_FALSE(CZq3dPublishApp().get3dQvxPublishOptions().dsdData.options3d.includeMaterials); // from now on
 }

@@ -1,0 +1,67 @@
+#include "export3d/App.h"
+#include "publish/base/Lifetime.h"
+#include "publish/base/RegistryPaths.h"
+#include "publish/neighbours/Dialogs.h"
+
+namespace {
+
+constexpr ZqText formatValue = u"DefaultQvxFormat";
+
+struct OptionsHandler {
+    Zq3dQvxOptionsHandler* handler = nullptr;
+};
+
+}
+
+CZq3dPublishApp::CZq3dPublishApp()
+{
+    uint32_t withMaterials = 1;
+    ReadDlgRegKey(Get3dQvxOptionsRegPath(), u"PublishWithMaterials", withMaterials);
+    config_.dsdData.options3d.includeMaterials = withMaterials != 0;
+}
+
+bool CZq3dPublishApp::Set3dQvxPublishOptions(const Zq3dQvxConfig& config)
+{
+    config_.dsdData = config.dsdData;
+    config_.allObjects = config.allObjects;
+    return true;
+}
+
+int CZq3dPublishApp::GetDefaultQvxFormat()
+{
+    uint32_t format = 0;
+    ReadDlgRegKey(Get3dQvxRegPath(), formatValue, format);
+    return format < 2 ? int(format) : 0;
+}
+
+void CZq3dPublishApp::SetDefaultQvxFormat(int format)
+{
+    WriteDlgRegKey(Get3dQvxRegPath(), formatValue, uint32_t(format));
+}
+
+void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler) { publish::the<OptionsHandler>().handler = handler; }
+
+// The options come in a new list, so an earlier destination is forgotten.
+void ZqPl3DQvxOptionsDialog(CWnd* parent)
+{
+    Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
+    ZqPlDSDData list;
+    list.options3d = config.dsdData.options3d;
+    bool allObjects = true;
+    if (Zq3dQvxOptionsHandler* const handler = publish::the<OptionsHandler>().handler) {
+        ZqArray<ZqPicked> picked;
+        if (!handler->ask(list, picked, allObjects)) return;
+        if (!allObjects) selectPicked(config, picked);
+    } else {
+        ZqApHostDialog3dQvxPublishOptsParams params;
+        params.parentWnd = parent;
+        params.options3d = &list.options3d;
+        if (!publish::showDialog(publish::modelOptionsDialog, params)) return;
+        allObjects = params.isAllObject;
+        if (!allObjects && config.entityRefs.empty()) selectNestedEntity(config); // no dialog can carry entities
+    }
+    config.dsdData = std::move(list);
+    config.allObjects = allObjects;
+}
+
+void ZqPlSet3DQvxDefault(int format) { CZq3dPublishApp::SetDefaultQvxFormat(format); }

@@ -1,0 +1,53 @@
+#include "host/api/Dialogs.h"
+#include "host/api/Paths.h"
+
+#include <fcntl.h>
+#include <future>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <thread>
+
+namespace {
+
+enum Answer { noFile = 2, noFolder = 3, otherFailure = 5, noMemory = 8, noProgram = 31, isOpen = 33 };
+
+// A session of its own: it hears nothing of our Ctrl-C, and we nothing of what it prints.
+int spawnApart(pid_t& child, const char* const arguments[])
+{
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    for (const int stream : {0, 1, 2})
+        posix_spawn_file_actions_addopen(&files, stream, "/dev/null", O_RDWR, 0);
+    const int error = posix_spawnp(&child, arguments[0], &files, &attributes, const_cast<char**>(arguments), environ);
+    posix_spawn_file_actions_destroy(&files);
+    posix_spawnattr_destroy(&attributes);
+    return error;
+}
+
+}
+
+int zqShellOpen(ZqText path)
+{
+    std::error_code none;
+    const std::filesystem::path file = std::filesystem::absolute(zqNativePath(path), none);
+    if (!exists(file, none)) return exists(file.parent_path(), none) ? noFile : noFolder;
+
+    // Which program a file belongs to, the desktop knows. Some desktops wait for that program to end; we don't.
+    pid_t child = 0;
+    const char* const arguments[] = {"xdg-open", file.c_str(), nullptr};
+    if (const int error = spawnApart(child, arguments))
+        return error == ENOENT ? noProgram : error == ENOMEM || error == EAGAIN ? noMemory : otherFailure;
+    std::promise<int> ended;
+    auto end = ended.get_future();
+    std::thread([child, ended = std::move(ended)]() mutable {
+        int status = 0;
+        waitpid(child, &status, 0);
+        ended.set_value(WIFEXITED(status) ? WEXITSTATUS(status) : -1);
+    }).detach();
+    if (end.wait_for(std::chrono::seconds(2)) != std::future_status::ready) return isOpen;
+    const int status = end.get();
+    return status == 0 ? isOpen : status == 2 ? noFile : status == 3 ? noProgram : otherFailure;
+}

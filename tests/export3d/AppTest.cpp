@@ -1,0 +1,75 @@
+// What is kept from one export to the next.
+#include "export3d/App.h"
+#include "publish/PublishFixture.h"
+#include "publish/base/Lifetime.h"
+#include "publish/base/RegistryPaths.h"
+#include "publish/neighbours/Dialogs.h"
+
+class ExportOptions : public PublishFixture {
+protected:
+    Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
+};
+
+TEST_F(ExportOptions, startAsTheProfileSays)
+{
+    EXPECT_TRUE(config.dsdData.options3d.includeMaterials);
+    WriteDlgRegKey(Get3dQvxOptionsRegPath(), u"PublishWithMaterials", 0);
+    EXPECT_FALSE(CZq3dPublishApp().get3dQvxPublishOptions().dsdData.options3d.includeMaterials);
+
+    EXPECT_EQ(CZq3dPublishApp::GetDefaultQvxFormat(), 0);
+    for (const auto& [kept, format] : {std::pair(1, 1), {7, 0}, {0, 0}}) {
+        ZqPlSet3DQvxDefault(kept);
+        EXPECT_EQ(CZq3dPublishApp::GetDefaultQvxFormat(), format);
+    }
+}
+
+TEST_F(ExportOptions, areTheUsers)
+{
+    static bool confirms;
+    zqapOfferDialog(publish::modelOptionsDialog, [](ZqApHostDialogParams* params) {
+        auto& own = *zqrxCast<ZqApHostDialog3dQvxPublishOptsParams>(params);
+        own.options3d->groupByXrefHierarchy = true;
+        own.isAllObject = false;
+        own.returnCode = confirms;
+        return zqOk;
+    });
+    config.dsdData.destinationName = u"before.qvx";
+    selectPicked(config, {{{7}, {{8}}}});
+    for (const bool confirmed : {false, true}) {
+        confirms = confirmed;
+        ZqPl3DQvxOptionsDialog(nullptr);
+        EXPECT_EQ(config.allObjects, !confirmed);
+        EXPECT_EQ(config.dsdData.options3d.groupByXrefHierarchy, confirmed);
+        EXPECT_EQ(config.dsdData.destinationName.empty(), confirmed);
+        EXPECT_EQ(config.entityRefs.size(), 1u);
+    }
+}
+
+// A handler comes before the dialog.
+TEST_F(ExportOptions, mayBeAskedForByOthers)
+{
+    struct Handler : Zq3dQvxOptionsHandler {
+        bool confirms = false, all = false;
+        bool ask(ZqPlDSDData& list, ZqArray<ZqPicked>& picked, bool& allObjects) override
+        {
+            EXPECT_TRUE(allObjects);
+            list.options3d.includeMaterials = false;
+            picked = {{{7}, {}}, {{8}, {{9}}}};
+            allObjects = all;
+            return confirms;
+        }
+    } handler;
+    ZqRegister3dQvxOptsDlgHdlr(&handler);
+    ZqPl3DQvxOptionsDialog(nullptr);
+    EXPECT_TRUE(config.allObjects && config.entityRefs.empty() && config.dsdData.options3d.includeMaterials);
+    handler.confirms = true;
+    ZqPl3DQvxOptionsDialog(nullptr);
+    EXPECT_FALSE(config.allObjects || config.dsdData.options3d.includeMaterials);
+    ASSERT_EQ(config.entityRefs.size(), 2u);
+    EXPECT_EQ(config.refPaths[size_t(config.entityRefs[1].pathIndex)], (Zq3dQvxConfig::Path{{9}}));
+    handler.all = true;
+    ZqPl3DQvxOptionsDialog(nullptr);
+    EXPECT_TRUE(config.allObjects);
+    EXPECT_EQ(config.entityRefs.size(), 2u); // the next export forgets them
+    ZqRegister3dQvxOptsDlgHdlr(nullptr);
+}
