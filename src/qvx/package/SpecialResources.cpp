@@ -110,7 +110,7 @@ QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
 
 void QVXSectionContentResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (isWrittenHere()) setSize(document()->available()); // it grows with its instances
+    if (isWrittenHere()) describe(document());
     QVXResource::writeAttributes(xml, flags);
 }
 
@@ -151,7 +151,7 @@ QVXInputStream* QVXObjectDefinitionResource::getInputStream(bool)
 
 void QVXObjectDefinitionResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
-    setSize(std::unique_ptr<QVXInputStream>(getInputStream())->available());
+    describe(std::unique_ptr<QVXInputStream>(getInputStream()));
     QVXResource::writeAttributes(xml, flags);
 }
 

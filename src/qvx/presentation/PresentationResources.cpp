@@ -38,8 +38,7 @@ void QVXContentPresentationResource::writeAttributes(QVXXMLSerializer& xml, unsi
                 if (const QVXString* const id = node->contentID()) addContentID(*id);
                 goInto(*node);
             }
-    // What the resource was read from may have had another size.
-    if (!presentations.empty()) setInputStream(nullptr, std::unique_ptr<QVXInputStream>(getInputStream())->available());
+    if (!presentations.empty()) describe(std::unique_ptr<QVXInputStream>(getInputStream()));
     QVXResource::writeAttributes(xml, flags);
 }
 
