@@ -1,40 +1,15 @@
 // The content library: what it answers, how it is loaded, dropped and loaded again, and how it takes in another one.
 #include "qvx/package/Content.h"
 #include "qvx/package/ContentManager.h"
-#include "qvx/package/reader/PackageReader.h"
-#include "qvx/xml/DocumentStream.h"
 
+#include "Documents.h"
 #include "MessageOf.h"
-#include "qvxcore/BufferInputStream.h"
-#include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
 
 #include <functional>
-#include <map>
-
-using namespace QVXCore;
-using namespace QVXToolkit;
 
 namespace {
-
-std::string written(QVXXMLSerializable& object, unsigned flags)
-{
-    QVXUUID ids;
-    const auto stream = documentStream(object, flags, ids);
-    std::string text(stream->available(), 0);
-    stream->read(text.data(), text.size());
-    return text;
-}
-
-struct Package : QVXPackageReader {
-    Package() : QVXPackageReader(QVXFile(QVXString()), {}) {}
-    std::string document;
-    QVXInputStream* extract(const QVXString&, bool) override
-    {
-        return new QVXBufferInputStream(document.data(), document.size());
-    }
-};
 
 std::string libraryOf(const std::string& lists) { return "<qvx:Content version=\"1.3\">" + lists + "</qvx:Content>"; }
 
@@ -243,11 +218,12 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     QVXContent content(&package, u"library");
     const auto load = [&] { content.load(nullptr, QVXContentReader::allParts); };
 
-    package.document = sound.substr(0, sound.find("</Object></Objects>")); // the child is read, its parent is not
+    package.entries["library.content.xml"] =
+        sound.substr(0, sound.find("</Object></Objects>")); // the child is read, its parent is not
     EXPECT_THROW(load(), QVXException);
     EXPECT_FALSE(content.isLoaded());
     EXPECT_EQ(content.all<QVXObject>().find(u"child")->parent(), nullptr);
-    package.document = sound;
+    package.entries["library.content.xml"] = sound;
     for (int i = 0; i < 2; ++i) {
         load();
         EXPECT_EQ(content.version(), u"1.3");
@@ -356,7 +332,7 @@ TEST(Content, mergesWithAllThatElementsSay)
     EXPECT_EQ(written(from, contentForm), before);
 
     Package package;
-    package.document = libraryOf("<Groups><Group id=\"g\"/><Group/></Groups>");
+    package.entries["damaged.content.xml"] = libraryOf("<Groups><Group id=\"g\"/><Group/></Groups>");
     QVXContent damaged(&package, u"damaged");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { to.mergeContent(damaged, true); }),
         u"Group was not found for merging references");

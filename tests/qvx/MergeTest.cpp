@@ -113,6 +113,15 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
 // What a section places of a library is read with the section's own documents, also a second time.
 TEST(Packages, holdTheInstancesOfTheirSections)
 {
+    struct Share : QVXSectionContentResource {
+        Share(QVXContent* content, int& documents) : QVXSectionContentResource(content), documents(documents) {}
+        void serializeXML(QVXXMLSerializer& xml, unsigned flags) override
+        {
+            documents += (flags & instancesForm) != 0;
+            QVXSectionContentResource::serializeXML(xml, flags);
+        }
+        int& documents;
+    };
     const TempFolder folder;
     for (const bool xps : {false, true}) {
         const std::string path = folder / (xps ? "xps" : "6");
@@ -120,12 +129,14 @@ TEST(Packages, holdTheInstancesOfTheirSections)
             const auto writer = writerOf(xps, path);
             QVXContent* const library = writer->getContentManager()->addContent(u"library");
             auto section = sheet(1);
-            auto* const share = new QVXSectionContentResource(library);
+            int documents = 0;
+            auto* const share = new Share(library, documents);
             section->addResource(share, true, true, true, nullptr);
             QVXObject* const door = library->addObject(library->addEntity(u"door"), nullptr, u"front-door");
             library->addInstance(share->objectID(), door, 7);
             writer->addSection(section.release());
             write(*writer);
+            EXPECT_EQ(documents, 1) << "For its size and for its entry";
         }
         QVXPackageReader reader(fileOf(path), {});
         QVXSection* const section = reader.getManifest()->sections()[0];

@@ -2,52 +2,20 @@
 #include "qvx/package/EmbeddedFont.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/ObjectDefinition.h"
-#include "qvx/package/reader/PackageReader.h"
-#include "qvx/xml/DocumentStream.h"
 
+#include "Documents.h"
 #include "MessageOf.h"
-#include "qvxcore/BufferInputStream.h"
-#include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
 
 #include <array>
 #include <functional>
-#include <regex>
-
-using namespace QVXCore;
-using namespace QVXToolkit;
 
 namespace {
 
-std::string written(QVXXMLSerializable& object, unsigned flags)
-{
-    QVXUUID ids;
-    const auto stream = documentStream(object, flags, ids);
-    std::string text(stream->available(), 0);
-    stream->read(text.data(), text.size());
-    return std::regex_replace(text, std::regex("Properties id=\"[^\"]*\""), "Properties");
-}
-
-void read(QVXXMLCallback& reader, const std::string& text)
-{
-    QVXBufferInputStream stream(text.data(), text.size());
-    parseXMLStream(reader, stream);
-}
-
-struct Package : QVXPackageReader {
-    Package() : QVXPackageReader(QVXFile(QVXString()), {}) {}
-    std::map<std::string, std::string> entries;
-    QVXInputStream* extract(const QVXString& name, bool) override
-    {
-        const auto entry = entries.find(toUtf8(name.view()));
-        return entry == entries.end() ? nullptr : new QVXBufferInputStream(entry->second.data(), entry->second.size());
-    }
-};
-
 std::string resource(const std::string& element, const std::string& more = {})
 {
-    return "<" + element + " role=\"r\" mime=\"m\" href=\"" + element + "\" size=\"7\"" + more;
+    return "<" + element + " role=\"r\" mime=\"m\" href=\"" + element + "\" size=\"7000000000\"" + more;
 }
 
 }
@@ -97,7 +65,7 @@ TEST(Section, writesTheDescriptorThatItRead)
         document = std::regex_replace(document, std::regex("<(/?)(?=[A-Z])"), "<$1" + kind + ":");
         const std::unique_ptr<QVXSection> section(factory->build(u"name", u"title", nullptr));
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section), document);
-        EXPECT_EQ(written(*section, descriptorForm), document);
+        EXPECT_EQ(withoutNewIds(written(*section, descriptorForm)), document);
         EXPECT_EQ(section->label().empty(), kind == "Signatures" || document.find(":Global") != std::string::npos);
 
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section), "<Foreign/>");
@@ -190,7 +158,7 @@ TEST(ObjectDefinition, readsWhatItsResourceWrote)
     outer->addChild(inner, 11);
     resource.addInstance(inner, 11);
     resource.addInstance(outer, 10);
-    const std::string document = written(resource, definitionsForm);
+    const std::string document = withoutNewIds(written(resource, definitionsForm));
     EXPECT_EQ(document,
         "<SpaceObjectDefinition xmlns:ui=\"urn:ui\"><Objects><Object id=\"1\" children=\"2 \"><Properties><Property "
         "name=\"Name\" value=\"House\"/></Properties></Object><Object id=\"2\"/></Objects><Instances><Instance "
@@ -242,12 +210,22 @@ TEST(ResourceContainer, followsItsResourcesWhereverTheyGo)
     EXPECT_EQ(messageOf<QVXTypeMismatchException>([&] { container.removeResource(namesake, true); }),
         u"Resource with matching HREF was found but was not the same object");
 
+    second->setObjectID(u"x");
+    namesake->setObjectID(u"y");
+    second->setObjectID(u"z");
+    EXPECT_EQ(container.findResourceByObjectID(u"x"), nullptr);
+    EXPECT_EQ(container.findResourceByObjectID(u"y"), namesake);
+    EXPECT_EQ(container.findResourceByObjectID(u"z"), second);
+    const QVXResourceRelationship needed(namesake, u"needs");
+
     std::string roles;
     const std::unique_ptr<QVXKVIterator<const QVXString, QVXResource*>> all(container.getResourcesByRole());
     for (; all->valid(); all->next())
         roles += toUtf8(all->key().view()) + " ";
     EXPECT_EQ(roles, "font font icon ");
     EXPECT_EQ(container.removeResourcesByRole(u"font", true), nullptr);
+    EXPECT_EQ(container.findResourceByObjectID(u"y"), nullptr);
+    EXPECT_EQ(needed.resourceID(), u"y") << "The id outlives the resource";
     const std::unique_ptr<QVXIterator<QVXResource*>> icons(container.removeResourcesByRole(u"icon", false));
     ASSERT_TRUE(icons->valid());
     const std::unique_ptr<QVXResource> icon(icons->get());
@@ -282,4 +260,51 @@ TEST(Manifest, isWrittenAsItWasRead)
     QVXManifest empty(QVXString(u"o"));
     EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { written(empty, manifestForm); }),
         u"There must be at least one document interface");
+}
+
+TEST(Manifest, letsOthersMakeAndChangeWhatItReads)
+{
+    struct : QVXXMLElementBuilder {
+        QVXSource* buildSource(const char**) override { return new QVXSource(u"mine", {}, {}); }
+    } builder;
+    struct Filter : QVXManifestReader {
+        Filter() : QVXManifestReader(nullptr) {}
+        double provideVersion(double version) override { return version + 1; }
+        const char* provideObjectID(const char*) override { return "other"; }
+        QVXInterface* provideInterface(QVXInterface* interface) override
+        {
+            delete interface;
+            return nullptr;
+        }
+    } filter;
+    QVXManifest manifest(static_cast<QVXPackageReader*>(nullptr));
+    manifest.setElementBuilder(&builder);
+    manifest.setFilter(&filter);
+    read(manifest,
+        "<Manifest version=\"6\" objectId=\"o\"><Interfaces><Interface/></Interfaces><Sections><Section name=\"s\">"
+        "<Source/></Section></Sections></Manifest>");
+    EXPECT_EQ(manifest.version(), 7);
+    EXPECT_EQ(manifest.objectID(), u"other");
+    EXPECT_TRUE(manifest.interfaces().empty());
+    ASSERT_TRUE(manifest.findSection(u"s"));
+    EXPECT_EQ(manifest.findSection(u"s")->source().href, u"mine");
+}
+
+TEST(Manifest, keepsItsSectionsAndTheirLibrariesTogether)
+{
+    QVXManifest manifest(u"M");
+    auto* const section = new QVXSection(u"type", u"first", u"", nullptr);
+    manifest.provideSection(section);
+    EXPECT_EQ(manifest.provideSection(section), section);
+    EXPECT_EQ(manifest.sections().size(), 1u) << "It is there once";
+    section->rename(u"second");
+    EXPECT_EQ(manifest.findSection(u"first"), nullptr);
+    EXPECT_EQ(manifest.findSection(u"type_second"), section);
+
+    auto* const manager = new QVXContentManager;
+    manifest.attachContentManager(manager, false);
+    manifest.attachContentManager(manager, true); // now it goes with the manifest
+    EXPECT_EQ(section->contentManager(), manager);
+    manifest.attachContentManager(nullptr, false);
+    EXPECT_EQ(section->contentManager(), nullptr);
 }

@@ -1,0 +1,47 @@
+// Documents to test with: written by an object, read by a reader, and held by a package that needs no file.
+#pragma once
+
+#include "qvx/package/reader/PackageReader.h"
+#include "qvx/xml/DocumentStream.h"
+#include "qvx/xml/PlannedReader.h"
+
+#include "qvxcore/BufferInputStream.h"
+#include "qvxcore/Utf.h"
+
+#include <map>
+#include <regex>
+#include <string>
+
+using namespace QVXCore;
+using namespace QVXToolkit;
+
+inline std::string written(QVXXMLSerializableBase& object, unsigned flags)
+{
+    QVXUUID ids;
+    const auto stream = documentStream(object, flags, ids);
+    std::string text(stream->available(), 0);
+    stream->read(text.data(), text.size());
+    return text;
+}
+
+// Lists of properties that had no id get a new one whenever they are read.
+inline std::string withoutNewIds(const std::string& text)
+{
+    return std::regex_replace(text, std::regex("Properties id=\"[^\"]*\""), "Properties");
+}
+
+inline void read(QVXXMLCallback& reader, const std::string& text)
+{
+    QVXBufferInputStream stream(text.data(), text.size());
+    parseXMLStream(reader, stream);
+}
+
+struct Package : QVXPackageReader {
+    Package() : QVXPackageReader(QVXFile(QVXString()), {}) {}
+    std::map<std::string, std::string> entries;
+    QVXInputStream* extract(const QVXString& name, bool) override
+    {
+        const auto entry = entries.find(toUtf8(name.view()));
+        return entry == entries.end() ? nullptr : new QVXBufferInputStream(entry->second.data(), entry->second.size());
+    }
+};
