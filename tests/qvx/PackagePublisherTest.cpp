@@ -1,6 +1,11 @@
-#include "TempFolder.h"
+#include "ModelStream.h"
+#include "Packages.h"
+
+#include "MessageOf.h"
+#include "WriteLimit.h"
+#include "qvx/package/DefinedObject.h"
+#include "qvx/package/ObjectDefinition.h"
 #include "qvx/package/SpecialResources.h"
-#include "qvx/package/reader/PackageReader.h"
 #include "qvx/presentation/PresentationResources.h"
 #include "qvx/publisher/Model.h"
 #include "qvx/publisher/PackagePublishers.h"
@@ -9,58 +14,218 @@
 
 #include <gtest/gtest.h>
 
-using namespace QVXCore;
-using namespace QVXToolkit;
-
 namespace {
+
+class Letters : public QVXEmbeddedFontImpl {
+public:
+    void embed() override {}
+    QVXInputStream* getInputStream() override { return streamOf("letters"); }
+    const QVXString& getFaceName() override { return name_; }
+    const QVXString& getLogfontName() override { return name_; }
+    int getRequest() override { return 1; }
+    int getPrivilege() override { return 2; }
+    int getCharacterCode() override { return 1; }
+
+private:
+    const QVXString name_ = u"Letters";
+};
+
+// A font, an image of each kind and one more, and a coordinate system.
+void equip(QVXEquippedSection& section)
+{
+    const bool isSheet = dynamic_cast<QVXPlot*>(&section);
+    section.embedFont(new QVXEmbeddedFont(std::make_unique<Letters>()));
+    for (int kind = QVXImage::preview; kind <= QVXImage::rasterMarkup + 1; ++kind) {
+        if (kind == QVXImage::rasterOverlay && !isSheet) continue; // there is nothing flat that it could lie over
+        QVXImage* image = new QVXImage(u"image/png", streamOf(pixel), true);
+        if (kind == QVXImage::texture) {
+            delete image;
+            auto* const texture = new QVXTexture(u"image/png", streamOf(pixel), true);
+            texture->name = u"wood";
+            image = texture;
+        }
+        image->kind = kind;
+        image->width = image->height = 1;
+        section.addResource(image);
+    }
+    auto* const system = new QVXCoordinateSystem;
+    system->name = u"site";
+    section.addCoordinateSystem(system);
+}
+
+Q3DCamera from(float x)
+{
+    Q3DCamera camera;
+    camera.position[0] = x;
+    camera.up[2] = 1;
+    camera.width = 4;
+    camera.height = 5;
+    return camera;
+}
 
 constexpr int metres = 2;
 
-// A wall with a door, and the view from the garden.
-std::unique_ptr<QVXModel> house(QVXContent* content, unsigned metadataVersion)
+// A wall with a door, and two chairs of the library.
+std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsigned metadataVersion)
 {
-    auto model = std::make_unique<QVXModel>(u"House", QVXString(), QVXString(), QVXString(), u"The house");
+    auto model = std::make_unique<QVXModel>(title, QVXString(), QVXString(), QVXString(), u"The house");
     model->open(content, metres, metadataVersion);
+    model->createView(u"Home", from(2.5F));
+    model->setEdgeColor(0.1F, 0.9F, 1e-9F);
     model->setShowCompass(1);
-    Q3DCamera camera;
-    camera.position[1] = 2.5F;
-    model->createView(u"Home", camera);
+    model->setDisplayMode(3);
+    equip(*model);
+    std::uint32_t chair;
+    {
+        QVXOpenSegment segment(model->openIncludeSegment(), u"Chair");
+        tell(segment);
+        chair = segment.key();
+    }
     {
         QVXOpenSegment wall(model->openSegment(), u"Wall");
-        wall.addProperty(u"Height", u"2.5", u"Size", u"double", u"m");
-        QVXOpenSegment door(wall.openSegment(), u"Door");
-        door.addProperty(u"Width", u"0.9", u"Size", u"double", u"m");
+        tell(wall);
+        {
+            QVXOpenSegment door(wall.openSegment(), u"Door");
+            tell(door);
+        }
+        for (int i = 0; i < 2; ++i)
+            QVXOpenSegment(wall.openSegment()).include(chair, true);
     }
+    model->createView(from(7));
     model->close();
     return model;
 }
 
-template<class Publisher> void publishAll(const std::string& file, const QVXString& password, unsigned metadataVersion)
+std::unique_ptr<QVXPlot> plan()
 {
-    Publisher publisher(QVXFile(file.c_str()), password, u"maker", u"product", u"1", u"toolkit", u"2");
-    const auto model = house(publisher.getContent(), metadataVersion);
-    model->publish(publisher);
-    const std::string page = "<Canvas/>";
-    QVXPlot plot(u"Plan", [&page] { return new QVXBufferInputStream(page.data(), page.size()); });
-    plot.paper.units = 0;
-    plot.paper.width = 297;
-    plot.paper.height = 210;
-    plot.publish(publisher);
-    QVXData data(u"Notes");
-    data.addProperty(u"Author", u"Ada", {}, {}, {});
-    data.publish(publisher);
-    publisher.publish();
+    auto plot = std::make_unique<QVXPlot>(u"Plan", [] { return streamOf("<Canvas/>"); });
+    plot->paper.units = 0;
+    plot->paper.width = 297;
+    plot->paper.height = 210;
+    plot->clip = {0, 0, 297, 210};
+    equip(*plot);
+    return plot;
+}
+
+struct Diary : QVXEquippedSection {
+    Diary() : QVXEquippedSection(u"org.example.Diary", u"Diary", {}, {}, {}, {})
+    {
+        addFile(*this, new QVXResource({}, u"metadata", u"text/plain", u"monday.txt"), "rain");
+    }
+    const QVXString& getMIMEType() override { return getType(); }
+    QVXInputStream* getInputStream() override { return nullptr; }
+    double getVersion() override { return 2; }
+};
+
+// All that a package can hold. It lives until the package is written.
+struct Estate {
+    Estate(QVXPackagePublisher& publisher, unsigned metadataVersion)
+    {
+        sections.push_back(house(u"House", publisher.getContent(), metadataVersion));
+        sections.push_back(house(u"Barn", publisher.getContent(), metadataVersion));
+        sections.push_back(plan());
+        addFile(*sections.back(), new QVXResource({}, u"2d graphics dictionary", u"text/xml", {}), "<a/>");
+        sections.push_back(std::make_unique<QVXData>(u"Notes"));
+        sections.back()->addProperty(u"Author", u"Ada", {}, {}, {});
+        sections.push_back(std::make_unique<Diary>());
+        for (const auto& section : sections)
+            section->publish(publisher);
+    }
+    std::vector<std::unique_ptr<QVXPublishableSection>> sections;
+};
+
+std::unique_ptr<QVXPackagePublisher> publisherOf(bool isXps, const std::string& path, const QVXString& password = {})
+{
+    const QVXFile file = fileOf(path);
+    if (isXps) return std::make_unique<QVXXPackagePublisher>(file, password, u"maker", u"product", u"1", u"kit", u"2");
+    return std::make_unique<QVX6PackagePublisher>(file, password, u"maker", u"product", u"1", u"kit", u"2");
+}
+
+std::string utf8(const QVXString& text) { return toUtf8(text.view()); }
+
+// Role, title, the role of what it belongs to, and its bytes if they are few; sorted.
+std::vector<std::string> resourcesOf(QVXSection& section)
+{
+    std::vector<std::string> all;
+    for (QVXResource* const resource : section.resourcesByRole()) {
+        if (resource->role() == u"descriptor") continue;
+        const QVXString& parentId = resource->parentObjectID();
+        const QVXResource* const parent = parentId.empty() ? nullptr : section.findResourceByObjectID(parentId);
+        const std::string bytes = allOf(resource->getInputStream());
+        all.push_back(utf8(resource->role()) + "; " + utf8(resource->title()) + "; " +
+            (parent ? utf8(parent->role()) : "") + "; " + (bytes == pixel ? "pixel" : bytes.substr(0, 8)));
+    }
+    std::ranges::sort(all);
+    return all;
+}
+
+std::vector<std::string> equipmentOf(const std::string& graphics, std::vector<std::string> more)
+{
+    more.insert(more.end(),
+        {"font; ; ; letters", "icon; ; ; pixel", "markup preview; ; ; pixel", "overlay preview; ; ; pixel",
+            "preview; ; " + graphics + "; pixel", "preview; ; ; pixel", "raster markup; ; ; pixel",
+            "texture; wood; " + graphics + "; pixel", "thumbnail; ; " + graphics + "; pixel"});
+    std::ranges::sort(more);
+    return more;
 }
 
 std::vector<std::string> labelsBelow(const std::vector<QVXContentPresentationNode*>& nodes)
 {
     std::vector<std::string> labels;
     for (QVXContentPresentationNode* const node : nodes) {
-        labels.push_back(toUtf8(node->label().view()));
+        const std::string own = utf8(node->label());
+        labels.push_back(own);
         for (const std::string& label : labelsBelow(node->nodes.all()))
-            labels.push_back(labels.front() + "/" + label);
+            labels.push_back(own + "/" + label);
     }
     return labels;
+}
+
+std::vector<std::string> presentationsOf(QVXSection& section)
+{
+    section.readContentPresentations();
+    auto resources = section.findResourcesByRole(u"content presentation");
+    auto& resource = dynamic_cast<QVXContentPresentationResource&>(*resources.get());
+    std::vector<std::string> labels;
+    for (QVXContentPresentation* const presentation : resource.presentations.all())
+        for (QVXContentPresentationView* const view : presentation->views.all())
+            for (const std::string& label : labelsBelow(view->nodes.all()))
+                labels.push_back(label);
+    return labels;
+}
+
+std::string keyIn(QVXPropertyContainer* container)
+{
+    const QVXProperty* const property = container ? container->findProperty(u"key", {}) : nullptr;
+    return property ? utf8(property->value()) : "";
+}
+
+// What the metadata of a section says, in the library of the package or in a document of its own.
+PublishedObjects objectsOf(QVXSection& section)
+{
+    PublishedObjects objects;
+    if (auto resource = section.findResourcesByRole(u"content definition"); resource.valid()) {
+        QVXContent* const content = section.getContentDefinition(resource.get(), nullptr, true);
+        for (const QVXInstance* const instance : content->all<QVXInstance>().sorted()) {
+            auto* const object = static_cast<QVXObject*>(instance->renderable);
+            const std::string own = keyIn(object);
+            objects[instance->node] = {own.empty() ? keyIn(object->entity()) : own, keyIn(object->parent())};
+        }
+        content->unloadResourceInstances(resource.get()->objectID(), false);
+        return objects;
+    }
+    const std::unique_ptr<QVXObjectDefinition> definition(section.getObjectDefinition());
+    const auto key = [&](QVXDefinedObjectInstance& instance) {
+        const std::string own = keyIn(&instance);
+        return own.empty() ? keyIn(definition->objects().at(instance.objectId).get()) : own;
+    };
+    std::map<QVXString, std::string> around;
+    for (const auto& [id, instance] : definition->instances())
+        for (const QVXString& child : instance->childIds)
+            around[child] = key(*instance);
+    for (const auto& [id, instance] : definition->instances())
+        objects[std::stoi(utf8(instance->node))] = {key(*instance), around[id]};
+    return objects;
 }
 
 }
@@ -72,43 +237,161 @@ TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
         for (const QVXString password : {u"", u"secret"})
             for (const unsigned version : {0u, 1u}) {
                 SCOPED_TRACE(std::to_string(isXps) + std::to_string(password.empty()) + std::to_string(version));
-                const std::string file = folder / "house.qvx";
-                isXps ? publishAll<QVXXPackagePublisher>(file, password, version)
-                      : publishAll<QVX6PackagePublisher>(file, password, version);
+                const std::string file = folder / "estate.qvx";
+                const auto publisher = publisherOf(isXps, file, password);
+                const Estate estate(*publisher, version);
+                publisher->publish();
+                if (isXps && version == 0) {
+                    EXPECT_EQ(run("python3 tests/qvx/check_package.py " + file), 0);
+                }
 
-                QVXPackageReader reader(QVXFile(file.c_str()), password);
+                QVXPackageReader reader(fileOf(file), password);
                 const std::vector<QVXSection*>& sections = reader.getManifest()->sections();
-                ASSERT_EQ(sections.size(), 3u);
-                EXPECT_EQ(sections[0]->title(), u"House");
-                EXPECT_EQ(sections[1]->title(), u"Plan");
-                EXPECT_EQ(sections[2]->title(), u"Notes");
-                for (QVXSection* const section : sections)
-                    section->readDescriptor(nullptr);
-                EXPECT_EQ(sections[2]->findProperty(u"Author", {})->value(), u"Ada");
+                ASSERT_EQ(sections.size(), estate.sections.size());
+                for (std::size_t i = 0; i < sections.size(); ++i) {
+                    EXPECT_EQ(sections[i]->title(), estate.sections[i]->getTitle());
+                    EXPECT_EQ(sections[i]->name(), estate.sections[i]->getName());
+                    if (sections[i]->title() == u"Diary") continue; // it has no descriptor
+                    sections[i]->readDescriptor(nullptr);
+                }
 
-                QVXSection& model = *sections[0];
-                auto graphics = model.findResourcesByRole(u"3d streaming graphics");
-                ASSERT_TRUE(graphics.valid());
-                const auto hidden = [&](const char16_t* name) {
-                    const QVXProperty* const found = graphics.get()->findProperty(name, u"hidden");
-                    return found ? found->value() : QVXString(u"none");
-                };
-                EXPECT_EQ(hidden(u"_GyroboxShowCompass"), u"on");
-                EXPECT_EQ(hidden(u"_GyroboxHomeCameraPosition"), u"0 2.5 0");
-                EXPECT_EQ(hidden(u"_EdgeColor"), u"none");
+                for (QVXSection* const model : {sections[0], sections[1]}) {
+                    const std::string metadata = version == 0 ? "content definition; ; 3d streaming graphics; <qvx:Sec"
+                                                              : "object definition; ; 3d streaming graphics; <SpaceOb";
+                    EXPECT_EQ(resourcesOf(*model),
+                        equipmentOf("3d streaming graphics",
+                            {"3d streaming graphics; " + utf8(model->title()) + "; ; ;; BSF V", metadata,
+                                "content presentation; ; ; <Content"}));
+                    EXPECT_EQ(model->label(), u"The house");
+                    EXPECT_EQ(dynamic_cast<QVXOrbisSection&>(*model).units()->type, u"m");
+                    const ModelStream stream(
+                        model->findResourcesByRole(u"3d streaming graphics").get()->getInputStream());
+                    EXPECT_EQ(stream.objects.size(), 4u);
+                    EXPECT_EQ(objectsOf(*model), stream.objects);
+                    const std::vector<std::string> views{"Home"},
+                        all{"Home", "Wall", "Wall/Chair", "Wall/Chair", "Wall/Door"};
+                    EXPECT_EQ(presentationsOf(*model), version == 0 ? all : views);
+                }
 
-                model.readContentPresentations();
-                auto resources = model.findResourcesByRole(u"content presentation");
-                ASSERT_TRUE(resources.valid());
-                auto& presentations = dynamic_cast<QVXContentPresentationResource&>(*resources.get());
-                std::vector<std::string> labels;
-                for (QVXContentPresentation* const presentation : presentations.presentations.all())
-                    for (QVXContentPresentationView* const view : presentation->views.all())
-                        for (const std::string& label : labelsBelow(view->nodes.all()))
-                            labels.push_back(label);
-                const std::vector<std::string> expected = version == 0
-                    ? std::vector<std::string>{"Home", "Wall", "Wall/Door"}
-                    : std::vector<std::string>{"Home"};
-                EXPECT_EQ(labels, expected);
+                auto& plan = dynamic_cast<QVXFolioSection&>(*sections[2]);
+                EXPECT_EQ(resourcesOf(plan),
+                    equipmentOf("2d streaming graphics",
+                        {"2d streaming graphics; Plan; ; <Canvas/", "2d graphics dictionary; ; ; <a/>",
+                            "raster overlay; ; ; pixel"}));
+                EXPECT_EQ(plan.paper()->width, 297);
+                EXPECT_EQ(plan.labelIconResourceID(), plan.findResourcesByRole(u"icon").get()->objectID());
+                auto& page =
+                    dynamic_cast<QVXGraphicResource&>(*plan.findResourcesByRole(u"2d streaming graphics").get());
+                EXPECT_EQ(page.clip[2], 297);
+                ASSERT_EQ(page.coordinateSystems.size(), 1u);
+                EXPECT_EQ(page.coordinateSystems[0]->name, u"site");
+                std::vector<QVXString> related;
+                for (const auto& relationship : page.relationships())
+                    related.push_back(plan.findResourceByObjectID(relationship->resourceID())->role());
+                EXPECT_EQ(related,
+                    isXps ? std::vector<QVXString>({u"2d graphics dictionary", u"font"}) : std::vector<QVXString>());
+
+                EXPECT_EQ(sections[3]->findProperty(u"Author", {})->value(), u"Ada");
+                EXPECT_EQ(sections[4]->type(), u"org.example.Diary");
             }
+}
+
+// XPS viewers show a sheet of the caller's, or the pages of a document, where the package has none.
+TEST(PackagePublisher, givesPagesToWhatHasNone)
+{
+    const TempFolder folder;
+    const std::string path = folder / "package", other = folder / "other.xps";
+    {
+        const auto publisher = publisherOf(true, other);
+        const auto sheet = plan();
+        sheet->publish(*publisher);
+        publisher->publish();
+    }
+    constexpr unsigned document = 100; // in place of a mode
+    const struct {
+        unsigned mode;
+        bool withModel, withSheet;
+        int pages;
+    } cases[] = {
+        {0, true, false, 1}, {0, false, true, 2}, {7, false, true, 2},                     // always
+        {1, true, false, 1}, {1, false, true, 1}, {1, true, true, 1},                      // if there is no page
+        {2, true, false, 1}, {2, false, true, 1}, {2, true, true, 2},                      // if one is missing
+        {document, true, false, 1}, {document, false, true, 1}, {document, true, true, 2}, // the same
+    };
+    for (const auto& c : cases)
+        for (const bool first : {true, false}) {
+            SCOPED_TRACE(std::to_string(c.mode) + (c.withModel ? " model" : "") + (c.withSheet ? " sheet" : ""));
+            QVXXPackagePublisher publisher(fileOf(path), {}, {}, {}, {}, {}, {});
+            const auto model = house(u"House", publisher.getContent(), 0);
+            const auto sheet = plan();
+            if (c.mode == document)
+                publisher.addProxyPage(other.c_str());
+            else
+                publisher.addProxyGraphicsSection(sheet.get(), c.mode, first); // also when it is in the package itself
+            if (c.withModel) model->publish(publisher);
+            if (c.withSheet) sheet->publish(publisher);
+            publisher.publish();
+
+            EXPECT_EQ(outputOf("unzip -Z1 " + path + " | grep -c '[.]fpage$'"), std::to_string(c.pages) + "\n");
+            if (!c.withSheet || c.pages == 1) continue;
+            const std::string list = outputOf("unzip -p " + path + " '*.fdoc'");
+            const bool sheetIsFirst = list.find(utf8(sheet->getName())) < list.rfind("<PageContent");
+            EXPECT_EQ(sheetIsFirst, !first && c.mode != document);
+        }
+}
+
+TEST(PackagePublisher, putsAWholeSheetInPlaceOfPages)
+{
+    const TempFolder folder;
+    const std::string path = folder / "package";
+    QVXXPackagePublisher publisher(fileOf(path), {}, {}, {}, {}, {}, {});
+    QVXData data(u"Notes");
+    data.publish(publisher);
+    const auto sheet = plan();
+    publisher.addProxyGraphicsSection(sheet.get(), 0, true);
+    publisher.publish();
+    EXPECT_EQ(run("python3 tests/qvx/check_package.py " + path), 0);
+    const std::string in = "unzip -p " + path + " '*" + utf8(sheet->getName()) + "/";
+    std::string images; // each stands there twice
+    for (int i = 0; i < 18; ++i)
+        images += pixel;
+    EXPECT_EQ(outputOf(in + "*.png'"), images);
+    EXPECT_NE(outputOf(in + "*'").find("letters"), std::string::npos);
+}
+
+// What can't be published is thrown, and then there is no package that lacks it.
+TEST(PackagePublisher, writesNothingWhenASectionFails)
+{
+    struct NoFont : Letters {
+        void embed() override { QVX_THROW(QVXIOException, u"The font cannot be read"); }
+    };
+    const struct {
+        const char16_t* message;
+        std::function<void(QVXPlot&)> spoil;
+    } cases[] = {
+        {u"The font cannot be read",
+            [](QVXPlot& plot) { plot.embedFont(new QVXEmbeddedFont(std::make_unique<NoFont>())); }},
+        {u"No implementation provided", [](QVXPlot& plot) { plot.embedFont(new QVXEmbeddedFont); }},
+        {u"No stream bound to object",
+            [](QVXPlot& plot) { plot.addResource(new QVXImage(u"image/png", nullptr, false)); }},
+    };
+    const TempFolder folder;
+    const std::string path = folder / "package";
+    for (const bool isXps : {false, true}) {
+        for (const auto& [message, spoil] : cases) {
+            const auto publisher = publisherOf(isXps, path);
+            QVXPlot plot(u"Plan");
+            spoil(plot);
+            EXPECT_EQ(messageOf<QVXException>([&] { plot.publish(*publisher); }), message);
+            const std::u16string refusal = u"A section of the package could not be finished";
+            QVXData next(u"Notes");
+            EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { next.publish(*publisher); }), refusal);
+            EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { publisher->publish(); }), refusal);
+        }
+        const auto publisher = publisherOf(isXps, path);
+        const Estate estate(*publisher, 0);
+        const WriteLimit fullDisk(1000);
+        EXPECT_THROW(publisher->publish(), QVXIOException);
+    }
+    EXPECT_EQ(folder.files(), 0u);
 }

@@ -39,7 +39,7 @@ inline std::string allOf(QVXInputStream* stream)
     return all;
 }
 
-template<class T> T* addFile(QVXSection& section, T* resource, const std::string& bytes)
+template<class T> T* addFile(QVXResourceContainer& section, T* resource, const std::string& bytes)
 {
     resource->setInputStream(streamOf(bytes), bytes.size());
     section.addResource(resource, true, true, true, nullptr);

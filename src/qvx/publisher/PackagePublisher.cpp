@@ -39,15 +39,7 @@ ImageUse useOf(const QVXImage& image)
     return known ? imageUses[image.kind] : ImageUse{u"preview", false};
 }
 
-// An object id becomes part of the section's name, which then stays.
-void keepName(QVXPublishableSection& from, QVXSection& section)
-{
-    if (from.getObjectID().empty()) return;
-    section.rename(from.getObjectID());
-    QVXSection::Behavior behavior = section.behavior();
-    behavior.renameOnPublish = false;
-    section.setBehavior(behavior);
-}
+constexpr const char16_t* unfinished = u"A section of the package could not be finished";
 
 QVXSource sourceOf(QVXPublishableSection& section)
 {
@@ -115,6 +107,7 @@ void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
 
 void QVXPackagePublisher::publish()
 {
+    if (section_) QVX_THROW(QVXUnexpectedException, unfinished);
     constexpr int smallest = 9;
     getPackageWriter().write(sourceVendor_, sourceName_, sourceVersion_, qvxVendor_, qvxVersion_, smallest);
 }
@@ -123,6 +116,7 @@ void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
 {
     auto* const from = dynamic_cast<QVXPublishableSection*>(&publishable);
     if (!from) return;
+    if (section_) QVX_THROW(QVXUnexpectedException, unfinished);
     std::unique_ptr<QVXSection> section;
     if (auto* const model = dynamic_cast<QVXModel*>(from)) {
         const QVXUnits units(model->appearance().units);
@@ -142,6 +136,15 @@ void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
     section_ = section.get();
     getPackageWriter().addSection(section.release(), nullptr);
     if (auto* const model = dynamic_cast<QVXModel*>(from)) beginMetadata(*model);
+}
+
+void QVXPackagePublisher::keepName(QVXPublishableSection& from, QVXSection& section)
+{
+    if (from.getObjectID().empty()) return;
+    section.rename(from.getObjectID());
+    QVXSection::Behavior behavior = section.behavior();
+    behavior.renameOnPublish = false;
+    section.setBehavior(behavior);
 }
 
 void QVXPackagePublisher::beginMetadata(QVXModel& model)
@@ -218,7 +221,7 @@ std::unique_ptr<QVXSection> QVXPackagePublisher::makePlotSection(QVXPlot& plot)
         plot.getTitle(), QVXString(), nextPlotOrder(), sourceOf(plot), &plot.paper);
 }
 
-void QVXPackagePublisher::fillPlotSection(QVXPlot& plot, QVXSection& section)
+QVXGraphicResource* QVXPackagePublisher::fillPlotSection(QVXPlot& plot, QVXSection& section)
 {
     QVXGraphicResource* graphics = nullptr;
     if (QVXInputStream* const stream = plot.getInputStream()) {
@@ -232,14 +235,12 @@ void QVXPackagePublisher::fillPlotSection(QVXPlot& plot, QVXSection& section)
     }
     fillSection(plot, section, graphics);
     if (graphics) finishPlot(*graphics, section);
+    return graphics;
 }
 
-void QVXPackagePublisher::fillSection(
+void QVXPackagePublisher::addImages(
     QVXPublishableSection& from, QVXSection& section, const QVXGraphicResource* graphics)
 {
-    section.setLabel(from.getLabel());
-    section.setInitialURI(from.getInitialURI());
-
     const std::unique_ptr<QVXIterator<QVXPublishableResource*>> resources(from.getResources());
     for (; resources && resources->valid(); resources->next()) {
         auto* const image = dynamic_cast<QVXImage*>(resources->get());
@@ -257,6 +258,14 @@ void QVXPackagePublisher::fillSection(
         section.addResource(added, true, true, true, use.ofGraphics ? graphics : nullptr);
         if (image->kind == QVXImage::icon) section.setLabelIconResource(added);
     }
+}
+
+void QVXPackagePublisher::fillSection(
+    QVXPublishableSection& from, QVXSection& section, const QVXGraphicResource* graphics)
+{
+    section.setLabel(from.getLabel());
+    section.setInitialURI(from.getInitialURI());
+    addImages(from, section, graphics);
 
     for (QVXEmbeddedFont* const font : std::exchange(fonts_, {})) {
         font->embed();

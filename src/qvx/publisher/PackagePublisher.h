@@ -27,7 +27,7 @@ public:
 
     // The form of the metadata: 0 content elements, 1 defined objects.
     void setVersion(unsigned version);
-    void publish() override;
+    void publish() override; // refuses when a section could not be finished
 
     QVXPublishedObject::Visitor* getPublishedObjectVisitor() override;
     QVXPropertyVisitor* getPropertyVisitor() override;
@@ -47,9 +47,12 @@ protected:
     virtual const char16_t* plotType() const = 0; // the MIME type of a sheet's graphics
     virtual void finishPlot(QVXGraphicResource& /*graphics*/, QVXSection& /*section*/) {}
 
+    // An object id becomes part of the section's name, which then stays.
+    static void keepName(QVXPublishableSection& from, QVXSection& section);
     // A section for the plot that is on nobody's list yet.
     std::unique_ptr<QVXSection> makePlotSection(QVXPlot& plot);
-    void fillPlotSection(QVXPlot& plot, QVXSection& section);
+    QVXGraphicResource* fillPlotSection(QVXPlot& plot, QVXSection& section); // its graphics, or null
+    static void addImages(QVXPublishableSection& from, QVXSection& section, const QVXGraphicResource* graphics);
 
 private:
     // The metadata of one model, from preprocess to postprocess.

@@ -41,7 +41,10 @@ void QVXXPackagePublisher::addProxyGraphicsSection(QVXPlot* plot, unsigned mode,
 {
     if (!plot) QVX_THROW(QVXInvalidArgumentException, u"No section provided");
     std::unique_ptr<QVXSection> section = makePlotSection(*plot);
-    fillPlotSection(*plot, *section);
+    keepName(*plot, *section);
+    plot->showFonts(*this);
+    const QVXGraphicResource* const graphics = fillPlotSection(*plot, *section);
+    addImages(*plot, *section, graphics); // proxies have always had them twice
     constexpr unsigned last = unsigned(Proxy::withSheetsLackingPages);
     writer_.addProxyGraphicsSection(section.release(), mode <= last ? mode : unsigned(Proxy::always), first);
 }
