@@ -53,9 +53,14 @@ public:
     // False: the user gave up. What was picked comes as entities with their paths.
     virtual bool ask(ZqPlDSDData& list, ZqArray<ZqPicked>& picked, bool& allObjects) = 0;
 };
+
+// Other modules find these by their plain names.
+extern "C" {
+
 void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler); // null: none
 void ZqPl3DQvxOptionsDialog(CWnd* parent);
 void ZqPlSet3DQvxDefault(int format);
 
 // Exports to the file; with the prompt it asks what and how. Reset only forgets an earlier pick.
 void export3dQVX(bool reset, ZqText file, bool prompt);
+}

@@ -1,6 +1,7 @@
 // Everything that another module may ask of publishing.
 #pragma once
 
+#include "export3d/App.h"
 #include "publish/base/Files.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/commands/AutoPublish.h"
