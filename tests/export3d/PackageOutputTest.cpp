@@ -4,6 +4,7 @@
 #include "export3d/ObjectStream.h"
 #include "host/PdfPage.h"
 #include "host/testing/HostFixture.h"
+#include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
 
 using namespace QVXToolkit;
@@ -33,7 +34,16 @@ protected:
         return info.kind;
     }
 
-private:
+    std::string descriptorOf(const std::string& name) const
+    {
+        QVXPackageReader reader(QVXCore::QVXFile(path(name).c_str()), u"");
+        auto descriptor = reader.getManifest()->sections().at(0)->findResourcesByRole(u"descriptor");
+        const std::unique_ptr<QVXCore::QVXInputStream> stream(descriptor.get()->getInputStream());
+        std::string text(stream->available(), '\0');
+        stream->read(text.data(), text.size());
+        return text;
+    }
+
     ZqDbDatabase drawing_;
 };
 
@@ -69,4 +79,21 @@ TEST_F(PackageOutputTest, showsAPageToViewersWithoutModels)
     std::filesystem::copy_file(folder / "a.qvxx", folder / "a.xps");
     const std::string seen = xpsText(folder / "a.xps");
     EXPECT_NE(seen.find("This package holds a 3D model"), std::string::npos) << seen;
+}
+
+TEST_F(PackageOutputTest, tellsUnitsAndTheHomeView)
+{
+    for (const auto& [inDrawing, inModel] :
+        {std::pair("mm", "mm"), {"cm", "cm"}, {"m", "m"}, {"inches", "in"}, {"feet", "ft"}}) {
+        writeFile(folder / "a.krt",
+            std::string("<drawing version=\"1\" units=\"") + inDrawing +
+                "\"><layout name=\"Model\"><homeview target=\"1 2 3\" direction=\"0 -1 0\" distance=\"10\" "
+                "height=\"4\"/></layout></drawing>");
+        ASSERT_EQ(drawing_.readKrtFile(path("a.krt")), zqOk);
+        ASSERT_TRUE(write("a.qvx", 1));
+        const std::string told = descriptorOf("a.qvx");
+        EXPECT_NE(told.find(std::string("Units type=\"") + inModel + "\""), told.npos) << told;
+        EXPECT_NE(told.find("HomeCameraPosition\" value=\"1 3 8\""), told.npos) << told;
+        EXPECT_NE(told.find("HomeCameraTarget\" value=\"1 3 -2\""), told.npos) << told;
+    }
 }
