@@ -121,6 +121,7 @@ TEST_F(Model, isTheDrawing)
         <layer name="A" color="#00aa00" linetype="Dash" weight="25"/>
         <layer name="Glazed" material="Glass"/><layer name="Tiled" material="Tile"/>
         <block name="Linked" path="linked.krt"/>
+        <block name="Sign"><text at="1 1" height="2">x</text><text at="1 1" height="2" rotation="90">y</text></block>
         <block name="Arm"><line layer="A" from="0 0" to="1 0"/><line color="byblock" from="0 0" to="0 1"/></block>
         <layout name="Model">)";
     const struct {
@@ -131,41 +132,43 @@ TEST_F(Model, isTheDrawing)
                <line layer="A" from="0 0" to="1 0" color="#102030" weight="50" ltscale="2"/>
                <line from="0 0" to="1 0" linetype="Dots" weight="0"/><line from="0 0" to="1 0" linetype="ZigZag"/>
                <line thickness="2" from="0 0" to="1 0"/>)",
-            "0 (3)/Line [5]\n s 000000 0,0,0 1,0,0 1 pixel dash,1.000000 oru blank weight 1\n"
-            "0 (3)/Line [6]\n s 000000 0,0,0 1,0,0 segmented,1.000000 oru ZIGZAG_GLYPH\n"
-            "0 (3)/Line [7]\n f 000000 0,0,0 0,0,2 1,0,2 1,0,0\n"
-            "A (2)/Line [3]\n s 00aa00 0,0,0 1,2,3 2.000000 oru dash,1.000000 oru blank weight 2.5\n"
-            "A (2)/Line [4]\n s 102030 0,0,0 1,0,0 4.000000 oru dash,2.000000 oru blank weight 5\n"},
+            "0 (3)/Line [7]\n s 000000 0,0,0 1,0,0 1 pixel dash,1.000000 oru blank weight 1\n"
+            "0 (3)/Line [8]\n s 000000 0,0,0 1,0,0 segmented,1.000000 oru ZIGZAG_GLYPH\n"
+            "0 (3)/Line [9]\n f 000000 0,0,0 0,0,2 1,0,2 1,0,0\n"
+            "A (2)/Line [5]\n s 00aa00 0,0,0 1,2,3 2.000000 oru dash,1.000000 oru blank weight 2.5\n"
+            "A (2)/Line [6]\n s 102030 0,0,0 1,0,0 4.000000 oru dash,2.000000 oru blank weight 5\n"},
         {"circles and arcs, also upright ones",
             R"(<circle at="0 0" radius="1" normal="0 -1 0"/><arc at="0 0" radius="2" start="0" end="180"/>)",
-            "0 (2)/Circle [3]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
-            "0 (2)/Arc [4]\n a 000000 2,0,0 0,2,0 -2,0,0\n"},
+            "0 (2)/Circle [5]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
+            "0 (2)/Arc [6]\n a 000000 2,0,0 0,2,0 -2,0,0\n"},
         {"polylines",
             R"(<polyline points="0 0 2 0 2 2" bulges="0 1 0" elevation="3"/><polyline points="0 0 4 0" width="2"/>)",
-            "0 (2)/Polyline [3]\n s 000000 0,0,3 2,0,3\n a 000000 2,0,3 3,1,3 2,2,3\n"
-            "0 (2)/Polyline [4]\n f 000000 0,1,0 0,-1,0 4,-1,0 4,1,0\n"},
+            "0 (2)/Polyline [5]\n s 000000 0,0,3 2,0,3\n a 000000 2,0,3 3,1,3 2,2,3\n"
+            "0 (2)/Polyline [6]\n f 000000 0,1,0 0,-1,0 4,-1,0 4,1,0\n"},
         {"surfaces: plain, with a material, with an image, and what remains of faces that are none",
             R"(<mesh columns="2" points="0 0; 1 0; 0 1 1; 1 1 1"/><shell layer="Glazed" points="0 0; 1 0; 1 1" faces="0 1 2"/>
                <shell layer="Tiled" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
                <shell points="0 0; 1 0; 1 0; 1 1" faces="0 1 2; 0 1 2 3"/>)",
-            "0 (2)/Mesh [3]\n f 000000 0,0,0 1,0,0 1,1,1 0,1,1\n"
-            "0 (2)/3D solid [6]\n f 000000 0,0,0 1,0,0 1,1,0\n s 000000 0,0,0 1,0,0 weight 1\n"
-            "Glazed (1)/3D solid [4]\n f 40c0ff 0,0,0 1,0,0 1,1,0 clear 0.6\n"
-            "Tiled (1)/3D solid [5]\n f 000000 0,0,0 4,0,0 4,0,2 0,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"},
+            "0 (2)/Mesh [5]\n f 000000 0,0,0 1,0,0 1,1,1 0,1,1\n"
+            "0 (2)/3D solid [8]\n f 000000 0,0,0 1,0,0 1,1,0\n s 000000 0,0,0 1,0,0 weight 1\n"
+            "Glazed (1)/3D solid [6]\n f 40c0ff 0,0,0 1,0,0 1,1,0 clear 0.6\n"
+            "Tiled (1)/3D solid [7]\n f 000000 0,0,0 4,0,0 4,0,2 0,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"},
         {"hatches", R"(<hatch points="0 0 1 0 1 1"/><hatch points="0 0 2 0 2 2 0 2" angle="0" spacing="1"/>)",
-            "0 (2)/Hatch [3]\n f 000000 0,0,0 1,0,0 1,1,0\n"
-            "0 (2)/Hatch [4]\n s 000000 0,0,0 2,0,0\n s 000000 0,1,0 2,1,0\n"},
+            "0 (2)/Hatch [5]\n f 000000 0,0,0 1,0,0 1,1,0\n"
+            "0 (2)/Hatch [6]\n s 000000 0,0,0 2,0,0\n s 000000 0,1,0 2,1,0\n"},
         {"texts stand where they are, by their place and two letters beside and above it",
             R"(<text at="1 1" height="2">Käse</text><text at="1 1" height="2" align="center" rotation="90">b</text>
                <text at="1 1" height="2" width="0.5" align="right" normal="0 -1 0">c</text>)",
-            "0 (3)/Text [3]\n t 000000 1,1,0 3,1,0 1,3,0 Käse\n"
-            "0 (3)/Text [4]\n t 000000 1,1,0 1,3,0 -1,1,0 b\n"
-            "0 (3)/Text [5]\n t 000000 1,1,0 2,1,0 1,1,2 c\n"},
+            "0 (3)/Text [5]\n t 000000 1,1,0 3,1,0 1,3,0 Käse\n"
+            "0 (3)/Text [6]\n t 000000 1,1,0 1,3,0 -1,1,0 b\n"
+            "0 (3)/Text [7]\n t 000000 1,1,0 2,1,0 1,1,2 c\n"},
         {"a block and its attribute are one thing, each part as it looks there",
             R"(<insert block="Arm" at="1 0" color="#ff0000" rotation="90" scale="2">
                  <attribute tag="T" at="5 5" height="1">7</attribute></insert>)",
             "0 (1)/Block reference - Arm\n t 000000 5,5,0 6,5,0 5,6,0 7\n"
             " s 00aa00 1,0,0 1,2,0 2.000000 oru dash,1.000000 oru blank weight 2.5\n s ff0000 1,0,0 -1,0,0\n"},
+        {"texts in a mirrored block are seen from behind", R"(<insert block="Sign" at="0 0" scale="-1 1 1"/>)",
+            "0 (1)/Block reference - Sign\n t 000000 -1,1,0 -3,1,0 -1,3,0 x\n t 000000 -1,1,0 -1,3,0 1,1,0 y\n"},
         {"linked drawings come apart, and stand where they are linked",
             R"(<insert block="Linked" at="5 0" rotation="90"/>)",
             "L (2)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (2)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"},
@@ -241,7 +244,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
 }
 
 // What entities of drawings do not have, but other modules add.
-TEST_F(Model, takesEdgesAndProperties)
+TEST_F(Model, takesWhatOthersDraw)
 {
     const ZqDbDatabase drawing;
     const SeenModel model = written(drawing, {{1, 2, 3}, {4, 5, 6}, {0, 1, 0}, 7, 8, {0, 0, 0}, {10, 20, 30}},
@@ -261,14 +264,23 @@ TEST_F(Model, takesEdgesAndProperties)
             const uint8_t edges[] = {
                 1, 0, 0, 1, 1, 0, 1}; // of two that say something else of an edge, the first counts
             objects.shell({points, list, nullptr, edges}, {});
+
+            for (bool ZqGiTextStyle::*const way :
+                {&ZqGiTextStyle::isVertical, &ZqGiTextStyle::isUpsideDown, &ZqGiTextStyle::isBackward}) {
+                ZqGiTextStyle style;
+                style.textSize = 1;
+                style.*way = true;
+                objects.text(u"a", {}, {0, 0, 1}, {0, 1, 0}, style, {});
+            }
             objects.endEntity();
 
             Zq3dQvxPropNav tree({});
             tree.addEntity(objects.header());
             model.writeTree(*tree.rootNode());
         });
-    EXPECT_EQ(
-        describe(model), "Line []\n f 000000 0,0,0 1,0,0 1,1,0 edges 100\n f 000000 0,0,0 1,1,0 0,1,0 edges 010\n");
+    EXPECT_EQ(describe(model),
+        "Line []\n t 000000 0,0,0 1,0,0 0,1,0 a\n t 000000 0,0,0 0,1,0 1,0,0 a\n t 000000 0,0,0 0,-1,0 -1,0,0 a\n"
+        " f 000000 0,0,0 1,0,0 1,1,0 edges 100\n f 000000 0,0,0 1,1,0 0,1,0 edges 010\n");
     EXPECT_NE(model.library.find(R"(name="Width" value="0.9" category="Door" ui:hint="narrow" ui:unit="m"/>)"),
         std::string::npos)
         << model.library;
