@@ -170,8 +170,9 @@ TEST_F(Model, isTheDrawing)
         {"texts in a mirrored block are seen from behind", R"(<insert block="Sign" at="0 0" scale="-1 1 1"/>)",
             "0 (1)/Block reference - Sign\n t 000000 -1,1,0 -3,1,0 -1,3,0 x\n t 000000 -1,1,0 -1,3,0 1,1,0 y\n"},
         {"linked drawings come apart, and stand where they are linked",
-            R"(<insert block="Linked" at="5 0" rotation="90"/>)",
-            "L (2)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (2)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"},
+            R"(<insert block="Linked" at="5 0" rotation="90"/><insert block="Linked" at="0 0" scale="-2 1 1"/>)",
+            "L (4)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (4)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"
+            "L (4)/Line [1]\n s 0000cc 0,0,0 -2,0,0\nL (4)/Text [2]\n t 0000cc -2,1,0 -4,1,0 -2,2,0 x\n"},
     };
     writeFile(folder / "tiles.png", readFile("docs/fair.png"));
     writeFile(folder / "linked.krt", R"(<drawing version="1"><layer name="L" color="#0000cc"/><layout name="Model">
