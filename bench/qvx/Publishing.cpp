@@ -1,7 +1,11 @@
-// Many small segments, without and with properties, written and read back, beside the stream toolkit alone with the same
-// opcodes. Properties never reach the stream, so the second ratio also tells what they cost.
+// Many small segments, written and read back, beside the stream toolkit alone with the same opcodes; then the same with
+// properties, which never reach the stream; and then whole packages of them.
 #include "bench/Bench.h"
+#include "qvx/package/Content.h"
+#include "qvx/package/reader/PackageReader.h"
 #include "qvx/publisher/Model.h"
+#include "qvx/publisher/PackagePublishers.h"
+#include "tests/TempFolder.h"
 
 #include <cstdlib>
 #include <string>
@@ -41,11 +45,15 @@ std::uint64_t readBack(const std::function<std::size_t(char*, std::size_t)>& nex
     return status == TK_Finished ? sum + std::uint64_t(tk.opcodes()) : 0;
 }
 
-template<bool withProperties> std::uint64_t throughModel()
+std::uint64_t readBack(QVXInputStream* stream) // and delete it
 {
-    QVXModel model(u"Boxes", {}, {}, {}, {});
-    model.open(nullptr, 0, 1);
-    for (int i = 0; i < segments; ++i) {
+    const std::unique_ptr<QVXInputStream> owned(stream);
+    return readBack([&](char* to, std::size_t n) { return std::size_t(stream->read(to, n)); });
+}
+
+void write(QVXModel& model, int count, bool withProperties)
+{
+    for (int i = 0; i < count; ++i) {
         QVXOpenSegment segment(model.openSegment(), u"Box");
         if (withProperties) {
             segment.addProperty(u"Number", std::to_string(i).c_str(), {}, {}, {});
@@ -57,8 +65,39 @@ template<bool withProperties> std::uint64_t throughModel()
         shell.serialize(0);
     }
     model.close();
-    const std::unique_ptr<QVXInputStream> stream(model.getInputStream());
-    return readBack([&](char* to, std::size_t n) { return std::size_t(stream->read(to, n)); });
+}
+
+std::uint64_t throughModel(bool withProperties)
+{
+    QVXModel model(u"Boxes", {}, {}, {}, {});
+    model.open(nullptr, 0, 1);
+    write(model, segments, withProperties);
+    return readBack(model.getInputStream());
+}
+
+// The number of objects that a viewer finds with their properties, and what the stream holds.
+std::uint64_t throughPackage(int count)
+{
+    const TempFolder folder;
+    const QVXFile file((folder / "boxes").c_str());
+    {
+        QVX6PackagePublisher publisher(file, {}, {}, {}, {}, {}, {});
+        QVXModel model(u"Boxes", {}, {}, {}, {});
+        model.open(publisher.getContent(), 0, 0);
+        write(model, count, true);
+        model.publish(publisher);
+        publisher.publish();
+    }
+    QVXPackageReader reader(file, {});
+    QVXSection& section = *reader.getManifest()->sections().front();
+    section.readDescriptor(nullptr);
+    auto instances = section.findResourcesByRole(u"content definition");
+    QVXContent* const content = section.getContentDefinition(instances.get(), nullptr, true);
+    std::uint64_t found = 0;
+    for (const QVXInstance* const instance : content->all<QVXInstance>().sorted())
+        found += instance->renderable->findProperty(u"Width", u"Size") != nullptr;
+    auto graphics = section.findResourcesByRole(u"3d streaming graphics");
+    return readBack(graphics.get()->getInputStream()) ? found : 0;
 }
 
 std::uint64_t throughToolkit()
@@ -108,11 +147,43 @@ std::uint64_t throughToolkit()
     });
 }
 
+// What the properties are at the least: texts, found by category and name.
+std::uint64_t throughToolkitAndStructs()
+{
+    struct Property {
+        std::u16string name, value, category, type, units;
+    };
+    std::vector<std::vector<Property>> objects(segments);
+    for (int i = 0; i < segments; ++i) {
+        const auto add = [&](Property property) {
+            const auto isSame = [&](const Property& p) {
+                return p.name == property.name && p.category == property.category;
+            };
+            std::erase_if(objects[i], isSame);
+            objects[i].push_back(std::move(property));
+        };
+        const std::string number = std::to_string(i);
+        add({u"Number", {number.begin(), number.end()}, {}, {}, {}});
+        add({u"Colour", u"red", u"Look", {}, {}});
+        add({u"Width", u"1", u"Size", u"double", u"m"});
+    }
+    return throughToolkit();
+}
+
 const bench::Row plain("publish 100,000 segments", "the stream toolkit alone", 1.5, [] {
-    return bench::Pair{throughModel<false>, throughToolkit};
+    return bench::Pair{[] { return throughModel(false); }, throughToolkit};
 });
-const bench::Row described("publish 100,000 segments with 3 properties each", "the stream toolkit alone", 1.5, [] {
-    return bench::Pair{throughModel<true>, throughToolkit};
+const bench::Row described("publish 100,000 segments with 3 properties each", "the toolkit, and structs", 2, [] {
+    return bench::Pair{[] { return throughModel(true); }, throughToolkitAndStructs};
+});
+const bench::Row packed("publish and read a package of 100,000 such objects", "ten of a tenth of its size", 1.5, [] {
+    return bench::Pair{[] { return throughPackage(segments); },
+        [] {
+            std::uint64_t objects = 0;
+            for (int i = 0; i < 10; ++i)
+                objects += throughPackage(segments / 10);
+            return objects;
+        }};
 });
 
 }

@@ -83,14 +83,20 @@ std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsi
     }
     {
         QVXOpenSegment wall(model->openSegment(), u"Wall");
-        tell(wall);
+        auto* const numbers = new QVXPropertySet(u"Numbers"); // a set of its own may hold them, too
+        numbers->addProperty(u"key", std::to_string(wall.key()).c_str(), {}, {}, {});
+        wall.addPropertyContainer(numbers);
         {
             QVXOpenSegment door(wall.openSegment(), u"Door");
             tell(door);
         }
-        for (int i = 0; i < 2; ++i)
-            QVXOpenSegment(wall.openSegment()).include(chair, true);
+        QVXOpenSegment(wall.openSegment()).include(chair, true);
+        QVXOpenSegment hidden(wall.openSegment());
+        hidden.include(chair, true);
+        wall.publishedObject()->excludeFromNavigation(std::int32_t(hidden.key()));
     }
+    QVXOpenSegment(model->openSegment(), u"Throne").include(chair, true); // is a chair itself
+    QVXOpenSegment(model->openSegment()).include(chair, true);
     model->createView(from(7));
     model->close();
     return model;
@@ -194,30 +200,32 @@ std::vector<std::string> presentationsOf(QVXSection& section)
     return labels;
 }
 
-std::string keyIn(QVXPropertyContainer* container)
-{
-    const QVXProperty* const property = container ? container->findProperty(u"key", {}) : nullptr;
-    return property ? utf8(property->value()) : "";
-}
-
 // What the metadata of a section says, in the library of the package or in a document of its own.
 PublishedObjects objectsOf(QVXSection& section)
 {
     PublishedObjects objects;
+    const auto textOf = [](const QVXProperty* property) { return property ? utf8(property->value()) : ""; };
     if (auto resource = section.findResourcesByRole(u"content definition"); resource.valid()) {
+        const auto key = [&](QVXPropertySet* set) { return set ? textOf(set->findProperty(u"key", {}, true)) : ""; };
         QVXContent* const content = section.getContentDefinition(resource.get(), nullptr, true);
         for (const QVXInstance* const instance : content->all<QVXInstance>().sorted()) {
             auto* const object = static_cast<QVXObject*>(instance->renderable);
-            const std::string own = keyIn(object);
-            objects[instance->node] = {own.empty() ? keyIn(object->entity()) : own, keyIn(object->parent())};
+            const std::string own = key(object);
+            objects[instance->node] = {own.empty() ? key(object->entity()) : own, key(object->parent())};
         }
         content->unloadResourceInstances(resource.get()->objectID(), false);
         return objects;
     }
     const std::unique_ptr<QVXObjectDefinition> definition(section.getObjectDefinition());
     const auto key = [&](QVXDefinedObjectInstance& instance) {
-        const std::string own = keyIn(&instance);
-        return own.empty() ? keyIn(definition->objects().at(instance.objectId).get()) : own;
+        for (QVXDefinedObject* object :
+            {static_cast<QVXDefinedObject*>(&instance), definition->objects().at(instance.objectId).get()}) {
+            if (const QVXProperty* const own = object->findProperty(u"key", {})) return textOf(own);
+            for (const QVXString& set : object->propertySetReferences)
+                for (const auto& property : definition->propertySets().at(set).properties)
+                    if (property->name() == u"key") return textOf(property.get());
+        }
+        return std::string();
     };
     std::map<QVXString, std::string> around;
     for (const auto& [id, instance] : definition->instances())
@@ -266,10 +274,10 @@ TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
                     EXPECT_EQ(dynamic_cast<QVXOrbisSection&>(*model).units()->type, u"m");
                     const ModelStream stream(
                         model->findResourcesByRole(u"3d streaming graphics").get()->getInputStream());
-                    EXPECT_EQ(stream.objects.size(), 4u);
+                    EXPECT_EQ(stream.objects.size(), 6u);
                     EXPECT_EQ(objectsOf(*model), stream.objects);
                     const std::vector<std::string> views{"Home"},
-                        all{"Home", "Wall", "Wall/Chair", "Wall/Chair", "Wall/Door"};
+                        all{"Home", "Wall", "Wall/Chair", "Wall/Door", "Throne", "Chair"};
                     EXPECT_EQ(presentationsOf(*model), version == 0 ? all : views);
                 }
 
