@@ -19,16 +19,18 @@ class Model : public PublishFixture {
 protected:
     using Write = std::function<void(Zq3dQvxObjectStream&, ModelOutput&)>;
 
-    // What a viewer finds in a package after that.
+    std::string name = "model.qvx"; // of the package
+
+    // What a viewer finds in it after that.
     SeenModel written(const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view, const Write& write)
     {
-        PackageOutput package(path("model.qvx"), u"Model", drawing, view);
+        PackageOutput package(path(name), u"Model", drawing, view);
         ModelOutput model(package.model());
         Zq3dQvxObjectStream objects(model);
         write(objects, model);
         EXPECT_EQ(objects.lost(), 0);
         EXPECT_TRUE(package.finish());
-        return SeenModel(folder / "model.qvx");
+        return SeenModel(folder / name);
     }
 
     // A whole drawing.
@@ -146,7 +148,7 @@ TEST_F(Model, isTheDrawing)
             "0 (2)/Polyline [5]\n s 000000 0,0,3 2,0,3\n a 000000 2,0,3 3,1,3 2,2,3\n"
             "0 (2)/Polyline [6]\n f 000000 0,1,0 0,-1,0 4,-1,0 4,1,0\n"},
         {"surfaces: plain, with a material, with an image, and what remains of faces that are none",
-            R"(<mesh columns="2" points="0 0; 1 0; 0 1 1; 1 1 1"/><shell layer="Glazed" points="0 0; 1 0; 1 1" faces="0 1 2"/>
+            R"(<mesh transparency="50" columns="2" points="0 0; 1 0; 0 1 1; 1 1 1"/><shell layer="Glazed" points="0 0; 1 0; 1 1" faces="0 1 2"/>
                <shell layer="Tiled" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
                <shell points="0 0; 1 0; 1 0; 1 1" faces="0 1 2; 0 1 2 3"/>)",
             "0 (2)/Mesh [5]\n f 000000 0,0,0 1,0,0 1,1,1 0,1,1\n"
@@ -179,6 +181,7 @@ TEST_F(Model, isTheDrawing)
         <line handle="1" layer="L" from="0 0" to="1 0"/><text handle="2" layer="L" at="1 1" height="1">x</text></layout></drawing>)");
     for (const auto& [what, entities, expected] : cases) {
         writeFile(folder / "drawing.krt", head + entities + "</layout></drawing>");
+        name = name == "model.qvx" ? "model.qvxx" : "model.qvx"; // by turns
         const SeenModel model = exported(folder / "drawing.krt");
         EXPECT_EQ(describe(model), expected) << what;
         for (const auto& [name, file] : model.images)
@@ -226,6 +229,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
         "<drawing version=\"1\">" + tables + "<block name=\"L\" path=\"linked.krt\"/><layout name=\"Model\">" +
             entities + "<insert block=\"L\" at=\"0 0\"/></layout></drawing>");
 
+    name = "model.qvxx";
     SeenModel model = exported(folder / "drawing.krt");
     EXPECT_EQ(model.shapes.size(), std::size(images) + 1);
     std::set<std::string> shown;
@@ -236,8 +240,8 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     }
     EXPECT_EQ(shown.size(), model.images.size());
     for (const auto& [material, file, isPng, isJpeg] : images) {
-        const std::string name = Zq3dPublishUtils::encodeBase64Name(QVXCore::toUtf16(material));
-        const std::string bytes = shown.contains(name) ? model.images[name] : "";
+        const std::string image = Zq3dPublishUtils::encodeBase64Name(QVXCore::toUtf16(material));
+        const std::string bytes = shown.contains(image) ? model.images[image] : "";
         EXPECT_EQ(bytes.starts_with("\x89PNG"), isPng) << file;
         EXPECT_EQ(bytes.starts_with("\xFF\xD8"), isJpeg) << file;
     }
