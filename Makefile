@@ -35,8 +35,9 @@ demo:
 	cmake --build --preset release
 	@rm -rf build/demo && cp -r samples build/demo && mkdir build/demo/out
 	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt -c -PUBLISH -c house.dsd \
-	    -c -PUBLISH -c house-package.dsd
-	@echo "The sheets of the sample house lie in build/demo/out, as a PDF and as a package that XPS viewers show"
+	    -c -PUBLISH -c house-package.dsd -c -PUBLISH -c lighthouse.dsd
+	@echo "In build/demo/out lie the sheets of a house, as a PDF and as a package that XPS viewers show, and a package"
+	@echo "with a lighthouse as a 3D model"
 
 bench:
 	@tools/need $(BUILD_TOOLS) $(BENCH_TOOLS)

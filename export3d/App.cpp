@@ -1,6 +1,7 @@
 #include "export3d/App.h"
 #include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
+#include "publish/base/Texts.h"
 #include "publish/neighbours/Dialogs.h"
 
 namespace {
@@ -42,7 +43,7 @@ void CZq3dPublishApp::SetDefaultQvxFormat(int format)
 void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler) { publish::the<OptionsHandler>().handler = handler; }
 
 // The options come in a new list, so an earlier destination is forgotten.
-void ZqPl3DQvxOptionsDialog(CWnd* parent)
+bool ZqPl3DQvxOptionsDialog(CWnd* parent)
 {
     Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
     ZqPlDSDData list;
@@ -50,18 +51,20 @@ void ZqPl3DQvxOptionsDialog(CWnd* parent)
     bool allObjects = true;
     if (Zq3dQvxOptionsHandler* const handler = publish::the<OptionsHandler>().handler) {
         ZqArray<ZqPicked> picked;
-        if (!handler->ask(list, picked, allObjects)) return;
+        if (!handler->ask(list, picked, allObjects)) return false;
         if (!allObjects) selectPicked(config, picked);
     } else {
         ZqApHostDialog3dQvxPublishOptsParams params;
         params.parentWnd = parent;
         params.options3d = &list.options3d;
-        if (!publish::showDialog(publish::modelOptionsDialog, params)) return;
+        if (!publish::showDialog(publish::modelOptionsDialog, params)) return false;
         allObjects = params.isAllObject;
-        if (!allObjects && config.entityRefs.empty()) selectNestedEntity(config); // no dialog can carry entities
+        const bool mustPick = !allObjects && config.entityRefs.empty(); // no dialog can carry entities
+        if (mustPick && selectNestedEntity(config) == 0) return publish::refuse(5406);
     }
     config.dsdData = std::move(list);
     config.allObjects = allObjects;
+    return true;
 }
 
 void ZqPlSet3DQvxDefault(int format) { CZq3dPublishApp::SetDefaultQvxFormat(format); }

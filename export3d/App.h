@@ -32,7 +32,8 @@ public:
 
     static void cmd3dQvxOut();          // what both commands run
     bool cmd3dQvxOutCli(ZqString file); // asks for everything but the file
-    bool Publish3dQvx();                // a job of one sheet
+    bool exportTo(const ZqString& file);
+    bool Publish3dQvx(); // a job of one sheet, to the destination of the list
 
     // One sheet of a job. It goes to the file that its entry names as the temporary one, or alone to the destination.
     // False: there is no new file.
@@ -58,7 +59,7 @@ public:
 extern "C" {
 
 void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler); // null: none
-void ZqPl3DQvxOptionsDialog(CWnd* parent);
+bool ZqPl3DQvxOptionsDialog(CWnd* parent); // false: the user gave up, and nothing was changed
 void ZqPlSet3DQvxDefault(int format);
 
 // Exports to the file; with the prompt it asks what and how. Reset only forgets an earlier pick.

@@ -92,12 +92,9 @@ PackageOutput::PackageOutput(
 
 PackageOutput::~PackageOutput() = default;
 
-bool PackageOutput::finish()
-try {
+void PackageOutput::finish()
+{
     model_->close();
     model_->publish(*publisher_);
     publisher_->publish();
-    return true;
-} catch (const QVXCore::QVXException&) {
-    return false;
 }

@@ -20,7 +20,7 @@ struct Zq3dQvxInitialView {
 
 class PackageOutput {
 public:
-    // The form follows the file's extension. Throws what the toolkit does.
+    // The form follows the file's extension. This and finish throw what the toolkit does.
     PackageOutput(
         const ZqString& path, const ZqString& title, const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view);
     ~PackageOutput();
@@ -28,7 +28,7 @@ public:
     QVXToolkit::QVXModel& model() { return *model_; }
     QVXToolkit::QVXContent& content() { return *content_; }
 
-    bool finish(); // false: there is no new file
+    void finish(); // before that, and when it fails, there is no new file
 
 private:
     std::unique_ptr<QVXToolkit::QVXPackagePublisher> publisher_;

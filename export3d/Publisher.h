@@ -25,7 +25,9 @@ public:
     virtual void publishEntity(const ObjectIdRefPath& entity, const Zq3dQvxConfig::Path& path);
     virtual bool end(); // false: there is no new file
 
-    const ZqArray<ZqString>& leftOut() const { return leftOut_; } // what could not be written, as people know it
+    // For people: entities that could not be written, and why there is no file.
+    const ZqArray<ZqString>& leftOut() const { return leftOut_; }
+    ZqString failure;
 
     // Both stay the caller's; null before they go.
     virtual void setPropertiesPublisher(Zq3dQvxPropertiesPublisher* publisher);

@@ -1,4 +1,5 @@
 #include "export3d/App.h"
+#include "export3d/PublishReactor.h"
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/Resources.h"
@@ -48,6 +49,7 @@ void load(void* packet)
     the<ZqPublishUIReactorManager>();
     the<ZqPublishReactorManager>();
     registerMetadataReactors();
+    register3dPublishReactor();
     loadCompanions();
 }
 

@@ -92,13 +92,18 @@ public:
     {
         const auto entity = zqrxCast<ZqDbEntity>(drawable);
         if (entity && entity->visibility != 0) return false;
-        drawable->worldDraw(&draw_);
-        if (const auto curve = zqrxCast<ZqDbCurve>(drawable); curve && curve->thickness != 0) {
-            ZqGeMatrix3d up;
-            pushModelTransform(up.setToTranslation(curve->normal * curve->thickness));
+        const size_t outer = matrices_.size();
+        try {
             drawable->worldDraw(&draw_);
-            popModelTransform();
+            if (const auto curve = zqrxCast<ZqDbCurve>(drawable); curve && curve->thickness != 0) {
+                ZqGeMatrix3d up;
+                pushModelTransform(up.setToTranslation(curve->normal * curve->thickness));
+                drawable->worldDraw(&draw_);
+            }
+        } catch (...) {
+            // One of another module that cannot draw itself. The others still have their size.
         }
+        matrices_.resize(outer);
         return false;
     }
 

@@ -237,8 +237,9 @@ constexpr host::NumberedText texts[] = {
     {6131, u"Exports use this page setup while EXPORTPAGESETUP is 1\n"},
     {6132, u"Save the drawing first"},
     {6133, u"A file that was to go into the package cannot be read"},
-    {6134, u"Packages take no 3D sheets yet"},
     {6135, u"Entities, by their handles, those in blocks as reference/entity: "},
+    {6136, u"An entity could not be put into the model, and is left out"},
+    {6137, u"The model could not be written"},
     {43003, u"Exporting the model"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));

@@ -1,4 +1,5 @@
 #include "publish/commands/Commands.h"
+#include "export3d/App.h"
 #include "host/api/Editor.h"
 #include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
@@ -27,6 +28,8 @@ constexpr struct {
     {u"EXPORTSETTINGS", 5414, 0x2000000, cmdExportSettings, u"EXPORTSETTINGS"},
     {u"QVXFORMAT", 6034, 0, cmdQvxFormat, u"QVXFORMAT"},
     {u"-EXPORT", 6103, 0x2000000, cmdExportCli, u"-EXPORT"},
+    {u"3DQVXPUBLISH", 5386, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
+    {u"3DQVX", 5387, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
 };
 
 ZqCommandStack* commandStack() { return zqrxCast<ZqCommandStack>(zqrxSysRegistry()->at(u"BRIX_REGISTERED_COMMANDS")); }

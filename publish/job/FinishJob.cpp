@@ -84,8 +84,10 @@ bool writePackages(JobRun& job)
     }
     ZqPublishGlobalMetadata global;
     if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
-    const EmbeddedList list(job);
-    if (!list.path.empty()) global.resources.push_back({u"Brixel Drawing Set Data", u"application/x-dsd", list.path});
+    std::optional<EmbeddedList> list;
+    if (job.embedsList) list.emplace(job);
+    if (list && !list->path.empty())
+        global.resources.push_back({u"Brixel Drawing Set Data", u"application/x-dsd", list->path});
     const size_t count = IsMultiSheetDSD(job.list) ? 1 : job.entries.size();
     std::vector<QVXGlobalSectionMetadata> metadata;
     for (size_t i = 0; i < count; ++i)

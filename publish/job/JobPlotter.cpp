@@ -1,4 +1,6 @@
 #include "publish/job/JobPlotter.h"
+#include "export3d/App.h"
+#include "publish/base/Lifetime.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/JobReactor.h"
 #include "publish/job/SheetPlotter.h"
@@ -98,6 +100,7 @@ bool canPublishAll(const JobRun& job)
 
 void forgetJob()
 {
+    the<CZq3dPublishApp>().SetCurrentJobPlotter(nullptr);
     if (ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr()) {
         reactors->reactorInfo.globalMetadata = nullptr;
         reactors->aggregationInfo.globalMetadata = nullptr;
@@ -193,7 +196,9 @@ bool ZqPublishJobPlotter::tellOfBegin(const JobRun& job)
     reactors.beginJobInfo.dsdData = &job.list;
     reactors.beginJobInfo.jobWillPublishInBackground = zqedIsInBackgroundMode();
     reactors.beginJobInfo.plotLogger = log_.logger();
-    if (!job.isPreview) reactors.SendAboutToBeginPublishingNotification();
+    if (job.isPreview) return true;
+    reactors.SendAboutToBeginPublishingNotification();
+    the<CZq3dPublishApp>().SetCurrentJobPlotter(this);
     return true;
 }
 

@@ -41,8 +41,9 @@ struct JobRun {
     ZqArray<ZqPlDSDEntry> entries; // a copy, to take notes on
     bool allOrNothing = false;     // a sheet that fails ends the job
     bool oneDocument = false;
-    int pages = 0;        // that the one file of all sheets has
-    bool hasFile = false; // a plot lies where its sheet wants it, and not just until a device gets it
+    int pages = 0;          // that the one file of all sheets has
+    bool embedsList = true; // in packages, unless they hold a model
+    bool hasFile = false;   // a plot lies where its sheet wants it, and not just until a device gets it
 
     ZqPlPackageManager package;
     JobFiles files;

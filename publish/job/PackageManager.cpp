@@ -1,5 +1,10 @@
 #include "publish/job/PackageManager.h"
 #include "host/api/PlotServices.h"
+#include "qvx/package/Manifest.h"
+#include "qvx/package/SectionKinds.h"
+#include "qvxcore/Throw.h"
+
+using namespace QVXToolkit;
 
 ZqPlPackageManager::ZqPlPackageManager(const ZqPlDSDData& list)
 {
@@ -22,6 +27,28 @@ ZqPlPackageManager::~ZqPlPackageManager()
     packages_->clear();
     packages_->isMultiSheet = false;
     packages_->password.clear();
+}
+
+void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqString& model, const ZqString& package)
+{
+    using QVXCore::QVXFile;
+    auto reader = std::make_unique<QVXPackageReader>(QVXFile(model.c_str()), u"");
+    const std::unique_ptr<QVXManifest::SectionIterator> sections(
+        reader->getManifest()->findSectionsByType(QVXOrbisSection::sectionType));
+    if (!sections || !sections->valid()) QVX_THROW(QVXCore::QVXUnexpectedException, u"The package has no model");
+    QVXSection* const section = sections->get();
+    section->readDescriptor(nullptr);
+
+    const bool joins = packages_->isMultiSheet && !packages_->packages.empty();
+    const QVXSource source(entry.krtName.c_str(), u"zqhost", u"");
+    ZqFolioPackages::Package& target = joins
+        ? *packages_->packages.front()
+        : packages_->addPackage(QVXFile(package.c_str()), packages_->password, source);
+    // Asked again, the writer would look for the libraries of earlier models in its own package.
+    if (!joins || models_.empty()) target.writer->setContentMergeMode(1);
+    models_.push_back(std::move(reader));
+    target.writer->addSection(section);
+    target.section = section;
 }
 
 void ZqPlPackageManager::write(std::span<QVXGlobalSectionMetadata> metadata)

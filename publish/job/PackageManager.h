@@ -4,6 +4,7 @@
 #include "host/api/FolioPackages.h"
 #include "publish/base/Scope.h"
 #include "publish/list/FolioNames.h"
+#include "qvx/package/reader/PackageReader.h"
 
 class ZqPlPackageManager {
 public:
@@ -15,10 +16,14 @@ public:
     ZqString packagePath; // empty until the first sheet is plotted
 
     bool makesPackages() const { return packages_ != nullptr; }
+    // Takes the model of a sheet over from the package that was written of it alone, into the one with that name or that
+    // of all sheets. Throws what the toolkit does.
+    void addSheetPackage(const ZqPlDSDEntry& entry, const ZqString& model, const ZqString& package);
     // Each when all its sheets are there. Throws what the toolkit does.
     void write(std::span<QVXGlobalSectionMetadata> metadata);
 
 private:
-    std::shared_ptr<ZqFolioPackages> packages_; // null when the job makes none
+    std::vector<std::unique_ptr<QVXToolkit::QVXPackageReader>> models_; // which the packages read when they are written
+    std::shared_ptr<ZqFolioPackages> packages_;                         // null when the job makes none
     std::optional<publish::ValueOverride<ZqString>> defaultConfigName_;
 };

@@ -1,12 +1,16 @@
 #include "publish/job/SheetPlotter.h"
+#include "export3d/App.h"
+#include "export3d/Publisher.h"
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
+#include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/JobStatus.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "publish/neighbours/PlotStamp.h"
 #include "publish/options/PageSetupOverrideManager.h"
+#include "qvxcore/Exception.h"
 #include "qvxcore/UUID.h"
 
 #include <algorithm>
@@ -113,8 +117,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
-    if (entry.has3dQvxSetup && !job_.toDevices)
-        return fail(FolioFormatOfList(job_.list) == ZqPlDSDData::PDF ? 4219u : 6134u);
+    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(4219u);
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(4050u);
@@ -134,6 +137,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     const PaperAsBefore paper(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(entry.layout));
     Layout layout;
     if (!showLayout(entry, layout)) return false;
+    if (entry.has3dQvxSetup) return exportModel(entry);
 
     Settings settings;
     Device device;
@@ -144,6 +148,40 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     if (!validate(info) || !chooseFile(entry, *info.validatedConfig)) return false;
     if (!job_.toDevices && !isFinal_) beginSheet(entry);
     return !isCancelled() && plotPage(entry, info, drawing);
+}
+
+// The model gets a package of its own first.
+bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
+{
+    CZq3dPublishApp& app = the<CZq3dPublishApp>();
+    const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // previews have none
+    if (!publisher) return fail(6137u);
+    if (!chooseSheetFile(entry, true)) return false;
+    const ZqString model = job_.files.temporary(u"QVX", extensionOf(FolioFormatOfList(job_.list)));
+    bool isExported = false;
+    {
+        const ValueOverride target(entry.tempQvxPath, model);
+        beginSheet(entry);
+        isExported = app.Plot3dQvx(job_.log.reactors->sheetInfo, false, progress_.get_progdlg());
+    }
+    for (const ZqString& entity : publisher->leftOut())
+        job_.log.warning(6136, entity);
+    if (isCancelled()) return false;
+    ZqString reason = publisher->failure;
+    try {
+        if (isExported) job_.package.addSheetPackage(entry, model, file_);
+    } catch (const QVXCore::QVXException& error) {
+        isExported = false;
+        reason = error.explanation();
+    }
+    if (!isExported) {
+        job_.log.error(6137, reason);
+        return false;
+    }
+    job_.embedsList = false;
+    job_.log.isPublished = true;
+    ++job_.pages;
+    return true;
 }
 
 bool SheetPlotter::showLayout(const ZqPlDSDEntry& entry, Layout& layout)
@@ -274,6 +312,11 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
         }
         return true;
     }
+    return chooseSheetFile(entry, !device.hidesFilePath);
+}
+
+bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
+{
     const ZqText ending = extensionOf(FolioFormatOfList(job_.list));
     const bool isMultiSheet = IsMultiSheetDSD(job_.list);
     isFinal_ = !isMultiSheet && !entry.plotToFileName.empty();
@@ -288,8 +331,7 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
         file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
     }
     if (isFinal_ && !mayTakePlaceOf(file_)) return false;
-    if (!device.hidesFilePath)
-        job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
+    if (isLogged) job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
     return true;
 }
 

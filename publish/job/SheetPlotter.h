@@ -25,6 +25,7 @@ private:
     // The steps of a sheet. Each answers whether to go on, and has logged why not.
     bool plotSheet(ZqPlDSDEntry& entry);
     bool plotDrawing(ZqPlDSDEntry& entry, ZqText drawing);
+    bool exportModel(ZqPlDSDEntry& entry);
     bool showLayout(const ZqPlDSDEntry& entry, Layout& layout);
     bool chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings);
     bool chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings);
@@ -33,6 +34,7 @@ private:
     bool validate(ZqPlPlotInfo& info);
     ZqStatus findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info);
     bool chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
+    bool chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged);
     bool choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
     bool mayTakePlaceOf(const ZqString& file);
     void beginSheet(ZqPlDSDEntry& entry);

@@ -48,7 +48,8 @@ ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::doLayoutVal
     const ZqPublishPlotSettingsInfo* layout = find(drawing->layouts, entry.layout);
     if (!layout) return noLayout;
     const bool hasForeignSetup = layout->isModel && !entry.NPSSourceKRT.empty();
-    return layout->isInitialized || hasForeignSetup ? valid : uninitializedLayout;
+    const bool needsPaper = !entry.has3dQvxSetup && !hasForeignSetup;
+    return layout->isInitialized || !needsPaper ? valid : uninitializedLayout;
 }
 
 ZqString GetStatusDescription(unsigned status)

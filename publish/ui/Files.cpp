@@ -104,8 +104,11 @@ bool modelFile(ZqApHostDialogNavFileParams& params)
         form.file(u"File", path);
         complete();
     } while (form && !publish::mayReplace(path));
+    bool choosesMore = false;
+    form.decide(u"Choose objects and materials", choosesMore);
+    if (!form || path.empty() || (choosesMore && !ZqPl3DQvxOptionsDialog(nullptr))) return false;
     params.fileName = path;
-    return form && !path.empty();
+    return true;
 }
 
 // Beside the last export, unless the options name another folder.

@@ -15,7 +15,7 @@ class PackageOutputTest : public HostFixture {
 protected:
     // With so many lines in it.
     bool write(const std::string& name, int lines)
-    {
+    try {
         PackageOutput package(path(name), u"Lines", drawing_, {});
         ModelOutput model(package.model());
         Zq3dQvxObjectStream entity(model);
@@ -24,7 +24,10 @@ protected:
         for (int i = 0; i < lines; ++i)
             entity.segment({}, {double(std::rand()), double(i), 1}, {});
         entity.endEntity();
-        return package.finish();
+        package.finish();
+        return true;
+    } catch (const QVXCore::QVXException&) {
+        return false;
     }
     int kindOf(const std::string& name) const
     {

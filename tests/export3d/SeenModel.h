@@ -31,7 +31,7 @@ struct SeenModel {
         int alignment = 0;
     };
 
-    explicit SeenModel(const std::string& package);
+    explicit SeenModel(const std::string& package, const char16_t* password = u"", size_t section = 0);
 
     std::vector<Shape> shapes; // in the order of the tree
     ZqGsView view;
@@ -223,11 +223,11 @@ private:
 
 }
 
-inline SeenModel::SeenModel(const std::string& path)
+inline SeenModel::SeenModel(const std::string& path, const char16_t* password, size_t number)
 {
     using namespace QVXToolkit;
-    QVXPackageReader package(QVXCore::QVXFile(path.c_str()), u"");
-    QVXSection& section = *package.getManifest()->sections().at(0);
+    QVXPackageReader package(QVXCore::QVXFile(path.c_str()), password);
+    QVXSection& section = *package.getManifest()->sections().at(number);
     section.readDescriptor(nullptr);
 
     std::map<int, std::string> labels;

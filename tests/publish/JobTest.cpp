@@ -1,6 +1,8 @@
 #include "PublishFixture.h"
 #include "WriteLimit.h"
+#include "export3d/SeenModel.h"
 #include "host/PdfPage.h"
+#include "host/drawing/Contents.h"
 #include "host/editor/Documents.h"
 #include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
@@ -11,6 +13,7 @@
 #include "publish/job/PlotEngine.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "qvx/package/Manifest.h"
+#include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
 #include "qvxcore/Utf.h"
 
@@ -319,10 +322,106 @@ TEST_F(PublishJob, packagesHoldTheSheetsAndTheListThatMadeThem)
     list.password.clear();
     list.sheetType = 1;
     EXPECT_EQ(publish(), zqNothingPublished); // rather than without protection
-    list.pwdProtectPublishedQVX = false;
-    list.entries[0].has3dQvxSetup = list.entries[1].has3dQvxSetup = true;
-    EXPECT_EQ(publish(), zqNothingPublished); // rather than flat
     EXPECT_EQ(results(), "");
+}
+
+// Sheets and models in any order: the letter tells what each section is, and a model what stands in it.
+TEST_F(PublishJob, packagesMixSheetsAndModels)
+{
+    using namespace QVXToolkit;
+    const auto contentsOf = [&](const std::string& name) {
+        const std::string file = folder / ("out/" + name);
+        const ZqString password = list.password;
+        QVXPackageReader reader(QVXCore::QVXFile(file.c_str()), password.c_str());
+        std::string contents;
+        for (size_t i = 0; i < reader.getManifest()->sections().size(); ++i) {
+            const QVXSection& section = *reader.getManifest()->sections()[i];
+            const bool isModel = section.type() == QVXOrbisSection::sectionType;
+            contents += " " + QVXCore::toUtf8(section.title().view());
+            for (const auto& shape :
+                isModel ? SeenModel(file, password.c_str(), i).shapes : decltype(SeenModel::shapes)())
+                contents += ":" + shape.path + "=" + QVXCore::toUtf8(shape.text);
+        }
+        return contents;
+    };
+    writeFile(folder / "garden.krt", R"(<drawing version="1"><layer name="Green"/><layout name="Model">
+        <text handle="a" layer="Green" at="0 0" height="5">Tree</text></layout></drawing>)");
+    list.entries = {list.entries[0], list.entries[0], list.entries[0], list.entries[1]};
+    for (const int i : {1, 2}) {
+        list.entries[size_t(i)].has3dQvxSetup = true;
+        list.entries[size_t(i)].layout = u"Model"; // the garden's was never set up for plotting
+    }
+    list.entries[1].title = u"House", list.entries[2].title = u"Garden";
+    list.entries[2].krtName = list.entries[2].orgSheetPath = path("garden.krt");
+    const std::string house = " House:0 (1)/Text [1]=Space", garden = " Garden:Green (1)/Text [A]=Tree";
+
+    const std::string before = state();
+    for (const ZqText password : {u"", u"secret"})
+        for (const int type : {1, 4, 0, 3}) {
+            list.sheetType = type;
+            list.password = password;
+            const std::string ending = type < 2 ? ".qvx" : ".qvxx";
+            list.destinationName = path("out/all" + ending);
+            EXPECT_EQ(publish(), zqPublished) << log();
+            EXPECT_EQ(state(), before);
+            if (type == 1 || type == 4) {
+                EXPECT_EQ(contentsOf("all" + ending), " Ground" + house + garden + " Upper");
+                std::swap(list.entries[0], list.entries[1]); // a model can also be the first
+                EXPECT_EQ(publish(), zqPublished) << log();
+                EXPECT_EQ(contentsOf("all" + ending), house + " Ground" + garden + " Upper");
+                std::swap(list.entries[0], list.entries[1]);
+            } else {
+                EXPECT_EQ(contentsOf("House" + ending) + contentsOf("Garden" + ending), house + garden);
+                EXPECT_EQ(contentsOf("Ground" + ending) + contentsOf("Upper" + ending), " Ground Upper");
+            }
+        }
+
+    list.entries[1].plotToFileName = path("out/own.qvxx");
+    EXPECT_EQ(publish(), zqPublished) << log();
+    EXPECT_EQ(contentsOf("own.qvxx"), house);
+}
+
+TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
+{
+    struct Bad : ZqDbEntity {
+        bool worldDraw(ZqGiWorldDraw*) const override { throw 7; }
+    };
+    list.entries[1].has3dQvxSetup = true;
+    list.entries[1].layout = u"Model";
+    Listener listener;
+    const struct {
+        int sheetType;
+        std::function<void()> change;
+        ZqPublishJobResult result;
+        const char *results, *reason;
+    } cases[] = {
+        {5, [&] {}, zqPublishedWithErrors, "Ground.pdf: Kitchen\n", "Error 4219: "},
+        {0,
+            [&] {
+                ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
+                ZqDbDatabase& house = *zqdbHostApplicationServices()->workingDatabase();
+                const ZqDbObjectId bad = house.contents().add(std::make_unique<Bad>());
+                zqdbOpen<ZqDbBlockTableRecord>(house.modelSpace)->entities.push_back(bad);
+            },
+            zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "Warning 6136: "},
+        {0,
+            [&] {
+                listener.act = [&] {
+                    if (listener.heard.ends_with("sheet sheet")) dialog.wantsNextSheet = [] { return true; };
+                };
+                listener.heard.clear();
+            },
+            zqPublishedWithErrors, "Ground.qvx:\n", "Error 4074: "},
+    };
+    for (const auto& [sheetType, change, result, files, reason] : cases) {
+        list.sheetType = sheetType;
+        change();
+        EXPECT_EQ(publish(), result);
+        EXPECT_EQ(results(), files);
+        EXPECT_NE(log().find(reason), std::string::npos) << log();
+        std::filesystem::remove_all(folder / "out");
+        std::filesystem::create_directory(folder / "out");
+    }
 }
 
 TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)

@@ -166,12 +166,12 @@ TEST_F(Dialogs, modelsHaveAFormAndOptions)
     writeFile(folder / "house.krt", "<drawing version=\"1\"/>");
     zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
     ZqApHostDialogNavFileParams file;
-    EXPECT_EQ(show(publish::modelFileDialog, file, {u""}), 1);
+    EXPECT_EQ(show(publish::modelFileDialog, file, {u"", u"No"}), 1);
     EXPECT_EQ(file.fileName, path("house.qvx"));
-    EXPECT_EQ(show(publish::modelFileDialog, file, {path("Site.QVXX")}), 1);
+    EXPECT_EQ(show(publish::modelFileDialog, file, {path("Site.QVXX"), u""}), 1);
     EXPECT_EQ(file.fileName, path("Site.QVXX"));
     ZqPlSet3DQvxDefault(1);
-    EXPECT_EQ(show(publish::modelFileDialog, file, {path("site.krt")}), 1);
+    EXPECT_EQ(show(publish::modelFileDialog, file, {path("site.krt"), u""}), 1);
     EXPECT_EQ(file.fileName, path("site.qvxx"));
     EXPECT_EQ(show(publish::modelFileDialog, file, {}), 0);
 

@@ -1,5 +1,6 @@
 #include "publish/commands/Exports.h"
 #include "HouseFixture.h"
+#include "export3d/SeenModel.h"
 #include "publish/options/PageSetupOverrideManager.h"
 
 class Exports : public HouseFixture {
@@ -58,6 +59,24 @@ TEST_F(Exports, takeThePresentLayoutAndLeaveTheDrawingAlone)
     turnKitchenIntoWorkshop();
     run({u"EXPORTPDF", target});
     EXPECT_EQ(words("out/export.pdf"), "Workshop");
+}
+
+TEST_F(Exports, makeModelsOfWhatIsPicked)
+{
+    show(u"Model");
+    const struct {
+        std::initializer_list<ZqText> options;
+        std::vector<std::u16string> texts;
+    } cases[] = {{{u""}, {u"Left", u"Right"}}, {{u"Yes", u"No", u"", u"", u"2"}, {u"Right"}}};
+    for (const auto& [options, texts] : cases) {
+        answer({u"3DQVX", path("out/model.qvx")});
+        run(options);
+        std::vector<std::u16string> found;
+        for (const auto& shape : SeenModel(folder / "out/model.qvx").shapes)
+            found.push_back(shape.text);
+        EXPECT_EQ(found, texts) << printed;
+        std::filesystem::remove(folder / "out/model.qvx");
+    }
 }
 
 TEST_F(Exports, findAPaperForDrawingsWithoutOne)

@@ -1,0 +1,232 @@
+// How an export goes: the commands, the job around it, and the run through the entities.
+#include "export3d/App.h"
+#include "export3d/ClassNames.h"
+#include "export3d/NavTree.h"
+#include "export3d/Publisher.h"
+#include "host/api/Dialogs.h"
+#include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "host/api/PlotServices.h"
+#include "publish/base/Files.h"
+#include "publish/base/Lifetime.h"
+#include "publish/base/Scope.h"
+#include "publish/base/Texts.h"
+#include "publish/neighbours/Dialogs.h"
+#include "publish/reactors/Metadata.h"
+#include "publish/reactors/ReactorManager.h"
+#include "qvxcore/Exception.h"
+#include "qvxcore/SavedFile.h"
+#include "qvxcore/Utf.h"
+
+using namespace publish;
+
+namespace {
+
+bool isInModelSpace() // else the user hears that this won't do
+{
+    return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) || refuse(5325);
+}
+
+void forgetPick(Zq3dQvxConfig& config)
+{
+    config.CleanupRefPathArray();
+    config.allObjects = true;
+}
+
+bool canWrite(ZqText file)
+{
+    std::error_code none;
+    if (is_other(zqNativePath(file), none)) return true; // to try would be to write
+    return !IsFileReadOnly(file) && QVXCore::SavedFile().open(zqNativePath(file));
+}
+
+void tell(unsigned id, const ZqString& detail) { zqutPrintf(text(id) + u": " + detail + u'\n'); }
+
+void open(const ZqString& file)
+{
+    constexpr int opened = 32; // above it
+    constexpr struct {
+        int answer;
+        unsigned text;
+    } reasons[] = {{0, 5382}, {2, 5378}, {3, 5381}, {8, 5382}, {26, 5383}, {31, 5379}};
+    const int answer = zqShellOpen(file);
+    if (answer > opened) return;
+    unsigned reason = 5391;
+    for (const auto& known : reasons)
+        if (known.answer == answer) reason = known.text;
+    constexpr int exclamationMark = 48;
+    zqMessageBox(text(reason), text(4138), exclamationMark);
+}
+
+void offer(const ZqString& file)
+{
+    constexpr int written = -3, yes = 6;
+    if (answersCome(fromScript | fromProgram)) return ZqPlGetHostAppServices()->jobStatus(written, &file);
+    KqHostTaskDialog question;
+    if (question.loadFromFile(u"ZqPublish.3DQVXCreated", {{u"FileName", u'"' + file + u'"'}}) &&
+        question.showDialog() == yes)
+        open(file);
+}
+
+}
+
+void CZq3dPublishApp::cmd3dQvxOut()
+{
+    const TemporaryResourceOverride texts;
+    if (!isInModelSpace()) return;
+    CZq3dPublishApp& app = the<CZq3dPublishApp>();
+    ZqApHostDialogNavFileParams params;
+    if (!showDialog(modelFileDialog, params)) return forgetPick(app.config_);
+    CKqUiPathname name;
+    name.Parse(params.fileName);
+    const int format = zqLower(name.GetExtension()) == u"qvxx";
+    if (format != GetDefaultQvxFormat()) SetDefaultQvxFormat(format);
+    app.exportTo(params.fileName);
+}
+
+void export3dQVX(bool reset, ZqText file, bool prompt)
+{
+    const TemporaryResourceOverride texts;
+    CZq3dPublishApp& app = the<CZq3dPublishApp>();
+    if (reset) return forgetPick(app.get3dQvxPublishOptions());
+    if (!isInModelSpace()) return;
+    if (!IsValidPath(file)) {
+        refuse(5403, file);
+    } else if (!canWrite(file)) {
+        refuse(6030, file);
+    } else if (!prompt) {
+        app.exportTo(ZqString(file));
+    } else if (!app.cmd3dQvxOutCli(ZqString(file))) {
+        forgetPick(app.get3dQvxPublishOptions());
+    }
+}
+
+bool CZq3dPublishApp::cmd3dQvxOutCli(ZqString file)
+{
+    const TemporaryResourceOverride texts;
+    if (!isInModelSpace()) return false;
+    const auto objects = askKeyword(text(5397), 5396);
+    if (!objects) return false;
+    config_.allObjects = *objects != u"Select";
+    if (!config_.allObjects) {
+        config_.CleanupRefPathArray();
+        if (selectNestedEntity(config_) == 0) return refuse(5406);
+    }
+    const ZqApDocument& document = *zqDocManagerPtr()->currentDocument();
+    ZqPl3dQvxOptions options;
+    options.groupByXrefHierarchy = hasXref(*document.database());
+    if (options.groupByXrefHierarchy) {
+        const auto answer = askKeyword(text(5399), 5398);
+        if (!answer) return false;
+        options.groupByXrefHierarchy = *answer != u"No";
+    }
+    const auto materials = askKeyword(text(5401), 5400);
+    if (!materials) return false;
+    options.includeMaterials = *materials == u"Yes";
+    config_.dsdData.options3d = options;
+    if (file.empty()) file = QVXCore::toUtf16(zqNativePath(document.fileName).replace_extension(".qvx").native());
+    return exportTo(file);
+}
+
+bool CZq3dPublishApp::exportTo(const ZqString& file)
+{
+    if (!zqMayHoldPlots(file)) {
+        tell(4225, file);
+        zqedFailCommand();
+        return false;
+    }
+    CKqUiPathname name;
+    name.Parse(file);
+    config_.title = name.GetFilename();
+    config_.dsdData.destinationName = file;
+    return Publish3dQvx();
+}
+
+bool CZq3dPublishApp::Publish3dQvx()
+{
+    const TemporaryResourceOverride texts;
+    const ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+    if (!document) return refuseInBox(noDrawing);
+    if (!folioReactorMgr()) return refuseInBox(4048);
+    ZqPublishReactorManager& reactors = *ZqPublishGetReactorMgr();
+    const AtExit noJob([&reactors] {
+        reactors.beginJobInfo = {};
+        reactors.sheetInfo = {};
+    });
+    reactors.reactorInfo = {};
+    reactors.reactorInfo.destinationName = config_.dsdData.destinationName;
+    reactors.beginJobInfo = {};
+    reactors.beginJobInfo.dsdData = &config_.dsdData;
+    reactors.SendAboutToBeginPublishingNotification();
+    if (!publisher_) return refuseInBox(4183);
+
+    publisher_->inMultiSheetJob = false;
+    ZqPlDSDEntry sheet;
+    sheet.title = config_.title;
+    sheet.krtName = sheet.orgSheetPath = document->fileName;
+    sheet.has3dQvxSetup = true;
+    reactors.sheetInfo = {&sheet, nullptr};
+    reactors.SendBeginSheet();
+    const bool isExported = Plot3dQvx(reactors.sheetInfo, true);
+    for (const ZqString& entity : publisher_->leftOut())
+        tell(6136, entity);
+    if (isExported) {
+        offer(config_.dsdData.destinationName);
+        reactors.SendEndNotification();
+    } else {
+        tell(6137, publisher_->failure);
+        zqedFailCommand();
+        reactors.SendOnCancelledOrFailedNotification();
+    }
+    return isExported;
+}
+
+bool CZq3dPublishApp::Plot3dQvx(const ZqPublishSheetInfo& sheet, bool isAlone, ZqPlPlotProgressDialog* progress)
+{
+    if (!sheet.dsdEntry->has3dQvxSetup || !publisher_) return false;
+    if (!isAlone) config_.allObjects = true;
+    publisher_->inMultiSheetJob = !isAlone;
+    config_.title = sheet.dsdEntry->title;
+    return cmd3dQvxOutImp(isAlone ? config_.dsdData.destinationName : sheet.dsdEntry->tempQvxPath, progress);
+}
+
+bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialog* dialog)
+{
+    ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+    Zq3dQvxPublisher& publisher = *publisher_;
+    const AtExit pickIsUsed([this] { forgetPick(config_); });
+    if (config_.allObjects)
+        selectAll(config_, drawing);
+    else
+        refreshSelection(config_);
+
+    Zq3dQvxPropertiesPublisherImp properties;
+    Zq3dQvxPropNav navigator({config_.layerGrouping, config_.dsdData.options3d.groupByXrefHierarchy});
+    publisher.setPropertiesPublisher(&properties);
+    publisher.setNavigator(&navigator);
+    const AtExit leave([&publisher] {
+        publisher.setPropertiesPublisher(nullptr);
+        publisher.setNavigator(nullptr);
+        publisher.cancelled = false; // the next sheet may be wanted
+    });
+    publisher.title = config_.title;
+    publisher.includeMaterials = config_.dsdData.options3d.includeMaterials;
+    publisher.failure = text(4074);
+
+    const size_t count = config_.entityRefs.size(), step = count / 100 + 1;
+    PlotProgressHelper progress(nullptr, false, int(count), dialog, true, false);
+    ZqPlPlotProgressDialog& user = *progress.get_progdlg();
+    try {
+        publisher.begin(&drawing, file);
+        for (size_t i = 0; i < count && !publisher.cancelled; ++i) {
+            if (i % step == 0) progress.SetProgressInfo(drawing.fileName, text(43003), int(i), int(count), 2);
+            const ObjectIdRefPath& entity = config_.entityRefs[i];
+            publisher.publishEntity(entity, config_.refPaths[size_t(entity.pathIndex)]);
+            if (i % step == 0) publisher.cancelled |= user.isPlotCancelled() || user.isSheetCancelled();
+        }
+        return publisher.end();
+    } catch (const QVXCore::QVXException& error) {
+        publisher.failure = error.explanation();
+        return false;
+    }
+}

@@ -1,0 +1,134 @@
+#include "export3d/Publisher.h"
+#include "export3d/ClassNames.h"
+#include "export3d/ModelOutput.h"
+#include "export3d/NavTree.h"
+#include "export3d/ObjectStream.h"
+#include "export3d/PackageOutput.h"
+#include "export3d/Stream3dQvx.h"
+#include "publish/base/Scope.h"
+#include "publish/reactors/Metadata.h"
+
+namespace {
+
+// As the user sees the drawing. Without a viewport, only the extents are known.
+Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing)
+{
+    Zq3dQvxInitialView first;
+    drawing.getExtents(first.min, first.max);
+    const auto viewport = publish::intVariable(u"CVPORT");
+    auto view = viewport ? zqgsGetGsView(*viewport) : std::nullopt;
+    if (!view) return first;
+    ZqGeMatrix3d toModel;
+    toModel.setToRotation(-std::numbers::pi / 2, {1, 0, 0});
+    first.position = view->position.transformBy(toModel);
+    first.target = view->target.transformBy(toModel);
+    first.up = view->up.transformBy(toModel);
+    first.fieldWidth = view->fieldWidth;
+    first.fieldHeight = view->fieldHeight;
+    return first;
+}
+
+// What the metadata service hears of the sheet that is a model.
+class Sheet {
+public:
+    Sheet()
+    {
+        service.currentSheetInfo().is3dSheet = true;
+        service.notifyBeginSheet();
+    }
+    ~Sheet() { service.notifyEndSheet(); }
+    Sheet(const Sheet&) = delete;
+    Sheet& operator=(const Sheet&) = delete;
+
+    ZqQXRReactorMgr& service = *publish::folioReactorMgr();
+};
+
+}
+
+struct Zq3dQvxPublisher::Output {
+    Output(ZqDbDatabase& drawing, const ZqString& file, const ZqString& title)
+        : package(file, title, drawing, viewOf(drawing)),
+          model(package.model()),
+          objects(model),
+          entities(drawing, objects),
+          sheet(std::in_place)
+    {
+    }
+
+    PackageOutput package;
+    ModelOutput model;
+    Zq3dQvxObjectStream objects;
+    ZqStream3dQvx entities;
+    std::optional<Sheet> sheet;
+};
+
+Zq3dQvxPublisher::Zq3dQvxPublisher() = default;
+Zq3dQvxPublisher::~Zq3dQvxPublisher() = default;
+
+void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
+{
+    output_.reset();
+    leftOut_.clear();
+    if (cancelled) return;
+    output_ = std::make_unique<Output>(*drawing, file, title);
+    output_->entities.publishMaterials = includeMaterials;
+}
+
+// The service may keep another publisher, with a tree of its own.
+bool Zq3dQvxPublisher::isInTree() const
+{
+    return navigator_ && output_->sheet->service.currentSheetInfo().publisher3d == this;
+}
+
+void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3dQvxConfig::Path& path)
+{
+    const auto entity = output_ ? zqdbOpen<ZqDbEntity>(reference.id) : nullptr;
+    if (!entity || entity->visibility != 0 || zqrxCast<ZqDbFrame>(entity.get())) return;
+    Zq3dQvxObjectStream& objects = output_->objects;
+    ZqQXRReactorMgr& service = output_->sheet->service;
+    ZqQXREntityInfo& info = service.currentEntityInfo();
+    info.begin(*entity, path);
+    service.notifyBeginEntity();
+    if (isInTree() && properties_) properties_->publish(reference.id, objects);
+
+    objects.beginEntity(entity.get(), path);
+    try {
+        output_->entities.drawEntity(*entity);
+        objects.endEntity();
+    } catch (...) { // whatever the entities of other modules throw
+        objects.dropEntity();
+        const ZqString kind = Zq3dPublishUtils::getClassDisplayName(entity->isA());
+        leftOut_.push_back(kind + u" [" + reference.id.handle() + u"]");
+    }
+
+    info.keys = objects.header().keys;
+    service.notifyEndEntity();
+    if (isInTree()) navigator_->addEntity(objects.header());
+    if (cancelled) output_.reset();
+}
+
+bool Zq3dQvxPublisher::end()
+{
+    const auto output = std::move(output_);
+    if (!output || cancelled) return false;
+    if (navigator_) output->model.writeTree(*navigator_->rootNode());
+    output->sheet.reset();
+    output->package.finish();
+    return true;
+}
+
+void Zq3dQvxPublisher::setPropertiesPublisher(Zq3dQvxPropertiesPublisher* publisher) { properties_ = publisher; }
+void Zq3dQvxPublisher::setNavigator(Zq3dQvxPropNav* navigator) { navigator_ = navigator; }
+Zq3dQvxNavTreeNode* Zq3dQvxPublisher::navigationRoot() { return navigator_ ? navigator_->rootNode() : nullptr; }
+
+bool Zq3dQvxPublisher::addProperty(ZqText category, ZqText name, ZqText value)
+{
+    if (output_) output_->objects.addProperty(category, name, value);
+    return output_ != nullptr;
+}
+
+bool Zq3dQvxPublisher::addPropertyAttribute(ZqText category, ZqText name, const Zq3dQvxPropertyAttribute& attribute)
+{
+    if (output_) output_->objects.addPropertyAttribute(name, category, attribute);
+    return output_ != nullptr;
+}

@@ -1,0 +1,211 @@
+// From the command to the file.
+#include "SeenModel.h"
+#include "WriteLimit.h"
+#include "export3d/App.h"
+#include "export3d/Publisher.h"
+#include "host/drawing/Contents.h"
+#include "publish/PublishFixture.h"
+#include "publish/base/Lifetime.h"
+#include "publish/neighbours/Dialogs.h"
+#include "publish/reactors/ReactorManager.h"
+
+#include <functional>
+
+namespace {
+
+class Export : public PublishFixture {
+protected:
+    Export()
+    {
+        writeFile(folder / "house.krt", R"(<drawing version="1">
+            <material name="Glass" transparency="60"/><layer name="Panes" material="Glass"/>
+            <layout name="Model">
+              <line handle="1" from="0 0" to="1 0"/><circle handle="2" at="0 0" radius="1"/>
+              <shell handle="3" layer="Panes" points="0 0; 1 0; 1 1" faces="0 1 2"/>
+            </layout><layout name="Sheet" tab="1"/></drawing>)");
+        EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk) << printed;
+    }
+
+    // As the tree calls what is in the package, and how clear it is. Empty without one.
+    std::string seen(const std::string& name) const
+    {
+        if (!std::filesystem::exists(folder / name)) return {};
+        std::string text;
+        for (const SeenModel::Shape& shape : SeenModel(folder / name).shapes) {
+            text += (text.empty() ? "" : ", ") + shape.path.substr(shape.path.find('/') + 1);
+            if (shape.opacity < 1) text += " clear";
+        }
+        return text;
+    }
+
+    ZqDbObjectId add(std::unique_ptr<ZqDbEntity> entity)
+    {
+        ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+        const ZqDbObjectId id = drawing.contents().add(std::move(entity));
+        zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace, zqForWrite)->entities.push_back(id);
+        return id;
+    }
+
+    const std::string everything = "Line [1], Circle [2], Circle [2], 3D solid [3]";
+};
+
+// Hears of an export, and may add to it.
+class Follower : public ZqPublishReactor {
+public:
+    Follower()
+    {
+        ZqGlobAddPublishReactor(this);
+        ZqGlobAddQXRReactor(&entities);
+    }
+    ~Follower() override
+    {
+        ZqGlobRemovePublishReactor(this);
+        ZqGlobRemoveQXRReactor(&entities);
+    }
+    Follower(const Follower&) = delete;
+    Follower& operator=(const Follower&) = delete;
+
+    std::string heard;
+    std::function<void(Zq3dQvxPublisher&)> act = [](Zq3dQvxPublisher&) {};
+
+    void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
+    {
+        heard += "begin " + QVXCore::toUtf8(zqNativePath(info.dsdData->destinationName).filename().u16string());
+    }
+    void OnBeginSheet(ZqPublishSheetInfo& info) override { heard += ", " + QVXCore::toUtf8(info.dsdEntry->title); }
+    void OnEndPublishing(ZqPublishReactorInfo&) override { heard += ", end"; }
+    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { heard += ", failed"; }
+
+private:
+    struct Entities : ZqQXRReactor {
+        explicit Entities(Follower& follower) : follower(follower) {}
+        void OnSheetMetadata(ZqQXRSheetInfo& info) override
+        {
+            follower.heard += info.is3dSheet ? ", model" : ", sheet";
+        }
+        void OnEntityMetadata(ZqQXREntityInfo& info) override
+        {
+            follower.heard += " " + QVXCore::toUtf8(info.uniqueId);
+            follower.act(*GetQXRReactorMgr()->currentSheetInfo().publisher3d);
+        }
+        Follower& follower;
+    } entities{*this};
+};
+
+}
+
+TEST_F(Export, takesWhatTheUserAsksFor)
+{
+    const ZqString file = path("out.qvx");
+    const struct {
+        std::initializer_list<ZqText> answers;
+        std::string seen;
+    } cases[] = {
+        {{u"", u"", u"No"}, everything}, {{u"All", u"Yes", u"No"}, everything + " clear"},
+        {{u"Select", u"3 1", u"No", u"No"}, "Line [1], 3D solid [3]"}, {{u"Select", u""}, ""},
+        {{u"All"}, ""}, // and then gives up
+    };
+    for (const auto& [answers, expected] : cases) {
+        std::filesystem::remove(folder / "out.qvx");
+        answer(answers);
+        export3dQVX(false, file, true);
+        EXPECT_EQ(seen("out.qvx"), expected) << printed;
+    }
+    answer({u"No"});
+    export3dQVX(false, file, false);
+    EXPECT_EQ(seen("out.qvx"), everything);
+}
+
+TEST_F(Export, isACommandForModelSpace)
+{
+    static ZqString chosen;
+    zqapOfferDialog(publish::modelFileDialog, [](ZqApHostDialogParams* params) {
+        auto& own = *zqrxCast<ZqApHostDialogNavFileParams>(params);
+        own.fileName = chosen;
+        own.returnCode = !chosen.empty();
+        return zqOk;
+    });
+    for (const char* const name : {"a.QVXX", "a.qvx"}) {
+        chosen = path(name);
+        run({u"3DQVX"});
+        EXPECT_EQ(seen(name), everything + " clear") << printed;
+        EXPECT_EQ(CZq3dPublishApp::GetDefaultQvxFormat(), std::string_view(name) == "a.QVXX");
+        EXPECT_TRUE(printed.ends_with("Wrote " + (folder / name) + "\n")) << printed;
+    }
+    EXPECT_FALSE(host::commands().failed);
+    const std::size_t files = folder.files();
+    chosen.clear();
+    run({u"3DQVXPUBLISH"});
+    EXPECT_FALSE(host::commands().failed);
+    chosen = path("b.qvx");
+    zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(u"Sheet");
+    run({u"3DQVXPUBLISH"});
+    EXPECT_TRUE(host::commands().failed);
+    EXPECT_EQ(folder.files(), files);
+}
+
+TEST_F(Export, canBeFollowedAndAddedTo)
+{
+    Follower follower;
+    follower.act = [](Zq3dQvxPublisher& publisher) {
+        EXPECT_TRUE(publisher.addProperty(u"Price", u"Euro", u"12"));
+        EXPECT_TRUE(publisher.addPropertyAttribute(u"Price", u"Euro", {u"shop", u"urn:shop", u"tax", u"19"}));
+    };
+    answer({u"No"});
+    export3dQVX(false, path("a.b.qvx"), false);
+    EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1 2 3, end");
+    const std::string library = SeenModel(folder / "a.b.qvx").library;
+    for (const char* const text : {"Euro", "urn:shop", "Circle"})
+        EXPECT_NE(library.find(text), library.npos) << text;
+    EXPECT_FALSE(GetQXRReactorMgr()->currentSheetInfo().publisher3d);
+    EXPECT_FALSE(publish::the<CZq3dPublishApp>().CurrentPublisher());
+
+    follower.heard.clear();
+    follower.act = [](Zq3dQvxPublisher& publisher) { publisher.cancelled = true; };
+    const std::string before = readFile(folder / "a.b.qvx");
+    export3dQVX(false, path("a.b.qvx"), false);
+    EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1, failed");
+    EXPECT_EQ(readFile(folder / "a.b.qvx"), before);
+}
+
+TEST_F(Export, losesOnlyWhatCannotBeDrawn)
+{
+    struct Bad : ZqDbEntity {
+        bool worldDraw(ZqGiWorldDraw* draw) const override
+        {
+            const ZqGePoint3d points[] = {{0, 0, 0}, {1, 0, 0}};
+            draw->geometry().polyline(2, points);
+            throw 7;
+        }
+    };
+    const ZqDbObjectId bad = add(std::make_unique<Bad>());
+    add(std::make_unique<ZqDbLine>());
+    answer({u"No"});
+    export3dQVX(false, path("a.qvx"), false);
+    EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [5], 3D solid [3] clear");
+    EXPECT_NE(printed.find("[" + QVXCore::toUtf8(bad.handle()) + "]\n"), printed.npos) << printed;
+}
+
+TEST_F(Export, leavesTheOldFileUnlessTheNewOneIsWhole)
+{
+    for (int i = 0; i < 3000; ++i) {
+        auto line = std::make_unique<ZqDbLine>();
+        line->end = {double(std::rand()), double(std::rand()), 1};
+        add(std::move(line));
+    }
+    create_directory(folder.path() / "a.qvx");
+    writeFile(folder / "b.qvx", "old");
+    const std::string drawing = readFile(folder / "house.krt");
+    const std::size_t files = folder.files();
+    for (const char* const name : {"a.qvx", "b.qvx", "house.krt", "none/c.qvx", ""}) {
+        const WriteLimit fullDisk(20'000);
+        host::commands().failed = false;
+        printed.clear();
+        export3dQVX(false, *name ? path(name) : ZqString(), false);
+        EXPECT_TRUE(host::commands().failed) << name;
+        EXPECT_NE(printed, "") << name;
+    }
+    EXPECT_EQ(folder.files(), files);
+    EXPECT_EQ(readFile(folder / "b.qvx"), "old");
+    EXPECT_EQ(readFile(folder / "house.krt"), drawing);
+}
