@@ -3,6 +3,7 @@
 
 #include "MessageOf.h"
 #include "WriteLimit.h"
+#include "qvx/package/ContentManager.h"
 #include "qvx/package/DefinedObject.h"
 #include "qvx/package/ObjectDefinition.h"
 #include "qvx/package/SpecialResources.h"
@@ -302,6 +303,28 @@ TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
                 EXPECT_EQ(sections[3]->findProperty(u"Author", {})->value(), u"Ada");
                 EXPECT_EQ(sections[4]->type(), u"org.example.Diary");
             }
+}
+
+TEST(PackagePublisher, gathersTheLibrariesOfItsModels)
+{
+    const TempFolder folder;
+    const std::string file = folder / "estate.qvx";
+    for (const bool isXps : {false, true}) {
+        const auto publisher = publisherOf(isXps, file);
+        auto* const other = new QVXContentManager; // whoever publishes a model first takes it over
+        const std::unique_ptr<QVXModel> models[] = {house(u"Barn", other->getContent({}), 0),
+            house(u"House", publisher->getContent(), 0), house(u"Shed", other->getContent({}), 0)};
+        for (const auto& model : models)
+            model->publish(*publisher);
+        publisher->publish();
+        QVXPackageReader reader(fileOf(file), {});
+        EXPECT_EQ(reader.getManifest()->contentManager()->contents().size(), 2u);
+        for (QVXSection* const section : reader.getManifest()->sections()) {
+            section->readDescriptor(nullptr);
+            const auto graphics = section->findResourcesByRole(u"3d streaming graphics").get();
+            EXPECT_EQ(objectsOf(*section), ModelStream(graphics->getInputStream()).objects);
+        }
+    }
 }
 
 // XPS viewers show a sheet of the caller's, or the pages of a document, where the package has none.

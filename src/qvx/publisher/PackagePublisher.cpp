@@ -100,9 +100,13 @@ QVXPropertyVisitor* QVXPackagePublisher::getPropertyVisitor()
 void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
 {
     setVersion(metadataVersion);
-    if (!content) return;
-    if (QVXContentManager* const manager = content->manager())
-        getPackageWriter().attachContentManager(manager, !manager->owner());
+    QVXContentManager* const manager = content ? content->manager() : nullptr;
+    QVXPackageWriter& writer = getPackageWriter();
+    if (!manager || manager == writer.getContentManager()) return;
+    if (writer.getContentManager()->contents().empty()) return writer.attachContentManager(manager, !manager->owner());
+    // Others count on the libraries that are there, so the package gathers what each model brings.
+    if (!std::exchange(gathers_, true)) writer.setContentMergeMode(0);
+    if (!manager->owner()) libraries_.try_emplace(manager, manager);
 }
 
 void QVXPackagePublisher::publish()
@@ -133,9 +137,11 @@ void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
         section->setBehavior({true, false, false});
     }
     keepName(*from, *section);
+    auto* const model = dynamic_cast<QVXModel*>(from);
+    if (model && model->getContent()) section->setContentManager(model->getContent()->manager());
     section_ = section.get();
     getPackageWriter().addSection(section.release(), nullptr);
-    if (auto* const model = dynamic_cast<QVXModel*>(from)) beginMetadata(*model);
+    if (model) beginMetadata(*model);
 }
 
 void QVXPackagePublisher::keepName(QVXPublishableSection& from, QVXSection& section)

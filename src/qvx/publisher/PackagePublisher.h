@@ -75,7 +75,9 @@ private:
     std::unique_ptr<DefinedObjects> definitions_;
     QVXSection* section_ = nullptr; // that is being made
     QVXGraphicResource* graphics_ = nullptr;
-    std::vector<QVXEmbeddedFont*> fonts_; // collected for it
+    std::vector<QVXEmbeddedFont*> fonts_;                                        // collected for it
+    bool gathers_ = false;                                                       // contents of several managers
+    std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> libraries_; // those without an owner
 };
 
 }
