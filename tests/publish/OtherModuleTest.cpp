@@ -1,3 +1,4 @@
+#include "export3d/SeenModel.h"
 #include "host/testing/HostFixture.h"
 
 #include <sstream>
@@ -103,4 +104,13 @@ TEST_F(OtherModule, publishesByItselfAndShowsTheDialogs)
                                 "loads ZqQuickPublishOpts\n"
                                 "shows exports\n";
     EXPECT_EQ(toldBy({u"SHOWDIALOGS"}), found + dialogs) << printed;
+}
+
+TEST_F(OtherModule, exportsModelsOfWhatItPicks)
+{
+    writeFile(folder / "post.krt", R"(<drawing version="1"><layout name="Model">
+        <circle handle="1" at="0 0" radius="1"/><line from="0 0" to="1 0"/></layout></drawing>)");
+    zqDocManagerPtr()->appContextOpenDocument(path("post.krt"));
+    EXPECT_EQ(toldBy({u"EXPORTMODEL", u"No"}), "sheet post.krt\nends\n") << printed;
+    EXPECT_EQ(SeenModel(folder / "post.krt.qvx").shapes.back().path, "0 (1)/Circle [1]"); // without the line
 }

@@ -165,6 +165,25 @@ void publishSheet()
     BgPackagingAndPublish(list, job.data, true);
 }
 
+// Puts the first entity of the current drawing into a model beside it.
+void exportModel()
+{
+    struct : Zq3dQvxOptionsHandler {
+        bool ask(ZqPlDSDData&, ZqArray<ZqPicked>& picked, bool& allObjects) override
+        {
+            const ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+            picked = {{zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->shownEntities().front(), {}}};
+            allObjects = false;
+            return true;
+        }
+    } options;
+    ZqRegister3dQvxOptsDlgHdlr(&options);
+    ZqPl3DQvxOptionsDialog(nullptr);
+    ZqRegister3dQvxOptsDlgHdlr(nullptr);
+    const auto run = reinterpret_cast<decltype(&export3dQVX)>(symbol(u"export3dQVX"));
+    run(false, zqDocManagerPtr()->currentDocument()->fileName + u".qvx", false);
+}
+
 // Shows each dialog. Whoever answers none of its questions cancels it.
 void showDialogs()
 {
@@ -191,6 +210,7 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
         zqrxRegisterAppMDIAware(packet);
         commands->addCommand(u"FOLLOWER", u"PUBLISHLIST", u"PUBLISHLIST", 0, publishList);
         commands->addCommand(u"FOLLOWER", u"PUBLISHSHEET", u"PUBLISHSHEET", 0, publishSheet);
+        commands->addCommand(u"FOLLOWER", u"EXPORTMODEL", u"EXPORTMODEL", 0, exportModel);
         commands->addCommand(u"FOLLOWER", u"SHOWDIALOGS", u"SHOWDIALOGS", 0, showDialogs);
         reactors.emplace();
     } else if (message == 2) {
