@@ -93,7 +93,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
 
     objects.beginEntity(entity.get(), path);
     try {
-        output_->entities.drawEntity(*entity);
+        output_->entities.drawEntity(*entity, path);
         objects.endEntity();
     } catch (...) { // whatever the entities of other modules throw
         objects.dropEntity();
