@@ -37,6 +37,7 @@
 #include "qvxcore/String.h"
 #include "qvxcore/StringTable.h"
 #include "qvxcore/TempFile.h"
+#include "qvxcore/TextHash.h"
 #include "qvxcore/ThreadMutex.h"
 #include "qvxcore/Throw.h"
 #include "qvxcore/UUID.h"

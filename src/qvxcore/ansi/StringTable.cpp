@@ -1,8 +1,9 @@
 #include "qvxcore/StringTable.h"
 
+#include "qvxcore/TextHash.h"
+
 #include <cstdint>
 #include <deque>
-#include <functional>
 #include <mutex>
 #include <vector>
 
@@ -41,7 +42,7 @@ struct Table {
 const QVXString* QVXStringTable::insert(const QVXString& text)
 {
     static Table& table = *new Table; // never destroyed: static objects may hold texts to the very end
-    const std::uint64_t hash = std::hash<std::u16string_view>()(text.view());
+    const std::uint64_t hash = TextHash()(text.view());
     const std::lock_guard lock(table.mutex);
     if (2 * table.texts.size() >= table.slots.size()) table.grow();
     std::uint64_t& slot = table.slot(hash, [&](const QVXString& other) { return other == text; });

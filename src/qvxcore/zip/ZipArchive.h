@@ -5,6 +5,7 @@
 #include "qvxcore/FileDescriptor.h"
 #include "qvxcore/InputStream.h"
 #include "qvxcore/PerhapsOwned.h"
+#include "qvxcore/TextHash.h"
 #include "qvxcore/ZipEncryption.h"
 #include "qvxcore/ZipFileDescriptor.h"
 #include "qvxcore/zip/Zlib.h"
@@ -14,7 +15,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 
 namespace QVXCore {
 
@@ -68,8 +68,8 @@ struct ZipDirectory {
         std::uint64_t header; // where the archive says that it stands
     };
 
-    std::string bytes;                                 // as they stand in the archive
-    std::unordered_map<std::u16string, Entry> entries; // by name, without a slash in front and "\" for each "/"
+    std::string bytes;      // as they stand in the archive
+    TextMap<Entry> entries; // by name, without a slash in front and "\" for each "/"
     const Entry* first = nullptr;
     std::uint64_t before = 0; // bytes in front of the archive that its own positions don't count
 };
