@@ -1,8 +1,12 @@
 // The content library: what it answers, how it is loaded, dropped and loaded again, and how it takes in another one.
 #include "qvx/package/Content.h"
 #include "qvx/package/ContentManager.h"
+#include "qvx/package/ObjectDefinition.h"
+#include "qvx/package/SpecialResources.h"
+#include "qvx/presentation/PresentationDocument.h"
 
 #include "Documents.h"
+#include "Example.h"
 #include "MessageOf.h"
 
 #include <gtest/gtest.h>
@@ -108,6 +112,17 @@ TEST(PropertySet, endsWhereTheWaysAreTooMany)
     EXPECT_EQ(sets[0].findPropertySet(u"none", QVXPropertySet::eID), nullptr);
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { sets[0].getPropertySets(true); }),
         u"There are too many ways through the references");
+
+    // The same base again and again, whose set refers to itself again and again.
+    QVXEntity entity;
+    QVXClass base;
+    entity.classes.assign(10'000, &base);
+    QVXPropertySet circle;
+    base.referencePropertySet(&circle);
+    for (int i = 0; i < 100'000; ++i)
+        circle.referencePropertySet(&circle);
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { entity.getPropertySets(true); }),
+        u"There are too many ways through the references");
 }
 
 TEST(ContentElement, inheritsFromWhatItIsBasedOn)
@@ -186,7 +201,8 @@ TEST(Content, refusesWhatCannotBe)
         {[&] { content.addObject(nullptr, nullptr, {}); }, u"Cannot create an object without a valid entity"},
         {[&] { content.addInstance(u"r", nullptr, 0); },
             u"Cannot create an instance without a valid renderable feature or object."},
-        {[&] { content.addNamespace(u"ui", u"urn:other"); }, u"This namespace has already been defined."},
+        {[&] { content.addNamespace(u"ui:", u"urn:other"); }, u"This namespace has already been defined."},
+        {[&] { content.addNamespace(u"qvx", u"urn:other"); }, u"This namespace has already been defined."},
         {[&] { QVXContent(static_cast<QVXContentManager*>(nullptr), {}); },
             u"The content manager pointer cannot be NULL in the content constructor."},
         {[&] {
@@ -331,10 +347,90 @@ TEST(Content, mergesWithAllThatElementsSay)
     EXPECT_EQ(child->parent()->id(), u"elsewhere");
     EXPECT_EQ(written(from, contentForm), before);
 
+    // The properties take the namespaces of their further attributes along.
     Package package;
+    package.entries["foreign.content.xml"] =
+        "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"x\" xmlns:ui=\"urn:ui\"><qvx:Classes>"
+        "<qvx:Class id=\"c\"><qvx:Property name=\"p\" ui:hint=\"warm\"/></qvx:Class></qvx:Classes></qvx:Content>";
+    QVXContent foreign(&package, u"foreign"), all(&manager, u"all");
+    all.mergeContent(foreign, true);
+    EXPECT_EQ(written(all, contentForm),
+        "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"QVX-Content:1.0 "
+        "http://schemas.example.org/global/qvx/content.xsd\" xmlns:ui=\"urn:ui\" version=\"1.0\"><qvx:Classes>"
+        "<qvx:Class id=\"c\"><qvx:Property name=\"p\" ui:hint=\"warm\"/></qvx:Class></qvx:Classes></qvx:Content>");
+
     package.entries["damaged.content.xml"] = libraryOf("<Groups><Group id=\"g\"/><Group/></Groups>");
     QVXContent damaged(&package, u"damaged");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { to.mergeContent(damaged, true); }),
         u"Group was not found for merging references");
     EXPECT_TRUE(to.all<QVXGroup>().find(u"g"));
+}
+
+// But for the lines, which only the page has.
+TEST(Content, looksAsItsPageSays)
+{
+    const auto exampleOf = [](const char* start) {
+        return std::regex_replace(example("content-library.md", start), std::regex("\n *"), "");
+    };
+    const std::string library = exampleOf("<qvx:Content "), placed = exampleOf("<qvx:SectionContent");
+    Package package;
+    package.entries["house.content.xml"] = library;
+    QVXContentManager manager(&package);
+    auto* const content = new QVXContent(&package, u"house");
+    manager.insertContent(content);
+    content->load(nullptr, QVXContentReader::allParts);
+    EXPECT_EQ(written(*content, contentForm), library);
+
+    QVXSectionContentResource resource(content);
+    resource.setObjectID(u"sheet");
+    readInstances(*content, placed);
+    EXPECT_EQ(written(resource, instancesForm), placed);
+
+    QVXObjectDefinition definition(nullptr);
+    read(definition, exampleOf("<SpaceObjectDefinition"));
+    const QVXDefinedObjectInstance& outer = *definition.instances().at(u"a");
+    EXPECT_EQ(definition.objects().at(outer.objectId)->findProperty(u"Width", {})->value(), u"80");
+    EXPECT_EQ(definition.instances().at(outer.childIds.at(0))->objectId, u"2");
+}
+
+// A caller may have objects of its own made, or none.
+TEST(Readers, takeElementsFromTheBuilderOfTheCaller)
+{
+    struct : QVXXMLElementBuilder {
+        QVXClass* buildClass(const char** attributes, References& references) override
+        {
+            auto* const made = QVXXMLElementBuilder::buildClass(attributes, references);
+            made->setLabel(u"mine");
+            return made;
+        }
+        QVXFeature* buildFeature(const char**, References&) override { return nullptr; }
+        QVXInstance* buildInstance(const char**) override { return new QVXInstance(u"mine", nullptr, 5); }
+        QVXDefinedObject* buildDefinedObject(const char**) override { return new QVXDefinedObject(u"mine"); }
+        QVXContentPresentationNode* buildContentPresentationNode(const char**) override { return nullptr; }
+    } builder;
+    Package package;
+    package.entries["library.content.xml"] =
+        libraryOf("<Classes><Class id=\"c\"/></Classes><Features><Feature><Property/></Feature></Features>"
+                  "<Entities><Entity id=\"e\"/></Entities><Objects><Object id=\"o\" entityRef=\"e\"/></Objects>");
+    QVXContent content(&package, u"library");
+    static_cast<QVXContentReader&>(content).setElementBuilder(&builder);
+    static_cast<QVXContentResourceReader&>(content).setElementBuilder(&builder);
+    content.load(nullptr, QVXContentReader::allParts);
+    EXPECT_EQ(content.all<QVXClass>().find(u"c")->label(), u"mine");
+    EXPECT_TRUE(content.all<QVXFeature>().empty());
+    readInstances(content, "<a><b><Instance renderableRef=\"o\"/></b></a>");
+    EXPECT_EQ(content.all<QVXInstance>().find(u"mine")->node, 5);
+
+    QVXObjectDefinition definition(nullptr);
+    definition.setElementBuilder(&builder);
+    read(definition, "<ObjectDefinition><Objects><Object id=\"1\"/></Objects></ObjectDefinition>");
+    EXPECT_TRUE(definition.objects().contains(u"mine"));
+    QVXContentPresentationDocument presentations;
+    presentations.setElementBuilder(&builder);
+    read(presentations,
+        "<a><b><Presentation id=\"p\"><c><View id=\"v\"><Node><ReferenceNode/></Node><ReferenceNode id=\"r\"/></View>"
+        "</c></Presentation></b></a>");
+    const std::unique_ptr<QVXConstIterator<QVXContentPresentationNode*>> nodes(presentations.getNodes());
+    ASSERT_TRUE(nodes->valid());
+    EXPECT_EQ(nodes->get()->id(), u"r");
 }

@@ -1,6 +1,7 @@
 #include "Packages.h"
 
 #include "qvx/package/Instance.h"
+#include "qvx/presentation/PresentationResources.h"
 #include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
@@ -9,6 +10,21 @@ using namespace std::string_literals;
 
 namespace {
 
+// A presentation that shows an element, with the sheet's thumbnail.
+std::unique_ptr<QVXContentPresentationResource> presentationOf(const QVXContentElement* element, QVXSection& section)
+{
+    auto resource = std::make_unique<QVXContentPresentationResource>(u"content presentation");
+    auto* const presentation = new QVXContentPresentation({}, u"doors");
+    resource->addPresentation(presentation, true);
+    auto* const view = new QVXContentPresentationView({}, u"all");
+    presentation->addView(view);
+    auto* const node = new QVXContentPresentationReferenceNode({}, u"door");
+    view->addNode(node);
+    node->setContentElement(element);
+    node->setResource(section.findResourcesByRole(u"thumbnail").get(), &section);
+    return resource;
+}
+
 // A package with one sheet, on which a door of the package's library stands.
 void writeSheetPackage(bool xps, const std::string& path, int number, const char16_t* width)
 {
@@ -16,8 +32,9 @@ void writeSheetPackage(bool xps, const std::string& path, int number, const char
     QVXContent* const library = writer->getContentManager()->getContent({});
     QVXEntity* const door = library->addEntity(u"door");
     door->addProperty(u"Width", width, {}, {}, {});
-    library->addObject(door, nullptr, ("door-" + std::to_string(number)).c_str());
+    const QVXObject* const object = library->addObject(door, nullptr, ("door-" + std::to_string(number)).c_str());
     auto section = sheet(number);
+    section->addResource(presentationOf(object, *section).release(), true, true, true, nullptr);
     auto* const instances = new QVXResource({}, u"content definition", u"text/xml", {});
     instances->setObjectID(("doors-" + std::to_string(number)).c_str());
     instances->addContentID(library->id());
@@ -26,6 +43,34 @@ void writeSheetPackage(bool xps, const std::string& path, int number, const char
             "\" nodes=\"1\"/></Instances></SectionContent>");
     writer->addSection(section.release());
     write(*writer);
+}
+
+std::string describe(const QVXContentElement* element)
+{
+    const auto* const object = dynamic_cast<const QVXObject*>(element);
+    if (!object) return "none";
+    return toUtf8(object->id().view()) + " " + toUtf8(object->entity()->findProperty(u"Width", {})->value().view());
+}
+
+// The same as its presentation leads to it, if that leads to the right picture as well.
+std::vector<std::string> doorsShownIn(QVXManifest& manifest)
+{
+    std::vector<std::string> doors;
+    for (QVXSection* const section : manifest.sections()) {
+        section->readDescriptor(nullptr);
+        section->readContentPresentations();
+        auto& resource =
+            dynamic_cast<QVXContentPresentationResource&>(*section->findResourcesByRole(u"content presentation").get());
+        const auto& node = dynamic_cast<const QVXContentPresentationReferenceNode&>(*resource.getNode(u"door"));
+        const std::string picture = "section=" + toUtf8(section->name().view()) +
+            "&resource=" + toUtf8(section->findResourcesByRole(u"thumbnail").get()->objectID().view());
+        EXPECT_EQ(toUtf8(node.resourceURI().view()), picture);
+        EXPECT_EQ(resource.contentIDs().size(), 1u);
+        QVXContent* const library = manifest.contentManager()->getContent(resource.contentIDs().at(0));
+        if (library) library->load(nullptr, QVXContentReader::allParts);
+        doors.push_back(describe(library ? library->findElement(node.contentElementRefs().view()) : nullptr));
+    }
+    return doors;
 }
 
 // The width of each sheet's door, as its own instance leads to it.
@@ -41,10 +86,7 @@ std::vector<std::string> doorsOf(QVXManifest& manifest)
         const std::unique_ptr<QVXInputStream> stream(resource.getInputStream());
         library->readInstances(*stream, resource.objectID());
         const QVXInstance* const instance = library->all<QVXInstance>().find(u"i");
-        const auto* const object = instance ? dynamic_cast<const QVXObject*>(instance->renderable) : nullptr;
-        doors.push_back(object ? toUtf8(object->id().view()) + " " +
-                    toUtf8(object->entity()->findProperty(u"Width", {})->value().view())
-                               : "none");
+        doors.push_back(describe(instance ? instance->renderable : nullptr));
     }
     return doors;
 }
@@ -72,6 +114,7 @@ TEST(Packages, mergeTheSheetsOfOthers)
             QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
             for (QVXPackageReader* const reader : {&first, &second})
                 reader->getManifest()->sections().at(0)->readDescriptor(nullptr);
+            second.getManifest()->sections().at(0)->readContentPresentations(); // those of the first stay in its file
             {
                 const auto writer = writerOf(xps, folder / "all");
                 writer->setContentMergeMode(mode);
@@ -86,7 +129,37 @@ TEST(Packages, mergeTheSheetsOfOthers)
             QVXPackageReader all(fileOf(folder / "all"), {});
             EXPECT_EQ(all.getManifest()->contentManager()->contents().size(), libraries);
             EXPECT_EQ(doorsOf(*all.getManifest()), doors);
+            EXPECT_EQ(doorsShownIn(*all.getManifest()), doors);
         }
+    }
+}
+
+// Libraries that no package has yet may become one as well, and are gone before the presentations are written.
+TEST(Packages, leadToWhatBecameOfTheirLibraries)
+{
+    const TempFolder folder;
+    for (const bool xps : {false, true}) {
+        const std::string path = folder / (xps ? "xps" : "6");
+        {
+            const auto writer = writerOf(xps, path);
+            writer->getContentManager()->addContent(u"first");
+            writer->setContentMergeMode(1);
+            for (const int number : {1, 2}) {
+                const std::string name = "door-" + std::to_string(number);
+                QVXContent* const library = writer->getContentManager()->addContent(name.c_str());
+                QVXEntity* const entity = library->addEntity(u"entity");
+                entity->addProperty(u"Width", u"80", {}, {}, {});
+                auto section = sheet(number);
+                section->setContentManager(writer->getContentManager());
+                const QVXObject* const door = library->addObject(entity, nullptr, name.c_str());
+                section->addResource(presentationOf(door, *section).release(), true, true, true, nullptr);
+                writer->addSection(section.release());
+            }
+            write(*writer);
+        }
+        QVXPackageReader reader(fileOf(path), {});
+        EXPECT_EQ(reader.getManifest()->contentManager()->contents().size(), 1u);
+        EXPECT_EQ(doorsShownIn(*reader.getManifest()), (std::vector{"door-1 80"s, "door-2 80"s}));
     }
 }
 

@@ -173,6 +173,9 @@ TEST(Presentations, takeWhatOthersWrite)
         std::string scene, written;
     } scenes[] = {
         {"<Camera fieldWidth=\"1\"/>", ""},
+        {"<CuttingPlane count=\"1\"><Plane a=\"-1e99\"/></CuttingPlane>",
+            "<CuttingPlane count=\"1\"><Planes><Plane a=\"-3.40282347e+38\" b=\"0\" c=\"0\" "
+            "d=\"0\"/></Planes></CuttingPlane>"},
         {"<CuttingPlane count=\"1\"><Plane a=\"1\"/><Plane a=\"2\"/></CuttingPlane>",
             "<CuttingPlane count=\"1\"><Planes><Plane a=\"1\" b=\"0\" c=\"0\" d=\"0\"/></Planes></CuttingPlane>"},
         {"<CuttingPlane count=\"2000000000\"/><Plane a=\"1\"/>", "<CuttingPlane count=\"0\"><Planes/></CuttingPlane>"},
@@ -232,11 +235,15 @@ TEST(Presentations, takeWhatOthersWrite)
 TEST(Presentations, canBeReadAgainAfterAFailure)
 {
     QVXContentPresentationDocument document;
+    std::string tooMany;
+    for (int i = 0; i < mostElements / 4; ++i)
+        tooMany += "<x/>";
     const std::string wrong[] = {
         documentOf("<Node id=\"\"/>"),
         documentOf("<PropertyReference id=\"r\"/>"),
         nodeWith("<Color/>"), // of no instance
         everything.substr(0, everything.size() / 2),
+        documentOf(tooMany),
     };
     for (const std::string& text : wrong) {
         EXPECT_NE(messageOf<QVXException>([&] { read(document, text); }), u"nothing thrown") << text;

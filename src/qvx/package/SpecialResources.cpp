@@ -94,7 +94,8 @@ bool QVXSectionContentResource::isWrittenHere() const { return content_ && conte
 
 std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
 {
-    return documentStream(*this, instancesForm, *content_->getIDProvider());
+    QVXUUID ids;
+    return documentStream(*this, instancesForm, ids);
 }
 
 QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)

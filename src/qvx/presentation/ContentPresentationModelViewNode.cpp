@@ -78,14 +78,7 @@ void N::parseAttributeList(const char** attributes)
     QVXContentPresentationReferenceNode::parseAttributeList(attributes);
     const AttributeReader in(attributes, noPrefix);
     if (const char* const flags = in.find("resetFlags"_x)) resetFlags_ = static_cast<std::uint32_t>(wholeNumber(flags));
-    // The prefixes of user attributes. Those of the package itself are no additions.
-    constexpr std::string_view declaration = "xmlns:";
-    for (const char** a = attributes; *a; a += 2) {
-        if (!std::string_view(*a).starts_with(declaration) || !a[1] || !*a[1]) continue;
-        const std::string prefix = *a + declaration.size() + std::string(":");
-        if (withoutPrefix(prefix.c_str(), ~0u & (widePrefixes | dataPrefix)) == prefix.c_str())
-            namespaces_.add(prefix.c_str(), a[1]);
-    }
+    namespaces_.read(attributes); // user attributes need them
 }
 
 void N::serializeXML(QVXXMLSerializer& xml, unsigned flags)

@@ -1,9 +1,9 @@
 // A node that brings a model into a state: a scene recorded on it, which a viewer replays onto its own.
 #pragma once
 
-#include "qvx/presentation/DeclaredNamespaces.h"
 #include "qvx/presentation/ModelScene.h"
 #include "qvx/presentation/Presentations.h"
+#include "qvx/xml/DeclaredNamespaces.h"
 
 namespace QVXToolkit {
 

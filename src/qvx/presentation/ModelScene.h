@@ -7,7 +7,7 @@
 #include "qvx/xml/XMLSerializable.h"
 #include "qvxcore/Iterator.h"
 
-#include <deque>
+#include <list>
 #include <memory>
 #include <vector>
 
@@ -34,7 +34,7 @@ public:
     virtual QVXCore::QVXIterator<UserAttribute*>* getUserAttributes();
 
 private:
-    std::deque<UserAttribute> userAttributes_;
+    std::list<UserAttribute> userAttributes_;
 };
 
 class QVXModelScene : public QVXAttributeHandlerBuilder,

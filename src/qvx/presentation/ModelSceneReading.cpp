@@ -12,7 +12,7 @@ namespace {
 
 using R = QVXContentPresentationReader;
 
-float number(const char* text) { return static_cast<float>(QVXString::StringToDouble(text ? text : "")); }
+float number(const char* text) { return text ? decimalNumber<float>(text) : 0; }
 bool is(const char* text, const char* word) { return text && std::strcmp(text, word) == 0; }
 
 // 0 when there is no such word.

@@ -48,7 +48,7 @@ void PresentationIndex::forgetId(const Entry& entry)
 
 PresentationElement* PresentationIndex::find(const QVXString& id) const
 {
-    const auto filed = byId_.find(std::u16string(id.view()));
+    const auto filed = byId_.find(id.view());
     return filed == byId_.end() ? nullptr : filed->second;
 }
 

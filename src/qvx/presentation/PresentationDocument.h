@@ -38,7 +38,7 @@ private:
     void forgetId(const Entry& entry);
 
     std::map<std::uint64_t, Entry> inOrder_;
-    std::unordered_map<std::u16string, PresentationElement*> byId_;
+    QVXCore::TextMap<PresentationElement*> byId_;
     std::uint64_t last_ = 0;
 };
 
@@ -49,6 +49,28 @@ public:
     virtual QVXCore::QVXIterator<QVXContentPresentation*>* getPresentations() const { return presentations.iterator(); }
     // Deletes it only if it is the container's own, and leaves it alone from then on.
     virtual void removePresentation(QVXContentPresentation* presentation, bool deleteIt);
+
+    // Each before those within it.
+    template<class Visit> void eachNode(Visit visit) const
+    {
+        std::vector<QVXContentPresentationNode*> pending;
+        const auto goInto = [&](const QVXContentPresentationNodeContainer& container) {
+            const auto nodes = container.nodes.all();
+            pending.insert(pending.end(), nodes.rbegin(), nodes.rend());
+        };
+        for (const QVXContentPresentation* const presentation : presentations.all())
+            for (const QVXContentPresentationView* const view : presentation->views.all())
+                for (goInto(*view); !pending.empty();) {
+                    QVXContentPresentationNode* const node = pending.back();
+                    pending.pop_back();
+                    visit(*node);
+                    goInto(*node);
+                }
+    }
+    virtual void followSections(const SectionNames& names)
+    {
+        eachNode([&](QVXContentPresentationNode& node) { node.followSections(names); });
+    }
 
     Children<QVXContentPresentation, QVXContentPresentationContainer, LetPresentationGo> presentations{this};
 

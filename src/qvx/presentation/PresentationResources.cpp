@@ -6,6 +6,21 @@
 using namespace QVXCore;
 
 namespace QVXToolkit {
+namespace {
+
+bool holds(QVXInputStream* stream, std::string_view word)
+{
+    std::string text;
+    char block[16384];
+    while (const std::uint64_t count = stream ? stream->read(block, sizeof block) : 0) {
+        text.append(block, count);
+        if (text.find(word) != text.npos) return true;
+        text.erase(0, text.size() - std::min(text.size(), word.size()));
+    }
+    return false;
+}
+
+}
 
 QVXInputStream* QVXContentPresentationResource::getInputStream(bool cache)
 {
@@ -22,22 +37,27 @@ void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigne
         QVXResource::serializeXML(xml, flags);
 }
 
+void QVXContentPresentationResource::gatherContentIDs()
+{
+    eachNode([&](QVXContentPresentationNode& node) {
+        if (const QVXString id = node.takeContentID(); !id.empty()) addContentID(id);
+    });
+}
+
+// A document that was not read yet is left as it is, unless it names sections.
+void QVXContentPresentationResource::followSections(const SectionNames& names)
+{
+    if (presentations.empty()) {
+        const auto document = [this] { return std::unique_ptr<QVXInputStream>(getInputStream()); };
+        if (!packageReader() || !holds(document().get(), "section=")) return;
+        parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *document());
+    }
+    QVXContentPresentationDocument::followSections(names);
+}
+
 void QVXContentPresentationResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
-    // The descriptor names the libraries that the nodes lead to.
-    std::vector<const QVXContentPresentationNode*> pending;
-    const auto goInto = [&](const QVXContentPresentationNodeContainer& container) {
-        const auto nodes = container.nodes.all();
-        pending.insert(pending.end(), nodes.rbegin(), nodes.rend());
-    };
-    for (const QVXContentPresentation* const presentation : presentations.all())
-        for (const QVXContentPresentationView* const view : presentation->views.all())
-            for (goInto(*view); !pending.empty();) {
-                const QVXContentPresentationNode* const node = pending.back();
-                pending.pop_back();
-                if (const QVXString* const id = node->contentID()) addContentID(*id);
-                goInto(*node);
-            }
+    gatherContentIDs();
     if (!presentations.empty()) describe(std::unique_ptr<QVXInputStream>(getInputStream()));
     QVXResource::writeAttributes(xml, flags);
 }

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "qvx/package/Resource.h"
-#include "qvx/presentation/DeclaredNamespaces.h"
 #include "qvx/presentation/PresentationDocument.h"
+#include "qvx/xml/DeclaredNamespaces.h"
 
 namespace QVXToolkit {
 
@@ -12,6 +12,8 @@ public:
     explicit QVXContentPresentationResource(QVXPackageReader* reader) : QVXResource(reader) {}
     explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, u"text/xml", {}) {}
 
+    void gatherContentIDs() override;
+    void followSections(const SectionNames& names) override;
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
     const QVXCore::QVXXMLNamespaceBase& addNamespace(

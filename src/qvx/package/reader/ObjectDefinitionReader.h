@@ -20,6 +20,8 @@ public:
     {
     }
     void startDocument() override;
+    // Makes the elements from then on; not owned. Null brings back the ordinary one.
+    void setElementBuilder(QVXXMLElementBuilder* builder) { builder_ = builder ? builder : &defaultBuilder_; }
     QVXPackageReader* packageReader() const { return package_; }
 
     virtual double provideVersion(double version) { return version; }
