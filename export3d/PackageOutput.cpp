@@ -19,14 +19,8 @@ std::unique_ptr<QVXPackagePublisher> publisherFor(const ZqString& path)
 {
     const QVXCore::QVXFile file(path.c_str());
     if (!isQvxx(path)) return std::make_unique<QVX6PackagePublisher>(file, u"", u"", u"", u"", u"", u"");
-
     auto publisher = std::make_unique<QVXXPackagePublisher>(file, u"", u"", u"", u"", u"", u"");
-    const ZqString page = zqdbHostApplicationServices()->supportFolder() + u"ProxyPages/ProxyPage.xps";
-    try {
-        publisher->addProxyPage(page.c_str());
-    } catch (const QVXCore::QVXException&) {
-        // Without it, viewers that show no models have nothing to show. The others don't miss it.
-    }
+    addProxyPage(publisher->getPackageWriter());
     return publisher;
 }
 
@@ -66,6 +60,17 @@ void setHomeView(QVXModel& model, const ZqDbDatabase& drawing)
             view.fieldWidth, view.fieldHeight, view.isPerspective));
 }
 
+}
+
+void addProxyPage(QVXPackageWriter& writer)
+{
+    auto* const xps = dynamic_cast<QVXXPackageWriter*>(&writer);
+    const ZqString page = zqdbHostApplicationServices()->supportFolder() + u"ProxyPages/ProxyPage.xps";
+    try {
+        if (xps) xps->addProxyPage(page.c_str());
+    } catch (const QVXCore::QVXException&) {
+        // Without it, viewers that show no models have nothing to show. The others don't miss it.
+    }
 }
 
 PackageOutput::PackageOutput(

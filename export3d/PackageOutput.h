@@ -18,6 +18,9 @@ struct Zq3dQvxInitialView {
     ZqGePoint3d min, max; // the extents of the drawing
 };
 
+// Gives a package a page that says what it holds, for viewers that show no models.
+void addProxyPage(QVXToolkit::QVXPackageWriter& writer);
+
 class PackageOutput {
 public:
     // The form follows the file's extension. This and finish throw what the toolkit does.

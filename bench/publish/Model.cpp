@@ -1,12 +1,12 @@
 #include "bench/Bench.h"
-#include "export3d/ModelOutput.h"
+#include "export3d/ClassNames.h"
 #include "export3d/NavTree.h"
-#include "export3d/ObjectStream.h"
-#include "export3d/PackageOutput.h"
+#include "export3d/Publisher.h"
 #include "export3d/Selection.h"
 #include "export3d/Stream3dQvx.h"
 #include "host/api/host.h"
 #include "host/runtime/Folders.h"
+#include "qvx/publisher/Model.h"
 #include "qvx/publisher/PackagePublishers.h"
 #include "qvxcore/Utf.h"
 #include "tests/TempFolder.h"
@@ -23,26 +23,20 @@ namespace {
 
 std::uint64_t exportModel(ZqDbDatabase& drawing, const std::string& file)
 {
-    PackageOutput package(QVXCore::toUtf16(file), u"Town", drawing, {});
-    ModelOutput model(package.model());
-    Zq3dQvxObjectStream objects(model);
-    ZqStream3dQvx stream(drawing, objects);
+    Zq3dQvxPublisher publisher;
+    Set3dQvxPublisher(&publisher);
+    Zq3dQvxPropertiesPublisherImp properties;
     Zq3dQvxPropNav tree({});
+    publisher.setPropertiesPublisher(&properties);
+    publisher.setNavigator(&tree);
     Zq3dQvxConfig all;
     selectAll(all, drawing);
-    std::uint64_t count = 0;
-    for (const auto& [id, pathIndex] : all.entityRefs) {
-        const auto entity = zqdbOpen<ZqDbEntity>(id);
-        objects.addProperty(u"General", u"Type", u"Entity");
-        objects.beginEntity(entity.get(), all.refPaths[size_t(pathIndex)]);
-        stream.drawEntity(*entity);
-        objects.endEntity();
-        tree.addEntity(objects.header());
-        count += objects.header().keys.size();
-    }
-    model.writeTree(*tree.rootNode());
-    package.finish();
-    return std::filesystem::exists(file) ? count : 0;
+    publisher.begin(&drawing, QVXCore::toUtf16(file));
+    for (const ObjectIdRefPath& entity : all.entityRefs)
+        publisher.publishEntity(entity, all.refPaths[size_t(entity.pathIndex)]);
+    const bool isWritten = publisher.end();
+    Set3dQvxPublisher(nullptr);
+    return isWritten ? std::uint64_t(tree.rootNode()->count()) : 0;
 }
 
 // What an export draws, drawn again with nothing around it: just the stream or, with a file, a package in which each

@@ -1,4 +1,5 @@
 #include "publish/job/PackageManager.h"
+#include "export3d/PackageOutput.h"
 #include "host/api/PlotServices.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/SectionKinds.h"
@@ -44,8 +45,10 @@ void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqStri
     ZqFolioPackages::Package& target = joins
         ? *packages_->packages.front()
         : packages_->addPackage(QVXFile(package.c_str()), packages_->password, source);
-    // Asked again, the writer would look for the libraries of earlier models in its own package.
-    if (!joins || models_.empty()) target.writer->setContentMergeMode(1);
+    if (!joins || models_.empty()) { // the first model in it
+        target.writer->setContentMergeMode(1);
+        addProxyPage(*target.writer);
+    }
     models_.push_back(std::move(reader));
     target.writer->addSection(section);
     target.section = section;

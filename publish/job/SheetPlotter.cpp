@@ -157,7 +157,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
     const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // previews have none
     if (!publisher) return fail(6137u);
     if (!chooseSheetFile(entry, true)) return false;
-    const ZqString model = job_.files.temporary(u"QVX", extensionOf(FolioFormatOfList(job_.list)));
+    const ZqString model = job_.files.temporary(u"QVX", u".qvx");
     bool isExported = false;
     {
         const ValueOverride target(entry.tempQvxPath, model);

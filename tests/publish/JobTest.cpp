@@ -372,6 +372,8 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
                 std::swap(list.entries[0], list.entries[1]);
             } else {
                 EXPECT_EQ(contentsOf("House" + ending) + contentsOf("Garden" + ending), house + garden);
+                const bool hasPage = readFile(folder / ("out/House" + ending)).find("FixedPage") != std::string::npos;
+                EXPECT_EQ(hasPage, type == 3); // for viewers that show no models
                 EXPECT_EQ(contentsOf("Ground" + ending) + contentsOf("Upper" + ending), " Ground Upper");
             }
         }
