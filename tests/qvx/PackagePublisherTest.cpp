@@ -38,15 +38,14 @@ void equip(QVXEquippedSection& section)
     section.embedFont(new QVXEmbeddedFont(std::make_unique<Letters>()));
     for (int kind = QVXImage::preview; kind <= QVXImage::rasterMarkup + 1; ++kind) {
         if (kind == QVXImage::rasterOverlay && !isSheet) continue; // there is nothing flat that it could lie over
-        QVXImage* image = new QVXImage(u"image/png", streamOf(pixel), true);
-        if (kind == QVXImage::texture) {
-            delete image;
-            auto* const texture = new QVXTexture(u"image/png", streamOf(pixel), true);
-            texture->name = u"wood";
-            image = texture;
-        }
+        auto* const texture = kind == QVXImage::texture ? new QVXTexture(u"image/png", streamOf(pixel), true) : nullptr;
+        if (texture) texture->name = u"wood";
+        QVXImage* const image = texture ? texture : new QVXImage(u"image/png", streamOf(pixel), true);
         image->kind = kind;
-        image->width = image->height = 1;
+        image->width = 640;
+        image->height = 480;
+        image->colorDepth = 8;
+        image->clip = {1, 2, 3, 4};
         section.addResource(image);
     }
     auto* const system = new QVXCoordinateSystem;
@@ -58,9 +57,6 @@ Q3DCamera from(float x)
 {
     Q3DCamera camera;
     camera.position[0] = x;
-    camera.up[2] = 1;
-    camera.width = 4;
-    camera.height = 5;
     return camera;
 }
 
@@ -69,12 +65,9 @@ constexpr int metres = 2;
 // A wall with a door, and two chairs of the library.
 std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsigned metadataVersion)
 {
-    auto model = std::make_unique<QVXModel>(title, QVXString(), QVXString(), QVXString(), u"The house");
+    auto model = std::make_unique<QVXModel>(title, u"architect", u"7", u"estate.krt", u"The house");
     model->open(content, metres, metadataVersion);
     model->createView(u"Home", from(2.5F));
-    model->setEdgeColor(0.1F, 0.9F, 1e-9F);
-    model->setShowCompass(1);
-    model->setDisplayMode(3);
     equip(*model);
     std::uint32_t chair;
     {
@@ -237,6 +230,59 @@ PublishedObjects objectsOf(QVXSection& section)
     return objects;
 }
 
+void checkModel(QVXSection& model, unsigned metadataVersion)
+{
+    const bool isLibrary = metadataVersion == 0;
+    EXPECT_EQ(resourcesOf(model),
+        equipmentOf("3d streaming graphics",
+            {"3d streaming graphics; " + utf8(model.title()) + "; ; ;; BSF V", "content presentation; ; ; <Content",
+                isLibrary ? "content definition; ; 3d streaming graphics; <qvx:Sec"
+                          : "object definition; ; 3d streaming graphics; <SpaceOb"}));
+    EXPECT_EQ(model.label(), u"The house");
+    EXPECT_EQ(model.source().provider, u"architect");
+    EXPECT_EQ(model.source().objectId, u"7");
+    EXPECT_EQ(model.source().href, u"estate.krt");
+    EXPECT_EQ(dynamic_cast<QVXOrbisSection&>(model).units()->type, u"m");
+
+    QVXResource& graphics = *model.findResourcesByRole(u"3d streaming graphics").get();
+    EXPECT_EQ(graphics.findProperty(u"_GyroboxHomeCameraPosition", u"hidden")->value(), u"2.5 0 0");
+    EXPECT_EQ(graphics.findProperty(u"_CameraPosition", u"hidden")->value(), u"7 0 0");
+    const ModelStream stream(graphics.getInputStream());
+    EXPECT_EQ(stream.objects.size(), 6u);
+    EXPECT_EQ(objectsOf(model), stream.objects);
+    const std::vector<std::string> views{"Home"}, all{"Home", "Wall", "Wall/Chair", "Wall/Door", "Throne", "Chair"};
+    EXPECT_EQ(presentationsOf(model), isLibrary ? all : views);
+}
+
+void checkPlan(QVXSection& section, bool isXps)
+{
+    auto& plan = dynamic_cast<QVXFolioSection&>(section);
+    EXPECT_EQ(resourcesOf(plan),
+        equipmentOf("2d streaming graphics",
+            {"2d streaming graphics; Plan; ; <Canvas/", "2d graphics dictionary; ; ; <a/>",
+                "raster overlay; ; ; pixel"}));
+    EXPECT_EQ(plan.paper()->width, 297);
+
+    const auto& icon = dynamic_cast<QVXImageResource&>(*plan.findResourcesByRole(u"icon").get());
+    EXPECT_EQ(plan.labelIconResourceID(), icon.objectID());
+    EXPECT_TRUE(std::ranges::equal(icon.extents, std::array{0, 0, 640, 480}));
+    EXPECT_TRUE(std::ranges::equal(icon.clip, std::array{1, 2, 3, 4}));
+    EXPECT_EQ(icon.colorDepth, 8);
+    const auto& font = dynamic_cast<QVXFontResource&>(*plan.findResourcesByRole(u"font").get());
+    EXPECT_EQ(font.canonicalName, u"Letters");
+    EXPECT_EQ(font.privilege, 2);
+
+    const auto& page = dynamic_cast<QVXGraphicResource&>(*plan.findResourcesByRole(u"2d streaming graphics").get());
+    EXPECT_EQ(page.clip[2], 297);
+    ASSERT_EQ(page.coordinateSystems.size(), 1u);
+    EXPECT_EQ(page.coordinateSystems[0]->name, u"site");
+    std::vector<QVXString> related;
+    for (const auto& relationship : page.relationships())
+        related.push_back(plan.findResourceByObjectID(relationship->resourceID())->role());
+    const std::vector<QVXString> supporting{u"2d graphics dictionary", u"font"}, none;
+    EXPECT_EQ(related, isXps ? supporting : none);
+}
+
 }
 
 TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
@@ -263,43 +309,9 @@ TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
                     if (sections[i]->title() == u"Diary") continue; // it has no descriptor
                     sections[i]->readDescriptor(nullptr);
                 }
-
-                for (QVXSection* const model : {sections[0], sections[1]}) {
-                    const std::string metadata = version == 0 ? "content definition; ; 3d streaming graphics; <qvx:Sec"
-                                                              : "object definition; ; 3d streaming graphics; <SpaceOb";
-                    EXPECT_EQ(resourcesOf(*model),
-                        equipmentOf("3d streaming graphics",
-                            {"3d streaming graphics; " + utf8(model->title()) + "; ; ;; BSF V", metadata,
-                                "content presentation; ; ; <Content"}));
-                    EXPECT_EQ(model->label(), u"The house");
-                    EXPECT_EQ(dynamic_cast<QVXOrbisSection&>(*model).units()->type, u"m");
-                    const ModelStream stream(
-                        model->findResourcesByRole(u"3d streaming graphics").get()->getInputStream());
-                    EXPECT_EQ(stream.objects.size(), 6u);
-                    EXPECT_EQ(objectsOf(*model), stream.objects);
-                    const std::vector<std::string> views{"Home"},
-                        all{"Home", "Wall", "Wall/Chair", "Wall/Door", "Throne", "Chair"};
-                    EXPECT_EQ(presentationsOf(*model), version == 0 ? all : views);
-                }
-
-                auto& plan = dynamic_cast<QVXFolioSection&>(*sections[2]);
-                EXPECT_EQ(resourcesOf(plan),
-                    equipmentOf("2d streaming graphics",
-                        {"2d streaming graphics; Plan; ; <Canvas/", "2d graphics dictionary; ; ; <a/>",
-                            "raster overlay; ; ; pixel"}));
-                EXPECT_EQ(plan.paper()->width, 297);
-                EXPECT_EQ(plan.labelIconResourceID(), plan.findResourcesByRole(u"icon").get()->objectID());
-                auto& page =
-                    dynamic_cast<QVXGraphicResource&>(*plan.findResourcesByRole(u"2d streaming graphics").get());
-                EXPECT_EQ(page.clip[2], 297);
-                ASSERT_EQ(page.coordinateSystems.size(), 1u);
-                EXPECT_EQ(page.coordinateSystems[0]->name, u"site");
-                std::vector<QVXString> related;
-                for (const auto& relationship : page.relationships())
-                    related.push_back(plan.findResourceByObjectID(relationship->resourceID())->role());
-                EXPECT_EQ(related,
-                    isXps ? std::vector<QVXString>({u"2d graphics dictionary", u"font"}) : std::vector<QVXString>());
-
+                checkModel(*sections[0], version);
+                checkModel(*sections[1], version);
+                checkPlan(*sections[2], isXps);
                 EXPECT_EQ(sections[3]->findProperty(u"Author", {})->value(), u"Ada");
                 EXPECT_EQ(sections[4]->type(), u"org.example.Diary");
             }

@@ -192,8 +192,8 @@ QVXGraphicResource& QVXPackagePublisher::addGraphics(std::unique_ptr<QVXGraphicR
     graphics->setInputStream(stream, 0);
     const std::unique_ptr<QVXIterator<QVXCoordinateSystem*>> systems(from.getCoordinateSystems());
     for (; systems->valid(); systems->next()) {
-        graphics->addCoordinateSystem(systems->get());
         from.removeCoordinateSystem(systems->get(), false);
+        graphics->addCoordinateSystem(systems->get());
     }
     graphics_ = graphics.get();
     section.addResource(graphics.release(), true, true, true, nullptr);
