@@ -1,13 +1,12 @@
 // Drawings, and what viewers find of them in their packages.
 #include "Picture.h"
 #include "SeenModel.h"
+#include "export3d/App.h"
 #include "export3d/ClassNames.h"
 #include "export3d/ModelOutput.h"
 #include "export3d/NavTree.h"
 #include "export3d/ObjectStream.h"
 #include "export3d/PackageOutput.h"
-#include "export3d/Selection.h"
-#include "export3d/Stream3dQvx.h"
 #include "publish/PublishFixture.h"
 
 #include <functional>
@@ -36,31 +35,11 @@ protected:
     SeenModel exported(const std::string& file)
     {
         EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(file)), zqOk) << printed;
-        ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
-        drawing.currentLayout = zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Model");
-        Zq3dQvxInitialView view;
-        drawing.getExtents(view.min, view.max);
-        const ZqGsView seen = *zqgsGetGsView(1);
-        view.position = ZqGePoint3d(seen.position).transformBy(modelAxes());
-        view.target = ZqGePoint3d(seen.target).transformBy(modelAxes());
-        view.up = ZqGeVector3d(seen.up).transformBy(modelAxes());
-        view.fieldWidth = seen.fieldWidth, view.fieldHeight = seen.fieldHeight;
-
-        return written(drawing, view, [&](Zq3dQvxObjectStream& objects, ModelOutput& model) {
-            ZqStream3dQvx stream(drawing, objects);
-            stream.publishMaterials = true;
-            Zq3dQvxPropNav tree({});
-            Zq3dQvxConfig all;
-            selectAll(all, drawing);
-            for (const auto& [id, pathIndex] : all.entityRefs) {
-                const auto entity = zqdbOpen<ZqDbEntity>(id);
-                objects.beginEntity(entity.get(), all.refPaths[size_t(pathIndex)]);
-                stream.drawEntity(*entity);
-                objects.endEntity();
-                tree.addEntity(objects.header());
-            }
-            model.writeTree(*tree.rootNode());
-        });
+        zqdbHostApplicationServices()->workingDatabase()->currentLayout =
+            zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Model");
+        answer({u"No"}); // to opening the package
+        export3dQVX(false, path(name), false);
+        return SeenModel(folder / name);
     }
 };
 

@@ -94,7 +94,7 @@ std::shared_ptr<ZqDbDatabase> drawingOf(int count, bool inBlocks)
     out << "</block><layout name=\"Model\">";
     if (!inBlocks) shapes(count);
     for (int i = 0; inBlocks && i < count / 1000; ++i)
-        out << "<insert block=\"Thousand\" at=\"" << i * 50 << " 0\" rotation=\"" << i << "\"/>\n";
+        out << "<insert block=\"Thousand\" at=\"" << i % 100 * 50 << " 0\" rotation=\"" << i << "\"/>\n";
     out << "</layout></drawing>";
     out.close();
     auto drawing = std::make_shared<ZqDbDatabase>();
@@ -113,12 +113,16 @@ Cost costOf(int count, bool inBlocks)
     const pid_t child = fork();
     if (child == 0) {
         const auto drawing = drawingOf(count, inBlocks);
-        const auto start = std::chrono::steady_clock::now();
-        const bool done = exportModel(*drawing, folder / "model.qvx") > 0;
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+        double best = 1e9;
+        for (int round = 0; round < 3; ++round) {
+            const auto start = std::chrono::steady_clock::now();
+            if (exportModel(*drawing, folder / "model.qvx") == 0) _exit(1);
+            const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+            best = std::min(best, time.count());
+        }
         rusage usage{};
         getrusage(RUSAGE_SELF, &usage);
-        if (done) std::ofstream(folder / "cost") << time.count() << ' ' << double(usage.ru_maxrss) / 1024;
+        std::ofstream(folder / "cost") << best << ' ' << double(usage.ru_maxrss) / 1024;
         _exit(0);
     }
     waitpid(child, nullptr, 0);
