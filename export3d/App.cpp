@@ -60,7 +60,7 @@ bool ZqPl3DQvxOptionsDialog(CWnd* parent)
         if (!publish::showDialog(publish::modelOptionsDialog, params)) return false;
         allObjects = params.isAllObject;
         const bool mustPick = !allObjects && config.entityRefs.empty(); // no dialog can carry entities
-        if (mustPick && selectNestedEntity(config) == 0) return publish::refuse(5406);
+        if (mustPick && selectNestedEntity(config) == 0) return publish::refuse(zqMsg::nothingSelected);
     }
     config.dsdData = std::move(list);
     config.allObjects = allObjects;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The names stand in the text library from 5331 on, in this order.
+// The names stand in the text library in this order.
 constexpr ZqText named[] = {
     u"ZqDbEntity",
     u"ZqDbCurve",
@@ -62,9 +62,9 @@ using TextIds = std::unordered_map<ZqText, unsigned>;
 
 TextIds textIds()
 {
-    TextIds ids{{u"ZqDbLoftedSurface", 5392}, {u"ZqDbRevolvedSurface", 5393}, {u"ZqDbHelix", 5394},
-        {u"ZqDbPlaneSurface", 5395}};
-    for (unsigned id = 5331; const ZqText name : named)
+    TextIds ids{{u"ZqDbLoftedSurface", zqMsg::loftedSurface}, {u"ZqDbRevolvedSurface", zqMsg::revolvedSurface},
+        {u"ZqDbHelix", zqMsg::helix}, {u"ZqDbPlaneSurface", zqMsg::planeSurface}};
+    for (unsigned id = zqMsg::firstEntityClass; const ZqText name : named)
         ids[name] = id++;
     return ids;
 }
@@ -116,6 +116,6 @@ std::string Zq3dPublishUtils::encodeBase64Name(const ZqString& text)
 void Zq3dQvxPropertiesPublisherImp::publish(ZqDbObjectId object, Zq3dQvxPropsSink& sink)
 {
     if (const auto entity = zqdbOpen<ZqDbEntity>(object))
-        sink.addProperty(
-            publish::text(5384), publish::text(5385), Zq3dPublishUtils::getClassDisplayName(entity->isA()));
+        sink.addProperty(publish::text(zqMsg::generalCategory), publish::text(zqMsg::typeProperty),
+            Zq3dPublishUtils::getClassDisplayName(entity->isA()));
 }

@@ -24,7 +24,8 @@ namespace {
 
 bool isInModelSpace() // else the user hears that this won't do
 {
-    return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) || refuse(5325);
+    return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) ||
+        refuse(zqMsg::modelSpaceOnly);
 }
 
 void forgetPick(Zq3dQvxConfig& config)
@@ -48,14 +49,15 @@ void open(const ZqString& file)
     constexpr struct {
         int answer;
         unsigned text;
-    } reasons[] = {{0, 5382}, {2, 5378}, {3, 5381}, {8, 5382}, {26, 5383}, {31, 5379}};
+    } reasons[] = {{0, zqMsg::openedNoMemory}, {2, zqMsg::openedNoFile}, {3, zqMsg::openedNoFolder},
+        {8, zqMsg::openedNoMemory}, {26, zqMsg::openedFileInUse}, {31, zqMsg::openedNoProgram}};
     const int answer = zqShellOpen(file);
     if (answer > opened) return;
-    unsigned reason = 5391;
+    unsigned reason = zqMsg::notOpened;
     for (const auto& known : reasons)
         if (known.answer == answer) reason = known.text;
     constexpr int exclamationMark = 48;
-    zqMessageBox(text(reason), text(4138), exclamationMark);
+    zqMessageBox(text(reason), text(zqMsg::publishingCaption), exclamationMark);
 }
 
 void offer(const ZqString& file)
@@ -91,9 +93,9 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
     if (reset) return forgetPick(app.get3dQvxPublishOptions());
     if (!isInModelSpace()) return;
     if (!IsValidPath(file)) {
-        refuse(5403, file);
+        refuse(zqMsg::noModelPath, file);
     } else if (!canWrite(file)) {
-        refuse(6030, file);
+        refuse(zqMsg::unwritableFile, file);
     } else if (!prompt) {
         app.exportTo(ZqString(file));
     } else if (!app.cmd3dQvxOutCli(ZqString(file))) {
@@ -105,22 +107,22 @@ bool CZq3dPublishApp::cmd3dQvxOutCli(ZqString file)
 {
     const TemporaryResourceOverride texts;
     if (!isInModelSpace()) return false;
-    const auto objects = askKeyword(text(5397), 5396);
+    const auto objects = askKeyword(text(zqMsg::whichObjects), zqMsg::objectKeywords);
     if (!objects) return false;
     config_.allObjects = *objects != u"Select";
     if (!config_.allObjects) {
         config_.CleanupRefPathArray();
-        if (selectNestedEntity(config_) == 0) return refuse(5406);
+        if (selectNestedEntity(config_) == 0) return refuse(zqMsg::nothingSelected);
     }
     const ZqApDocument& document = *zqDocManagerPtr()->currentDocument();
     ZqPl3dQvxOptions options;
     options.groupByXrefHierarchy = hasXref(*document.database());
     if (options.groupByXrefHierarchy) {
-        const auto answer = askKeyword(text(5399), 5398);
+        const auto answer = askKeyword(text(zqMsg::groupByXrefs), zqMsg::xrefKeywords);
         if (!answer) return false;
         options.groupByXrefHierarchy = *answer != u"No";
     }
-    const auto materials = askKeyword(text(5401), 5400);
+    const auto materials = askKeyword(text(zqMsg::includeMaterials), zqMsg::materialKeywords);
     if (!materials) return false;
     options.includeMaterials = *materials == u"Yes";
     config_.dsdData.options3d = options;
@@ -131,7 +133,7 @@ bool CZq3dPublishApp::cmd3dQvxOutCli(ZqString file)
 bool CZq3dPublishApp::exportTo(const ZqString& file)
 {
     if (!zqMayHoldPlots(file)) {
-        tell(4225, file);
+        tell(zqMsg::wouldReplaceWork, file);
         zqedFailCommand();
         return false;
     }
@@ -146,8 +148,8 @@ bool CZq3dPublishApp::Publish3dQvx()
 {
     const TemporaryResourceOverride texts;
     const ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    if (!document) return refuseInBox(noDrawing);
-    if (!folioReactorMgr()) return refuseInBox(4048);
+    if (!document) return refuseInBox(zqMsg::noOpenDrawing);
+    if (!folioReactorMgr()) return refuseInBox(zqMsg::hostPartMissing);
     ZqPublishReactorManager& reactors = *ZqPublishGetReactorMgr();
     const AtExit noJob([&reactors] {
         reactors.beginJobInfo = {};
@@ -158,7 +160,7 @@ bool CZq3dPublishApp::Publish3dQvx()
     reactors.beginJobInfo = {};
     reactors.beginJobInfo.dsdData = &config_.dsdData;
     reactors.SendAboutToBeginPublishingNotification();
-    if (!publisher_) return refuseInBox(4183);
+    if (!publisher_) return refuseInBox(zqMsg::modelForDevice);
 
     publisher_->inMultiSheetJob = false;
     ZqPlDSDEntry sheet;
@@ -169,12 +171,12 @@ bool CZq3dPublishApp::Publish3dQvx()
     reactors.SendBeginSheet();
     const bool isExported = Plot3dQvx(reactors.sheetInfo, true);
     for (const ZqString& entity : publisher_->leftOut())
-        tell(6136, entity);
+        tell(zqMsg::entityLeftOut, entity);
     if (isExported) {
         offer(config_.dsdData.destinationName);
         reactors.SendEndNotification();
     } else {
-        tell(6137, publisher_->failure);
+        tell(zqMsg::modelNotWritten, publisher_->failure);
         zqedFailCommand();
         reactors.SendOnCancelledOrFailedNotification();
     }
@@ -211,7 +213,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
     });
     publisher.title = config_.title;
     publisher.includeMaterials = config_.dsdData.options3d.includeMaterials;
-    publisher.failure = text(4074);
+    publisher.failure = text(zqMsg::cancelled);
 
     const size_t count = config_.entityRefs.size(), step = count / 100 + 1;
     PlotProgressHelper progress(nullptr, false, int(count), dialog, true, false);
@@ -219,7 +221,8 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
     try {
         publisher.begin(&drawing, file);
         for (size_t i = 0; i < count && !publisher.cancelled; ++i) {
-            if (i % step == 0) progress.SetProgressInfo(drawing.fileName, text(43003), int(i), int(count), 2);
+            if (i % step == 0)
+                progress.SetProgressInfo(drawing.fileName, text(zqMsg::exportingModel), int(i), int(count), 2);
             const ObjectIdRefPath& entity = config_.entityRefs[i];
             publisher.publishEntity(entity, config_.refPaths[size_t(entity.pathIndex)]);
             if (i % step == 0) publisher.cancelled |= user.isPlotCancelled() || user.isSheetCancelled();

@@ -111,7 +111,7 @@ void selectPicked(Zq3dQvxConfig& config, const ZqArray<ZqPicked>& picked)
 int selectNestedEntity(Zq3dQvxConfig& config)
 {
     ZqArray<ZqPicked> picked;
-    if (zqedGetNested(publish::text(6135), picked) != zqNormal) return 0;
+    if (zqedGetNested(publish::text(zqMsg::whichEntities), picked) != zqNormal) return 0;
     selectPicked(config, picked);
     return int(picked.size());
 }

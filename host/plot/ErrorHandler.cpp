@@ -1,5 +1,6 @@
 #include "host/plot/ErrorHandler.h"
 #include "host/api/PlotServices.h"
+#include "host/api/PlotTexts.h"
 #include "host/api/Resources.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Text.h"
@@ -38,7 +39,7 @@ void report(const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, uns
 void host::tellPlotFileError(ZqText reason)
 {
     if (current())
-        current()->error(zqLoadResourceLibrary(u"ZqPlotTexts"), 4098, reason);
+        current()->error(zqLoadResourceLibrary(u"ZqPlotTexts"), zqMsg::unwritablePlotFile, reason);
     else
         terminal().complain(reason);
 }
@@ -46,7 +47,8 @@ void host::tellPlotFileError(ZqText reason)
 void host::warnOf(Lack what, ZqText name)
 {
     if (!the<Warnings>().given.emplace(what, name).second) return;
-    constexpr unsigned texts[] = {4220, 4221, 4222, 4223};
+    constexpr unsigned texts[] = {
+        zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing, zqMsg::lettersMissing};
     const ZqModule library = zqLoadResourceLibrary(u"ZqPlotTexts");
     const unsigned text = texts[size_t(what)];
     if (current())

@@ -58,17 +58,17 @@ Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view
 Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const ZqDbBlockTableRecord& contents,
     const ZqGeMatrix3d& view, const ZqDbViewport* viewer, const PaperSize& page)
 {
-    if (settings.plotType == 4) {
+    if (settings.plotType == settings.windowArea) {
         const auto [left, right] = std::minmax(settings.window[0], settings.window[2]);
         const auto [bottom, top] = std::minmax(settings.window[1], settings.window[3]);
         return {{left, bottom, right, top}, true};
     }
-    if (settings.plotType == 0 && viewer && viewer->height > 0) {
+    if (settings.plotType == settings.displayArea && viewer && viewer->height > 0) {
         const ZqGePoint3d center = ZqGePoint3d(viewer->viewTarget).transformBy(view);
         const double up = viewer->height / 2, aside = up * page.width / page.height;
         return {{center.x - aside, center.y - up, center.x + aside, center.y + up}, true};
     }
-    if (layout.modelType || settings.plotType == 1) return {measure(contents, view), false, edge};
+    if (layout.modelType || settings.plotType == settings.extentsArea) return {measure(contents, view), false, edge};
     const PaperSize own = paperSize(layout);
     const PaperSize& paper = own.width > 0 && own.height > 0 ? own : page; // it was never set up
     const double unit = layout.plotPaperUnits == 0 ? inch : 1;

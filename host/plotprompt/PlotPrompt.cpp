@@ -48,11 +48,11 @@ bool chooseOrientation(ZqDbPlotSettings& settings)
 
 bool chooseArea(ZqDbPlotSettings& settings)
 {
-    constexpr int window = 4;
     constexpr struct {
         ZqText name;
         int type;
-    } areas[] = {{u"Display", 0}, {u"Extents", 1}, {u"Window", window}, {u"Layout", 5}};
+    } areas[] = {{u"Display", ZqDbPlotSettings::displayArea}, {u"Extents", ZqDbPlotSettings::extentsArea},
+        {u"Window", ZqDbPlotSettings::windowArea}, {u"Layout", ZqDbPlotSettings::layoutArea}};
 
     ZqText present;
     for (const auto& area : areas)
@@ -64,7 +64,7 @@ bool chooseArea(ZqDbPlotSettings& settings)
     const int type = std::ranges::find(areas, ZqText(*answer), [](const auto& area) { return area.name; })->type;
 
     ZqPlotSettingsValidator& validator = *zqdbHostApplicationServices()->plotSettingsValidator();
-    if (type == window) {
+    if (type == settings.windowArea) {
         auto [x0, y0, x1, y1] = settings.window;
         if (!askWindow(x0 < x1 && y0 < y1, x0, y0, x1, y1)) return false;
         if (validator.setPlotWindowArea(settings, x0, y0, x1, y1) != zqOk) return false;

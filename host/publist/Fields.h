@@ -22,7 +22,6 @@ inline constexpr int listVersion = 1;
 inline constexpr ZqText precisionKey = u"precision"; // with a number behind it
 
 // The page setup is that of the layout, with what was set for exports. All other setup types follow from the names.
-inline constexpr int setupForExports = 4;
 
 template<class Io> void fields(Io& io, ZqPlDSDData& list)
 {

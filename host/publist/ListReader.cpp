@@ -168,10 +168,13 @@ ZqPlDSDData Reader::finish()
 {
     for (ZqPlDSDEntry& sheet : list_.entries) {
         sheet.orgSheetPath = sheet.krtName;
-        if (sheet.setupType == setupForExports) continue;
+        if (sheet.setupType == sheet.forExport) continue;
         const bool hasSource = !sheet.NPSSourceKRT.empty();
         const bool isElsewhere = hasSource && !sheet.NPS.empty() && sheet.NPSSourceKRT != sheet.krtName;
-        sheet.setupType = isElsewhere ? 2 : hasSource || !sheet.NPS.empty();
+        if (isElsewhere)
+            sheet.setupType = sheet.ofOtherDrawing;
+        else
+            sheet.setupType = hasSource || !sheet.NPS.empty() ? sheet.ofDrawing : sheet.ofLayout;
     }
     return std::move(list_);
 }

@@ -89,7 +89,7 @@ void appendSheets(std::string& to, ZqArray<ZqPlDSDEntry>& sheets, FieldLines& fi
     int number = 0;
     for (ZqPlDSDEntry& sheet : sheets) {
         if (!temporary.empty() && sheet.krtName.starts_with(temporary)) sheet.krtName = sheet.orgSheetPath;
-        if (sheet.setupType != setupForExports) sheet.setupType = 0;
+        if (sheet.setupType != sheet.forExport) sheet.setupType = sheet.ofLayout;
         to += "[QVX6Sheet" + std::to_string(++number) + "]\n";
         appendChanged(to, fieldLines.of(sheet), start);
     }

@@ -1,6 +1,7 @@
 // The texts that users see, by number.
 #pragma once
 
+#include "host/api/PlotTexts.h"
 #include "host/api/Resources.h"
 
 #include <optional>
@@ -17,8 +18,7 @@ void print(unsigned id, ZqText value);
 
 // Both tell why a command does nothing, and let it fail. They answer false.
 bool refuse(unsigned reason, ZqText value = {});
-bool refuseInBox(unsigned reason, unsigned caption = 4138);
-inline constexpr unsigned noDrawing = 4102;
+bool refuseInBox(unsigned reason, unsigned caption = zqMsg::publishingCaption);
 
 // One of the keywords in the text with that number. Empty: the user typed Enter. None: cancelled.
 std::optional<ZqString> askKeyword(ZqText question, unsigned keywords);

@@ -56,9 +56,9 @@ bool userAgrees()
 {
     ZqPlDSDData list;
     updateAutoPublishList(list);
-    constexpr unsigned questions[] = {4188, 4201, 4202}; // by format
+    constexpr unsigned questions[] = {zqMsg::publishQvxNow, zqMsg::publishQvxxNow, zqMsg::publishPdfNow}; // by format
     constexpr int yesOrNo = 0x44, yes = 6;
-    return zqMessageBox(text(questions[FolioFormatOfList(list)]), text(4187), yesOrNo) == yes;
+    return zqMessageBox(text(questions[FolioFormatOfList(list)]), text(zqMsg::autoPublishCaption), yesOrNo) == yes;
 }
 
 bool isDue(When when)
@@ -78,7 +78,8 @@ std::optional<ZqString> pickFolder()
 {
     constexpr int folders = 2048;
     ZqString folder;
-    if (zqedGetFileNavDialog(text(4136), {}, folders, folder) != zqNormal || folder.empty()) return std::nullopt;
+    if (zqedGetFileNavDialog(text(zqMsg::whichFolder), {}, folders, folder) != zqNormal || folder.empty())
+        return std::nullopt;
     return folder;
 }
 
@@ -87,16 +88,16 @@ std::optional<ZqString> askFolder()
     if (!answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA") != 0) return pickFolder();
     for (;;) {
         ZqString folder;
-        if (zqedGetString(true, text(4192), folder) != zqNormal) return std::nullopt;
+        if (zqedGetString(true, text(zqMsg::folder), folder) != zqNormal) return std::nullopt;
         if (folder == u"~" && !answersCome(fromScript)) return pickFolder();
         if (isFolder(folder)) return folder;
-        print(4172, folder);
+        print(zqMsg::noSuchFolder, folder);
     }
 }
 
 std::optional<Place> askPlace()
 {
-    const auto answer = askKeyword(text(4190), 4191);
+    const auto answer = askKeyword(text(zqMsg::publishWhere), zqMsg::placeKeywords);
     if (!answer) return std::nullopt;
     if (answer->empty() || *answer == u"AutoPublish") return Place();
     if (*answer == u"Location") {
@@ -105,9 +106,9 @@ std::optional<Place> askPlace()
     }
     Place cloud;
     cloud.isCloud = true;
-    if (zqedGetString(true, text(4192), cloud.folder) != zqNormal) return std::nullopt;
+    if (zqedGetString(true, text(zqMsg::folder), cloud.folder) != zqNormal) return std::nullopt;
     if (cloud.folder.empty() || isFolder(cloud.folder)) return cloud;
-    refuse(4172, cloud.folder);
+    refuse(zqMsg::noSuchFolder, cloud.folder);
     return std::nullopt;
 }
 
@@ -157,7 +158,7 @@ void publishCurrentDrawing(When when)
     const bool isAutomatic = std::exchange(the<NextRun>().isAutomatic, false);
     ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
     if (!drawing || drawing->fileName.empty()) {
-        if (!isAutomatic) refuseInBox(drawing ? 6132 : noDrawing);
+        if (!isAutomatic) refuseInBox(drawing ? zqMsg::saveFirst : zqMsg::noOpenDrawing);
         return;
     }
     if (isAutomatic && !isDue(when)) return;

@@ -18,18 +18,18 @@ constexpr struct {
     void (*run)();
     ZqText helpTopic;
 } commands[] = {
-    {u"PUBLISH", 4000, 0x2000000, cmdPublish, u""},
-    {u"AUTOPUBLISH", 4186, 0, autoPublish, u"AUTOPUBLISH"},
-    {u"-PUBLISH", 4001, 0x2200000, cmdPublishCli, u""},
-    {u"+PUBLISH", 4002, 0x2000000, cmdPlusPublish, u""},
-    {u"EXPORTQVX", 5411, 0x2000000, cmdExportQvx, u""},
-    {u"EXPORTQVXX", 5412, 0x2000000, cmdExportQvxx, u""},
-    {u"EXPORTPDF", 5413, 0x2000000, cmdExportPdf, u"EXPORTPDF"},
-    {u"EXPORTSETTINGS", 5414, 0x2000000, cmdExportSettings, u"EXPORTSETTINGS"},
-    {u"QVXFORMAT", 6034, 0, cmdQvxFormat, u"QVXFORMAT"},
-    {u"-EXPORT", 6103, 0x2000000, cmdExportCli, u"-EXPORT"},
-    {u"3DQVXPUBLISH", 5386, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
-    {u"3DQVX", 5387, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
+    {u"PUBLISH", zqMsg::publish, 0x2000000, cmdPublish, u""},
+    {u"AUTOPUBLISH", zqMsg::autoPublish, 0, autoPublish, u"AUTOPUBLISH"},
+    {u"-PUBLISH", zqMsg::publishTyped, 0x2200000, cmdPublishCli, u""},
+    {u"+PUBLISH", zqMsg::publishPlus, 0x2000000, cmdPlusPublish, u""},
+    {u"EXPORTQVX", zqMsg::exportQvx, 0x2000000, cmdExportQvx, u""},
+    {u"EXPORTQVXX", zqMsg::exportQvxx, 0x2000000, cmdExportQvxx, u""},
+    {u"EXPORTPDF", zqMsg::exportPdf, 0x2000000, cmdExportPdf, u"EXPORTPDF"},
+    {u"EXPORTSETTINGS", zqMsg::exportSettings, 0x2000000, cmdExportSettings, u"EXPORTSETTINGS"},
+    {u"QVXFORMAT", zqMsg::qvxFormat, 0, cmdQvxFormat, u"QVXFORMAT"},
+    {u"-EXPORT", zqMsg::exportTyped, 0x2000000, cmdExportCli, u"-EXPORT"},
+    {u"3DQVXPUBLISH", zqMsg::export3dPublish, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
+    {u"3DQVX", zqMsg::export3d, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
 };
 
 ZqCommandStack* commandStack() { return zqrxCast<ZqCommandStack>(zqrxSysRegistry()->at(u"BRIX_REGISTERED_COMMANDS")); }

@@ -33,8 +33,8 @@ bool prepareOutput(ZqPlDSDData& list)
 {
     const ZqString& output = target(list);
     const ZqString folder = IsMultiSheetDSD(list) ? output.substr(0, output.rfind(u'/') + 1) : output;
-    if (folder.empty() && IsMultiSheetDSD(list)) return refuse(4171);
-    if (!folder.empty() && !IsUrl(folder) && !isFolder(folder)) return refuse(4172, folder);
+    if (folder.empty() && IsMultiSheetDSD(list)) return refuse(zqMsg::listWithoutFolder);
+    if (!folder.empty() && !IsUrl(folder) && !isFolder(folder)) return refuse(zqMsg::noSuchFolder, folder);
 
     if (!IsMultiSheetDSD(list) && !plotsToDevices(list) && folder.empty()) GetProjectPathInRegistry(list.projectPath);
     return true;
@@ -44,14 +44,14 @@ unsigned resultText(ZqPublishJobResult result)
 {
     switch (result) {
     case zqPublishedWithWarnings:
-        return 4078;
+        return zqMsg::publishedWithWarnings;
     case zqPublishedWithErrors:
     case zqNothingPublished:
-        return 4077;
+        return zqMsg::publishedWithErrors;
     case zqPublishedWithErrorsAndWarnings:
-        return 4079;
+        return zqMsg::publishedWithBoth;
     default:
-        return 4076;
+        return zqMsg::published;
     }
 }
 
@@ -111,15 +111,15 @@ using namespace publish;
 void setSetupTypeAndPath(ZqPlDSDData& list)
 {
     for (ZqPlDSDEntry& entry : list.entries) {
-        if (entry.setupType == 4) continue;
+        if (entry.setupType == entry.forExport) continue;
         // The user knows the drawing, not the copy of it that is published.
         if (!isTemporaryCopy(entry.krtName) || entry.orgSheetPath.empty()) entry.orgSheetPath = entry.krtName;
         const ZqString& source = entry.NPSSourceKRT;
         const bool isOwn = isSameFile(source, entry.krtName) || isSameFile(source, entry.orgSheetPath);
         if (source.empty())
-            entry.setupType = entry.NPS.empty() ? 0 : 1;
+            entry.setupType = entry.NPS.empty() ? entry.ofLayout : entry.ofDrawing;
         else
-            entry.setupType = isOwn || entry.NPS.empty() ? 1 : 2;
+            entry.setupType = isOwn || entry.NPS.empty() ? entry.ofDrawing : entry.ofOtherDrawing;
     }
 }
 

@@ -33,7 +33,7 @@ ZqPlPageSetupOverrideManager& settings() { return *zqplPageSetupOverrideManagerP
 ZqDbPtr<ZqDbPlotSettings> layoutSettings()
 {
     auto own = settings().getOverrideSettings();
-    if (!own) refuseInBox(noDrawing);
+    if (!own) refuseInBox(zqMsg::noOpenDrawing);
     return own;
 }
 
@@ -53,7 +53,8 @@ ExportList::ExportList(Format format, bool askForFile)
 {
     list.promptForQvxName = askForFile;
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    isComplete = document ? buildExportList(list, *document->database(), format, askForFile) : refuseInBox(noDrawing);
+    isComplete =
+        document ? buildExportList(list, *document->database(), format, askForFile) : refuseInBox(zqMsg::noOpenDrawing);
     if (!isComplete) return;
     document->pushDbmod(); // an export is no reason to save the drawing
     settings().applyExportAreaToOverride();
@@ -84,7 +85,7 @@ bool askForFile(ZqPlDSDData& list, Format format)
     // Where a user answers, the job asks this itself.
     const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
     if (!mustAsk || !isThere(list.destinationName)) return true;
-    const auto answer = askKeyword(text(6116, list.destinationName), 6117);
+    const auto answer = askKeyword(text(zqMsg::mayReplaceTyped, list.destinationName), zqMsg::yesNoKeywords);
     return answer && *answer == u"Yes";
 }
 
@@ -131,7 +132,7 @@ void editPageSetup()
     ZqApHostDialogPageSetupParams params;
     params.plotSettings = own.get();
     if (!showDialog(pageSetupDialog, params) || !settings().saveOverrideSettings(*own)) return;
-    if (!settings().getPageSetupOverride()) print(6131);
+    if (!settings().getPageSetupOverride()) print(zqMsg::setupIsNotUsed);
 }
 
 bool hasWindow()
@@ -155,8 +156,8 @@ void exportWindow(bool asBefore)
 // The three questions below answer false when the user cancels.
 bool askForFormat(Format& format)
 {
-    constexpr unsigned names[] = {6123, 6124, 6122};
-    const auto answer = askKeyword(text(6104, text(names[format])), 6105);
+    constexpr unsigned names[] = {zqMsg::qvx, zqMsg::qvxx, zqMsg::pdf};
+    const auto answer = askKeyword(text(zqMsg::whichExportFormat, text(names[format])), zqMsg::exportFormatKeywords);
     if (answer == u"Pdf") format = ZqPlDSDData::PDF;
     if (answer == u"Qvx") format = ZqPlDSDData::QVX6;
     if (answer == u"qvxX") format = ZqPlDSDData::QVXx;
@@ -167,12 +168,13 @@ bool askForArea(ZqDbPlotSettings& own)
 {
     if (!own.modelType) {
         const bool all = settings().getPaperSpaceExportArea() == allLayouts;
-        const auto answer = askKeyword(text(6109, text(all ? 6111 : 6112)), 6110);
+        const auto answer = askKeyword(
+            text(zqMsg::whichLayouts, text(all ? zqMsg::allLayouts : zqMsg::currentLayout)), zqMsg::layoutKeywords);
         return answer && settings().setPaperSpaceExportArea(*answer == u"All" ? allLayouts : displayArea);
     }
     int area = settings().getModelSpaceExportArea();
-    const unsigned present = area == extentsArea ? 6114 : area == windowArea ? 6115 : 6113;
-    const auto answer = askKeyword(text(6107, text(present)), 6108);
+    const unsigned present = area == extentsArea ? zqMsg::extents : area == windowArea ? zqMsg::window : zqMsg::display;
+    const auto answer = askKeyword(text(zqMsg::whichArea, text(present)), zqMsg::areaKeywords);
     if (answer == u"Display") area = displayArea;
     if (answer == u"Extents") area = extentsArea;
     if (answer == u"Window") area = windowArea;
@@ -199,7 +201,7 @@ void cmdExportPdf() { exportLayouts(ZqPlDSDData::PDF, false); }
 void cmdExportSettings()
 {
     const TemporaryResourceOverride texts;
-    const auto answer = askKeyword(text(6125), 6126);
+    const auto answer = askKeyword(text(zqMsg::whichExportSetting), zqMsg::exportSettingKeywords);
     if (answer == u"Preview") previewExport();
     if (answer == u"Options") ZqPlQuickPublishDlg(nullptr, false);
     if (answer == u"PAgesetup") editPageSetup();
@@ -227,7 +229,7 @@ void cmdExportCli()
 bool PromptWindowSelection(bool askFirst)
 {
     const auto own = publish::layoutSettings();
-    if (!own || !(own->modelType || publish::refuse(6129))) return false;
+    if (!own || !(own->modelType || publish::refuse(zqMsg::windowNeedsModel))) return false;
     constexpr int cancelled = 2;
     KqHostTaskDialog question;
     if (askFirst && (!question.loadFromFile(u"Export.SelectWindow") || question.showDialog() == cancelled))

@@ -29,7 +29,8 @@ PlotClient::~PlotClient() { setClient(old_); }
 
 PublishGuard::PublishGuard(bool singleDocumentAllowed)
 {
-    tookEffect = singleDocumentAllowed || intVariable(u"SDI").value_or(0) == 0 || refuseInBox(4085, 4086);
+    tookEffect = singleDocumentAllowed || intVariable(u"SDI").value_or(0) == 0 ||
+        refuseInBox(zqMsg::needsOtherDrawings, zqMsg::publishCaption);
     if (!tookEffect) return;
     if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // what it will be afterwards
     for (const auto& [name, on] : switches)

@@ -64,7 +64,7 @@ bool mayReplaceSheets(const ZqPlDSDData& list)
     for (ZqPlDSDEntry sheet : list.entries) {
         SetEntryFinalFilePath(list, sheet);
         const ZqString& file = sheet.plotToFileName.empty() ? sheet.finalFilePath : sheet.plotToFileName;
-        if (isThere(file)) return mayReplace(file, 6130);
+        if (isThere(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
     }
     return true;
 }
@@ -79,7 +79,7 @@ bool promptForPassword(ZqPlDSDData& list)
     if (!list.password.empty()) return true;
     JobLog log({});
     log.startJob(list, false);
-    log.error(6127);
+    log.error(zqMsg::noPassword);
     log.endJob(zqLogOnError);
     zqedFailCommand();
     return false;
@@ -110,7 +110,7 @@ bool mayReplace(const ZqString& file, unsigned question)
 bool mayReplaceInScripts(const ZqString& file, unsigned question)
 {
     constexpr int yesOrNo = 52, yes = 6;
-    return !isThere(file) || zqMessageBox(text(question, file), text(4138), yesOrNo) == yes;
+    return !isThere(file) || zqMessageBox(text(question, file), text(zqMsg::publishingCaption), yesOrNo) == yes;
 }
 
 bool promptForListFile(ZqString& path)
@@ -119,7 +119,7 @@ bool promptForListFile(ZqString& path)
     for (;;) {
         ZqString name;
         const ZqString offer = path.empty() ? u"" : u" <" + path + u">";
-        if (zqedGetString(true, text(4003, offer), name) != zqNormal) return false;
+        if (zqedGetString(true, text(zqMsg::whichList, offer), name) != zqNormal) return false;
         if (name.empty()) name = path;
         if (name.empty()) continue;
         if (name == u"~" && !answersCome(fromScript)) return pickListFile(path);
@@ -128,9 +128,9 @@ bool promptForListFile(ZqString& path)
         parts.Parse(name);
         const ZqString extension = parts.GetExtension();
         if (extension.empty()) name += u".dsd";
-        if (!extension.empty() && zqStricmp(extension, u"dsd")) return refuse(4073, name);
+        if (!extension.empty() && zqStricmp(extension, u"dsd")) return refuse(zqMsg::noList, name);
         if (zqedFindFile(name, path) == zqNormal) return true;
-        print(4004, name);
+        print(zqMsg::notFound, name);
     }
 }
 
@@ -143,7 +143,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     list.entries.clear();
     list.acceptUninitialized = true; // what the user sees needs no paper of its own
     buildLayoutEntries(drawing, list.entries, layouts);
-    if (list.entries.empty()) return refuseInBox(4053);
+    if (list.entries.empty()) return refuseInBox(zqMsg::layoutNeverSetUp);
     return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "host/api/Layouts.h"
+#include "host/api/PlotTexts.h"
 #include "host/api/PublishList.h"
 
 namespace publish {
@@ -15,10 +16,10 @@ bool promptForPassword(ZqPlDSDData& list);
 bool promptForInputs(ZqPlDSDData& list);
 
 // Asks if there is such a file. A script has nobody to ask, and replaces it.
-bool mayReplace(const ZqString& file, unsigned question = 4137);
+bool mayReplace(const ZqString& file, unsigned question = zqMsg::mayReplace);
 
 // Asks scripts too: what lies there cannot be made again from the drawings.
-bool mayReplaceInScripts(const ZqString& file, unsigned question = 4137);
+bool mayReplaceInScripts(const ZqString& file, unsigned question = zqMsg::mayReplace);
 
 bool promptForListFile(ZqString& path); // the path is the default, and becomes the answer
 

@@ -82,7 +82,7 @@ void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed)
 {
     const PublishGuard guard(singleDocumentAllowed);
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    if (!guard.tookEffect || !(document || refuseInBox(noDrawing))) return;
+    if (!guard.tookEffect || !(document || refuseInBox(zqMsg::noOpenDrawing))) return;
     DirtyKrtHelper copies(document, false);
     if (!copies.isComplete) return;
 

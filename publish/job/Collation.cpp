@@ -17,14 +17,14 @@ const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
 // The kind of file that the device of a sheet's page setup makes. None for a real device.
 std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
 {
-    if (entry.setupType != 1 && entry.setupType != 2) return {};
-    const ZqString& drawing = entry.setupType == 1 ? entry.krtName : entry.NPSSourceKRT;
+    if (entry.setupType != entry.ofDrawing && entry.setupType != entry.ofOtherDrawing) return {};
+    const ZqString& drawing = entry.setupType == entry.ofDrawing ? entry.krtName : entry.NPSSourceKRT;
     const auto setup = zqplPageSetupOverrideManagerPtr()->importNamedPageSetup(entry.NPS, drawing);
     const auto config = setup ? zqplPlotConfigManagerPtr()->config(setup->plotCfgName) : nullptr;
     if (!config) return {};
-    if (config->modelName == u"QVXx_Folio_for_plotting") return 4;
-    if (config->modelName == u"QVX6_Folio_for_plotting") return 1;
-    if (config->modelName == u"pdf") return 6;
+    if (config->modelName == u"QVXx_Folio_for_plotting") return ZqPlDSDData::oneQvxx;
+    if (config->modelName == u"QVX6_Folio_for_plotting") return ZqPlDSDData::oneQvx;
+    if (config->modelName == u"pdf") return ZqPlDSDData::onePdf;
     return {};
 }
 
@@ -40,7 +40,7 @@ void applyPublishCollate(ZqPlDSDData& list)
         return !zqStricmp(entry.NPS, first.NPS) &&
             (isSameFile(drawing, pageSetupDrawing(first)) || isSameFile(drawing, first.orgSheetPath));
     });
-    if (list.isHomogeneous) list.sheetType = sheetTypeOfDevice(first).value_or(2);
+    if (list.isHomogeneous) list.sheetType = sheetTypeOfDevice(first).value_or(list.devices);
 }
 
 }

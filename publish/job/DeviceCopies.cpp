@@ -9,7 +9,6 @@
 namespace publish {
 namespace {
 
-constexpr unsigned cancelled = 4074, noDevice = 4037, notReady = 4054, noFile = 4098, noPart = 4101;
 constexpr int blockSize = 4096;
 
 void removePlotFile(const ZqPlDSDEntry& entry)
@@ -24,13 +23,13 @@ public:
     // Answers the text that tells what went wrong, or 0.
     unsigned send(const ZqPlDSDEntry& entry, int copy, ZqPlPlotProgressDialog& dialog)
     {
-        if (device_ != entry.finalFilePath && !attach(entry.finalFilePath)) return noDevice;
+        if (device_ != entry.finalFilePath && !attach(entry.finalFilePath)) return zqMsg::noDevice;
         io_->beginJob(drawingOf(entry), entry.layout, copy);
-        if (!io_->ready()) return notReady;
+        if (!io_->ready()) return zqMsg::deviceNotReady;
         const unsigned problem = sendFile(zqNativePath(entry.tempFilePath), dialog);
         if (problem) return problem; // the device never sees a job that has no end
         io_->endJob();
-        return io_->ready() ? 0 : notReady;
+        return io_->ready() ? 0 : zqMsg::deviceNotReady;
     }
 
 private:
@@ -54,15 +53,15 @@ private:
         std::error_code failed;
         const auto size = std::filesystem::file_size(path, failed);
         std::ifstream file(path, std::ios::binary);
-        if (failed || !file) return noFile;
+        if (failed || !file) return zqMsg::unwritablePlotFile;
         dialog.setRange(0, int(size / blockSize) + 1);
         char block[blockSize];
         for (int i = 1; file.read(block, blockSize), file.gcount() > 0; ++i) {
             dialog.setPosition(i);
-            if (dialog.isSheetCancelled() || dialog.isPlotCancelled()) return cancelled;
+            if (dialog.isSheetCancelled() || dialog.isPlotCancelled()) return zqMsg::cancelled;
             io_->write(block, size_t(file.gcount()));
         }
-        return file.bad() ? noFile : 0;
+        return file.bad() ? zqMsg::unwritablePlotFile : 0;
     }
 
     const std::unique_ptr<SV_Plotter_IO> io_ = zqplNewPlotterChannel();
@@ -87,7 +86,7 @@ bool DeviceCopies::send() const
             if (entry.multipleCopies) removePlotFile(entry);
     });
     if (!zqplPlotConfigManagerPtr()) {
-        log.error(noPart);
+        log.error(zqMsg::noSettings);
         return false;
     }
 
@@ -101,11 +100,11 @@ bool DeviceCopies::send() const
             if (!isPlottable(entry)) continue;
             const int sheet = number++;
             if (dialog.isPlotCancelled()) { // of all copies, and told once
-                giveUp(entry, cancelled);
+                giveUp(entry, zqMsg::cancelled);
                 return true;
             }
             if (dialog.isSheetCancelled()) {
-                giveUp(entry, cancelled);
+                giveUp(entry, zqMsg::cancelled);
                 if (!allOrNothing) continue;
                 log.refuseJob();
                 return false;

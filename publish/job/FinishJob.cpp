@@ -69,7 +69,7 @@ QVXGlobalSectionMetadata describe(const JobRun& job, const ZqPublishGlobalMetada
         if (access(zqNativePath(resource.path).c_str(), R_OK) == 0 && !isFolder(resource.path))
             metadata.resources.push_back(makeResource(resource));
         else
-            job.log.error(6133u, resource.path);
+            job.log.error(zqMsg::unreadableResource, resource.path);
     }
     return metadata;
 }
@@ -79,7 +79,7 @@ bool writePackages(JobRun& job)
 {
     if (!job.package.makesPackages()) return true;
     if (job.list.pwdProtectPublishedQVX && job.list.password.empty()) {
-        job.log.error(6127u);
+        job.log.error(zqMsg::noPassword);
         return false;
     }
     ZqPublishGlobalMetadata global;
@@ -139,11 +139,12 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
         return false;
     };
     if (!isInPlace && IsUrl(target)) {
-        if (!upload(source, target, mayReplace)) return fail(isPdf ? 4208u : 4207u, target);
+        if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::packageNotSent, target);
     } else if (!isInPlace) {
-        if (!zqMayHoldPlots(target)) return fail(4225u, target); // it may be a link
+        if (!zqMayHoldPlots(target)) return fail(zqMsg::wouldReplaceWork, target); // it may be a link
         if (const int error = copy(source, target))
-            return fail(isPdf ? 4206u : 4205u, target + u": " + QVXCore::toUtf16(std::strerror(error)));
+            return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::packageNotMoved,
+                target + u": " + QVXCore::toUtf16(std::strerror(error)));
     }
     job.log.isPublished = true;
     notifyOutputFile(target, job.list.viewFile);
@@ -175,7 +176,7 @@ void deliverDocument(JobRun& job)
     const ZqString& file = job.package.packagePath;
     beginAggregation(job);
     if (!writePackages(job)) return;
-    if (!isThere(file)) return job.log.error(4170u);
+    if (!isThere(file)) return job.log.error(zqMsg::noPublishedFile);
     deliverAll(job, file, job.list.destinationName);
 }
 
@@ -186,9 +187,9 @@ ZqPublishJobResult finishFiles(JobRun& job)
     try {
         isOneFile ? deliverDocument(job) : deliverSheets(job);
     } catch (const QVXCore::QVXException& error) {
-        job.log.error(4049u, error.explanation());
+        job.log.error(zqMsg::fileNotFinished, error.explanation());
     } catch (...) {
-        job.log.error(4049u);
+        job.log.error(zqMsg::fileNotFinished);
     }
     const auto tellOthers = [&job, isPublished = job.log.isPublished] {
         ZqPublishReactorManager& reactors = *job.log.reactors;
@@ -224,14 +225,15 @@ void deliverAll(JobRun& job, const ZqString& source, ZqString target)
     const auto number = [](size_t n) { return QVXCore::toUtf16(std::to_string(n)); };
     if (isWhole) return;
     job.data.place = target;
-    job.log.error(4224u, number(size_t(job.pages)) + u" of " + number(job.entries.size()) + u", in " + target);
+    job.log.error(
+        zqMsg::jobNotWhole, number(size_t(job.pages)) + u" of " + number(job.entries.size()) + u", in " + target);
 }
 
 ZqPublishJobResult finishJob(JobRun& job)
 {
     if (zqedIsEnding()) { // nobody is there to look at a part of the sheets
         job.log.isPublished = false;
-        job.log.error(4074u);
+        job.log.error(zqMsg::cancelled);
     }
     if (job.isPreview) return job.log.finish();
     if (job.log.isPublished && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);

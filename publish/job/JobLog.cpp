@@ -29,9 +29,11 @@ ZqString jobName(const ZqPlDSDData& list)
 
 unsigned textFor(ZqStatus status)
 {
-    constexpr unsigned texts[] = {4098, 4054, 4100, 4101, 4102, 4103, 4104, 4105, 4106, 4107, 4108, 4109};
+    constexpr unsigned texts[] = {zqMsg::unwritablePlotFile, zqMsg::deviceNotReady, zqMsg::noConfiguration,
+        zqMsg::noSettings, zqMsg::noOpenDrawing, zqMsg::invalidLayout, zqMsg::unreadableSettings, zqMsg::noSuchPaper,
+        zqMsg::invalidArea, zqMsg::invalidScale, zqMsg::invalidOrigin, zqMsg::unfitPaper};
     const int i = status - zqPlotFileError;
-    return i >= 0 && i < int(std::size(texts)) ? texts[i] : 4018;
+    return i >= 0 && i < int(std::size(texts)) ? texts[i] : zqMsg::plottingFailed;
 }
 
 void writeXml(ZqText path, const ZqArray<ZqString>& errors)
@@ -61,7 +63,10 @@ void writeXml(ZqText path, const ZqArray<ZqString>& errors)
 
 }
 
-ZqString drawingOf(const ZqPlDSDEntry& sheet) { return sheet.orgSheetPath.empty() ? text(4127) : sheet.orgSheetPath; }
+ZqString drawingOf(const ZqPlDSDEntry& sheet)
+{
+    return sheet.orgSheetPath.empty() ? text(zqMsg::unsavedDrawing) : sheet.orgSheetPath;
+}
 
 JobLog::JobLog(ZqText xmlPath) : xmlPath_(xmlPath) {}
 
@@ -107,16 +112,16 @@ ZqText JobLog::culprit(unsigned id) const
         unsigned text;
         ZqString ZqPlDSDEntry::*of;
     } culprits[] = {
-        {4045, &ZqPlDSDEntry::krtName},
-        {4050, &ZqPlDSDEntry::krtName},
-        {4059, &ZqPlDSDEntry::krtName},
-        {4047, &ZqPlDSDEntry::layout},
-        {4051, &ZqPlDSDEntry::layout},
-        {4053, &ZqPlDSDEntry::layout},
-        {4103, &ZqPlDSDEntry::layout},
-        {4058, &ZqPlDSDEntry::NPS},
-        {4062, &ZqPlDSDEntry::NPS},
-        {4060, &ZqPlDSDEntry::NPSSourceKRT},
+        {zqMsg::drawingIsLocked, &ZqPlDSDEntry::krtName},
+        {zqMsg::unreadableDrawing, &ZqPlDSDEntry::krtName},
+        {zqMsg::noDrawing, &ZqPlDSDEntry::krtName},
+        {zqMsg::noCurrentLayout, &ZqPlDSDEntry::layout},
+        {zqMsg::noSuchLayout, &ZqPlDSDEntry::layout},
+        {zqMsg::layoutNeverSetUp, &ZqPlDSDEntry::layout},
+        {zqMsg::invalidLayout, &ZqPlDSDEntry::layout},
+        {zqMsg::noPageSetup, &ZqPlDSDEntry::NPS},
+        {zqMsg::noForeignPageSetup, &ZqPlDSDEntry::NPS},
+        {zqMsg::unreadableSetupDrawing, &ZqPlDSDEntry::NPSSourceKRT},
     };
     const auto* const found = std::ranges::find(culprits, id, [](const auto& row) { return row.text; });
     return found == std::end(culprits) ? ZqText() : ZqText(sheet_.*found->of);
@@ -126,7 +131,9 @@ void JobLog::error(ZqStatus status, ZqText detail) { error(textFor(status), deta
 
 void JobLog::invalidEntry(unsigned status)
 {
-    constexpr unsigned texts[] = {4029, 4059, 4061, 4050, 4051, 4053, 4103, 4060, 4062, 4058, 4184, 4218};
+    constexpr unsigned texts[] = {zqMsg::noSuchSheet, zqMsg::noDrawing, zqMsg::invalidSheet, zqMsg::unreadableDrawing,
+        zqMsg::noSuchLayout, zqMsg::layoutNeverSetUp, zqMsg::invalidLayout, zqMsg::unreadableSetupDrawing,
+        zqMsg::noForeignPageSetup, zqMsg::noPageSetup, zqMsg::modelForDeviceLeftOut, zqMsg::knownSheetIsReady};
     for (unsigned i = 0; i < std::size(texts); ++i)
         if (status & 2u << i) error(texts[i]);
 }
@@ -139,12 +146,12 @@ void JobLog::warning(unsigned id, ZqText detail)
 
 void JobLog::refuseJob()
 {
-    error(5026);
+    error(zqMsg::stoppedByInvalidSheet);
     if (zqedIsInBackgroundMode()) return;
     if (answersCome(fromScript | fromDialogScript))
-        print(5025);
+        print(zqMsg::nothingWasPublished);
     else
-        refuseInBox(5025, 4018);
+        refuseInBox(zqMsg::nothingWasPublished, zqMsg::plottingFailed);
 }
 
 void JobLog::field(ZqPlLogField field, ZqText value)

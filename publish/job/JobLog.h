@@ -3,6 +3,7 @@
 #pragma once
 
 #include "host/api/PlotServices.h"
+#include "host/api/PlotTexts.h"
 #include "publish/job/JobData.h"
 #include "publish/reactors/ReactorManager.h"
 

@@ -64,7 +64,7 @@ void leaveOutUninitialized(JobRun& job)
         const auto status = job.data.publishSheetValidator->doLayoutValidationOnly(entry);
         if (status != ZqPublishSheetValidator::uninitializedLayout) return false;
         job.log.sheet(job.list, entry);
-        job.log.warning(4053);
+        job.log.warning(zqMsg::layoutNeverSetUp);
         job.log.endSheet(zqLogCanceled);
         return true;
     });
@@ -139,7 +139,7 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
         JobRun job(*this, *data, log_, progress_, preview);
         return run(job, previewIndex);
     } catch (...) {
-        refuse(4018);
+        refuse(zqMsg::plottingFailed);
         throw;
     }
 }
@@ -158,18 +158,19 @@ ZqPublishJobResult ZqPublishJobPlotter::giveUp()
 
 ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 {
-    if (job.list.sheetType < 0 || job.list.sheetType > 6) return refuse(4071);
-    if (!isKnownPrecision(job.list)) return refuse(4226, job.list.currentPrecision);
+    if (job.list.sheetType < job.list.qvxFiles || job.list.sheetType > job.list.onePdf)
+        return refuse(zqMsg::unknownOutput);
+    if (!isKnownPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
     if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
-    if (job.entries.empty()) return refuse(4072);
+    if (job.entries.empty()) return refuse(zqMsg::noSheets);
     std::unique_ptr<ZqPlPlotEngine> engine;
-    if (newEngine(job, previewIndex, engine) != zqOk) return refuse(4018);
+    if (newEngine(job, previewIndex, engine) != zqOk) return refuse(zqMsg::plottingFailed);
     if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);
     FixDestinationExtension(job.list);
 
     const SheetSet sheetSet(job.list);
     const JobReactor reactor(*this); // before those of others, who may want to change what it tells
-    if (!tellOfBegin(job)) return refuse(4048);
+    if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);
     settleCollation(job);
     sheetInfo = describeSheets(job);
     if (job.allOrNothing && !canPublishAll(job)) {
@@ -218,7 +219,7 @@ void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine
             continue;
         }
         entry.plotStatus = 2;
-        if (outcome != SheetPlotter::failed) log_.error(4074);
+        if (outcome != SheetPlotter::failed) log_.error(zqMsg::cancelled);
         log_.endSheet(outcome == SheetPlotter::failed ? zqLogOnError : zqLogCanceled);
         if (outcome == SheetPlotter::jobCancelled || (outcome == SheetPlotter::failed && job.allOrNothing)) break;
     }

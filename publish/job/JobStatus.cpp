@@ -14,7 +14,7 @@ void tell(int code, const ZqString* text = nullptr) { ZqPlGetHostAppServices()->
 
 void notifyJobStart(bool oneDocument)
 {
-    const ZqString message = text(5029);
+    const ZqString message = text(zqMsg::publishing);
     tell(started, &message);
     if (oneDocument) tell(oneOutput);
 }

@@ -117,15 +117,15 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
-    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(4219u);
+    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(zqMsg::modelInPdf);
 
     ZqApDocument* const document = documents_.open(entry.krtName);
-    if (!document) return fail(4050u);
+    if (!document) return fail(zqMsg::unreadableDrawing);
     if (isCancelled()) return false;
     document->pushDbmod();
     const AtExit countNoChange([document] { document->popDbmod(); });
     const ZqAxDocLock lock(document);
-    if (lock.lockStatus != zqOk) return fail(4045u);
+    if (lock.lockStatus != zqOk) return fail(zqMsg::drawingIsLocked);
     return plotDrawing(entry, drawing);
 }
 
@@ -155,7 +155,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
 {
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
     const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // previews have none
-    if (!publisher) return fail(6137u);
+    if (!publisher) return fail(zqMsg::modelNotWritten);
     if (!chooseSheetFile(entry, true)) return false;
     const ZqString model = job_.files.temporary(u"QVX", u".qvx");
     bool isExported = false;
@@ -165,7 +165,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
         isExported = app.Plot3dQvx(job_.log.reactors->sheetInfo, false, progress_.get_progdlg());
     }
     for (const ZqString& entity : publisher->leftOut())
-        job_.log.warning(6136, entity);
+        job_.log.warning(zqMsg::entityLeftOut, entity);
     if (isCancelled()) return false;
     ZqString reason = publisher->failure;
     try {
@@ -175,7 +175,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
         reason = error.explanation();
     }
     if (!isExported) {
-        job_.log.error(6137, reason);
+        job_.log.error(zqMsg::modelNotWritten, reason);
         return false;
     }
     job_.embedsList = false;
@@ -191,9 +191,9 @@ bool SheetPlotter::showLayout(const ZqPlDSDEntry& entry, Layout& layout)
     const auto status = job_.data.publishSheetValidator->validateEntry(&entry, false);
     if (status == ZqPublishSheetValidator::uninitializedLayout)
         ZqPlGetHostAppServices()->internalServices()->initLayout(id);
-    if (layouts.setCurrentLayout(entry.layout) != zqOk) return fail(4051u);
+    if (layouts.setCurrentLayout(entry.layout) != zqOk) return fail(zqMsg::noSuchLayout);
     layout = zqdbOpen<ZqDbLayout>(id);
-    if (!layout) return fail(4047u);
+    if (!layout) return fail(zqMsg::noCurrentLayout);
     if (!layout->modelType) zqedPspace();
     return true;
 }
@@ -201,16 +201,16 @@ bool SheetPlotter::showLayout(const ZqPlDSDEntry& entry, Layout& layout)
 bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings)
 {
     const ZqPlPageSetupOverrideManager& setups = *zqplPageSetupOverrideManagerPtr();
-    if (entry.setupType == 1) {
+    if (entry.setupType == entry.ofDrawing) {
         settings = setups.importNamedPageSetup(entry.NPS);
-        if (!settings || settings->modelType != layout.modelType) return fail(4058u);
-    } else if (entry.setupType == 2) {
+        if (!settings || settings->modelType != layout.modelType) return fail(zqMsg::noPageSetup);
+    } else if (entry.setupType == entry.ofOtherDrawing) {
         settings = setups.importNamedPageSetup(entry.NPS, entry.NPSSourceKRT);
-        if (!settings) return fail(4062u);
-    } else if (entry.setupType == 4) {
+        if (!settings) return fail(zqMsg::noForeignPageSetup);
+    } else if (entry.setupType == entry.forExport) {
         settings = setups.getExportPlotSettings();
-    } else if (entry.setupType != 0 && entry.setupType != 3) {
-        return fail(4058u);
+    } else if (entry.setupType != entry.ofLayout && entry.setupType != 3) {
+        return fail(zqMsg::noPageSetup);
     }
     return !job_.plotter.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
 }
@@ -224,7 +224,7 @@ bool SheetPlotter::chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout&
     settings = std::move(own);
     ZqPlotSettingsValidator& validator = *zqdbHostApplicationServices()->plotSettingsValidator();
     ZqStatus status = validator.setPlotWindowArea(*settings, entry.llx, entry.lly, entry.urx, entry.ury);
-    if (status == zqOk) status = validator.setPlotType(*settings, windowArea);
+    if (status == zqOk) status = validator.setPlotType(*settings, settings->windowArea);
     return status == zqOk || fail(status);
 }
 
@@ -279,7 +279,7 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
     job_.log.field(zqLogDevice, device.deviceName);
     const bool isRight = job_.toDevices || device.modelName == modelNameOf(FolioFormatOfList(job_.list));
-    return isRight || fail(4155u);
+    return isRight || fail(zqMsg::wrongConfiguration);
 }
 
 // A file can have paper of any size, unless the size makes no sense.
@@ -287,7 +287,8 @@ ZqStatus SheetPlotter::findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo&
 {
     constexpr struct {
         unsigned bits, text;
-    } reasons[] = {{0x10, 1157}, {0x4, 5013}, {0x8, 5014}, {0x800, 5017}, {0x40, 5015}, {0x1723, 5016}};
+    } reasons[] = {{0x10, zqMsg::badPaperSize}, {0x4, zqMsg::paperTooWide}, {0x8, zqMsg::paperTooHigh},
+        {0x800, zqMsg::paperTooSmall}, {0x40, zqMsg::noRoomOnPaper}, {0x1723, zqMsg::paperNotTaken}};
     const unsigned problems = validator.customSizeProblems(info);
     for (const auto& [bits, text] : reasons)
         if (problems & bits) job_.log.error(text);
@@ -349,7 +350,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
         ZqString folder = job_.list.projectPath;
         PathAddAndFixSlash(folder);
         if (!canWriteTo(folder)) {
-            job_.log.error(4168u, folder);
+            job_.log.error(zqMsg::unwritableFolder, folder);
             return false;
         }
         file_ = folder + name + device.defaultExtension;
@@ -365,7 +366,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
 
 bool SheetPlotter::mayTakePlaceOf(const ZqString& file)
 {
-    if (!zqMayHoldPlots(file)) job_.log.error(4225u, file);
+    if (!zqMayHoldPlots(file)) job_.log.error(zqMsg::wouldReplaceWork, file);
     return zqMayHoldPlots(file);
 }
 
@@ -379,7 +380,8 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
 bool SheetPlotter::isDone(ZqStatus stage)
 {
     if (stage == zqOk) return true;
-    if (!isCancelled()) job_.log.error(4018u, stage == zqDeviceNotReady ? text(4054) : ZqString());
+    if (!isCancelled())
+        job_.log.error(zqMsg::plottingFailed, stage == zqDeviceNotReady ? text(zqMsg::deviceNotReady) : ZqString());
     return false;
 }
 

@@ -96,7 +96,7 @@ ZqStatus DirtyKrtHelper::saveCurrentDocument(ZqApDocument* document)
     if (isCopied || zqbgAllowBGPlot) database_ = document->database();
     if (!isCopied) return zqOk;
     const ZqString name = zqediGetDocumentName(document);
-    return copy(*document, document->isNamedDrawing() && !name.empty() ? name : publish::text(4128));
+    return copy(*document, document->isNamedDrawing() && !name.empty() ? name : publish::text(zqMsg::newDrawingName));
 }
 
 ZqStatus DirtyKrtHelper::saveAllModified()
@@ -108,8 +108,9 @@ ZqStatus DirtyKrtHelper::saveAllModified()
             drawings.push_back({document->fileName, {}});
             continue;
         }
-        const ZqString name =
-            document->isNamedDrawing() ? zqediGetDocumentName(document) : publish::text(4151, numberText(++unnamed));
+        const ZqString name = document->isNamedDrawing()
+            ? zqediGetDocumentName(document)
+            : publish::text(zqMsg::numberedDrawingName, numberText(++unnamed));
         if (const ZqStatus status = copy(*document, name); status != zqOk) return status;
     }
     return zqOk;
@@ -123,7 +124,7 @@ ZqStatus DirtyKrtHelper::copy(ZqApDocument& document, const ZqString& name)
     if (status == zqOk)
         drawings.push_back({document.fileName, folder + name});
     else
-        isComplete = publish::refuse(6128, name);
+        isComplete = publish::refuse(zqMsg::unsavedNotCopied, name);
     return status;
 }
 

@@ -19,16 +19,16 @@ ZqString replaceExtension(ZqText path, ZqText extension)
 
 bool IsMultiSheetDSD(const ZqPlDSDData& list)
 {
-    return list.sheetType == 1 || list.sheetType == 4 || list.sheetType == 6;
+    return list.sheetType == list.oneQvx || list.sheetType == list.oneQvxx || list.sheetType == list.onePdf;
 }
 
 ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list)
 {
-    if (list.sheetType == 0 || list.sheetType == 1) return ZqPlDSDData::QVX6;
-    return list.sheetType == 5 || list.sheetType == 6 ? ZqPlDSDData::PDF : ZqPlDSDData::QVXx;
+    if (list.sheetType == list.qvxFiles || list.sheetType == list.oneQvx) return list.QVX6;
+    return list.sheetType == list.pdfFiles || list.sheetType == list.onePdf ? list.PDF : list.QVXx;
 }
 
-bool publish::plotsToDevices(const ZqPlDSDData& list) { return list.sheetType == 2; }
+bool publish::plotsToDevices(const ZqPlDSDData& list) { return list.sheetType == list.devices; }
 
 bool publish::makesPackages(const ZqPlDSDData& list)
 {
@@ -44,7 +44,8 @@ ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::Folio
 
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, const ZqPlDSDData& list)
 {
-    const bool isFile = list.sheetType >= 0 && list.sheetType <= 6 && !publish::plotsToDevices(list);
+    const bool isFile =
+        list.sheetType >= list.qvxFiles && list.sheetType <= list.onePdf && !publish::plotsToDevices(list);
     return zqplGetQvxConfigName(manager, isFile ? FolioFormatOfList(list) : ZqPlDSDData::QVX6);
 }
 

@@ -189,7 +189,7 @@ bool IsOutOfDateLayout(ZqText drawing, ZqText layout, ZqPublishKrtInfo& cache)
 
 ZqString publish::standardScaleName(int type)
 {
-    if (type >= 1 && type <= 18) return publish::text(unsigned(2002 + type));
-    if (type >= 20 && type <= 34) return publish::text(unsigned(2001 + type));
-    return publish::text(1122);
+    if (type >= 1 && type <= 18) return text(zqMsg::firstScale + type - 1);
+    if (type >= 20 && type <= 34) return text(zqMsg::firstScale + type - 2);
+    return text(zqMsg::customScale);
 }

@@ -35,10 +35,10 @@ ZqPlDSDEntry entryFor(const ZqDbLayout& layout, const ZqString& drawing, int fla
     entry.layout = layout.layoutName;
     entry.title = titleOf(drawing, layout.layoutName);
     if (flags & exportSettings)
-        entry.setupType = 4;
+        entry.setupType = entry.forExport;
     else {
         entry.NPS = layout.plotSettingsName;
-        entry.setupType = entry.NPS.empty() ? 0 : 1;
+        entry.setupType = entry.NPS.empty() ? entry.ofLayout : entry.ofDrawing;
     }
     return entry;
 }

@@ -56,8 +56,11 @@ ZqString GetStatusDescription(unsigned status)
 {
     constexpr struct {
         unsigned bit, text;
-    } descriptions[] = {{2, 4029}, {4, 4059}, {8, 4061}, {16, 4050}, {32, 4051}, {64, 4053}, {128, 4052}, {256, 4060},
-        {512, 4062}, {1024, 4058}, {2048, 4183}, {1, 4014}, {4096, 4217}};
+    } descriptions[] = {{2, zqMsg::noSuchSheet}, {4, zqMsg::noDrawing}, {8, zqMsg::invalidSheet},
+        {16, zqMsg::unreadableDrawing}, {32, zqMsg::noSuchLayout}, {64, zqMsg::layoutNeverSetUp},
+        {128, zqMsg::unusableLayout}, {256, zqMsg::unreadableSetupDrawing}, {512, zqMsg::noForeignPageSetup},
+        {1024, zqMsg::noPageSetup}, {2048, zqMsg::modelForDevice}, {1, zqMsg::sheetIsReady},
+        {4096, zqMsg::newSheetIsReady}};
     for (const auto& [bit, id] : descriptions)
         if (status & bit) return publish::text(id);
     return {};

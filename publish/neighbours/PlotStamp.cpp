@@ -55,7 +55,8 @@ void PlotStampHelper::setPlotStampDrawingName(const ZqString* drawing)
 PlotStampOverride::PlotStampOverride(const ZqPlDSDData& list)
 {
     if (!PlotStampHelper::LoadPlotStampZqm()) {
-        if (auto* const logger = ZqPlGetHostAppServices()->plotLogger()) logger->logLine(publish::text(4148));
+        if (auto* const logger = ZqPlGetHostAppServices()->plotLogger())
+            logger->logLine(publish::text(zqMsg::noPlotStamps));
         return;
     }
     const bool wish = list.plotStampOn && checkSettings();

@@ -247,7 +247,7 @@ void ZqAutoPublishOptions::SaveToRegistry(ZqText key) const
 
 void ZqAutoPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
 {
-    list.sheetType = 0;
+    list.sheetType = list.qvxFiles;
     const ZqString folder = list.projectPath;
     ZqPublishOptionsBase::UpdateDSD(list, partial);
     if (publishToOption != 0) list.projectPath = folder;
@@ -308,7 +308,7 @@ void zqplUpdateQuickPublishDSD(ZqPlDSDData* list)
 
 void publish::setOutput(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format, bool multiSheet)
 {
-    constexpr int singleSheet[] = {0, 3, 5};
+    constexpr int singleSheet[] = {list.qvxFiles, list.qvxxFiles, list.pdfFiles};
     list.sheetType = singleSheet[format] + multiSheet;
 }
 

@@ -6,7 +6,7 @@
 #include "host/api/PublishList.h"
 
 namespace publish {
-enum ExportArea { displayArea, extentsArea, allLayouts = 3, windowArea, layoutArea }; // as plot settings count them
+enum ExportArea { displayArea, extentsArea, allLayouts = 3, windowArea, layoutArea }; // as ZqDbPlotSettings counts them
 }
 
 class ZqPlPageSetupOverrideManager {

@@ -35,9 +35,9 @@ void setQvxxDefault(bool qvxx)
 void cmdQvxFormat()
 {
     const TemporaryResourceOverride texts;
-    const ZqString question = text(qvxxIsDefault() ? 6036 : 6035);
+    const ZqString question = text(qvxxIsDefault() ? zqMsg::formatNowQvxx : zqMsg::formatNowQvx);
     for (;;) {
-        const auto answer = askKeyword(question, 6037);
+        const auto answer = askKeyword(question, zqMsg::formatKeywords);
         if (!answer) return;
         if (answer->empty() || *answer == u"qvxX") return setQvxxDefault(true);
         if (*answer == u"Qvx") return setQvxxDefault(false);

@@ -154,12 +154,12 @@ private:
             if (logger) logger->logLine(text(reason));
             return false;
         };
-        if (!isThere(path)) return refuse(5304);
+        if (!isThere(path)) return refuse(zqMsg::noBlockTemplate);
         const BlockReader& reader = the<BlockReader>();
         if (!reader.host) zqrxLoadModule(dialogModule, false, true); // which may bring one
         if (!reader.host) return false;
         reader.host->openTemplate(path);
-        return reader.host->lastOpenSucceeded() || refuse(5305);
+        return reader.host->lastOpenSucceeded() || refuse(zqMsg::unreadableBlockTemplate);
     }
 
     void end()

@@ -99,7 +99,7 @@ void chooseType(Form& form, ZqPlDSDData& list)
     form.choose(u"Type", u"Qvx qvxX Pdf Device", type);
     if (type == device) {
         form.number(u"Copies", 1, 99, list.noOfCopies);
-        list.sheetType = 2; // which is no format
+        list.sheetType = list.devices;
     } else {
         form.decide(u"All sheets in one file", oneFile);
         publish::setOutput(list, ZqPlDSDData::FolioFormat(type), oneFile);
