@@ -1,11 +1,11 @@
 #include "bench/Bench.h"
+#include "bench/Zlib.h"
 #include "qvxcore/ZipFileDescriptor.h"
 #include "qvxcore/ZipStreams.h"
 #include "tests/TempFolder.h"
 
 #include <memory>
 #include <vector>
-#include <zlib.h>
 
 using namespace QVXCore;
 
@@ -47,27 +47,6 @@ std::vector<Entry> mixedEntries()
     return entries;
 }
 
-std::string pack(const std::string& bytes)
-{
-    z_stream stream{};
-    deflateInit2(&stream, level, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY);
-    std::string packed(deflateBound(&stream, bytes.size()), '\0');
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
-    stream.avail_in = static_cast<uInt>(bytes.size());
-    stream.next_out = reinterpret_cast<Bytef*>(packed.data());
-    stream.avail_out = static_cast<uInt>(packed.size());
-    deflate(&stream, Z_FINISH);
-    packed.resize(stream.total_out);
-    deflateEnd(&stream);
-    return packed;
-}
-
-std::uint32_t sum(const std::string& bytes)
-{
-    return static_cast<std::uint32_t>(
-        crc32(0, reinterpret_cast<const Bytef*>(bytes.data()), static_cast<uInt>(bytes.size())));
-}
-
 struct Job {
     TempFolder folder;
     QVXFile file{(folder / "archive").c_str()};
@@ -90,8 +69,8 @@ struct Job {
     {
         std::uint64_t bytes = 0;
         for (Entry& entry : entries) {
-            entry.crc = sum(entry.bytes);
-            entry.packed = pack(entry.bytes);
+            entry.crc = bench::sum(entry.bytes);
+            entry.packed = bench::pack(entry.bytes, level);
             bytes += entry.packed.size();
         }
         return bytes;
@@ -116,15 +95,8 @@ struct Job {
         std::string out;
         for (const Entry& entry : entries) {
             out.resize(entry.bytes.size());
-            z_stream stream{};
-            inflateInit2(&stream, -MAX_WBITS);
-            stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(entry.packed.data()));
-            stream.avail_in = static_cast<uInt>(entry.packed.size());
-            stream.next_out = reinterpret_cast<Bytef*>(out.data());
-            stream.avail_out = static_cast<uInt>(out.size());
-            inflate(&stream, Z_FINISH);
-            inflateEnd(&stream);
-            if (sum(out) == entry.crc) bytes += out.size();
+            bench::unpack(entry.packed, out);
+            if (bench::sum(out) == entry.crc) bytes += out.size();
         }
         return bytes;
     }

@@ -18,3 +18,4 @@
 #include "qvx/publisher/Model.h"
 #include "qvx/publisher/PublishedContentElement.h"
 #include "qvx/publisher/PublishedDefinedObject.h"
+#include "qvx/qvxx/Package.h"

@@ -25,8 +25,8 @@ public:
 
     bool write(const void* data, std::size_t bytes);
     bool seek(std::uint64_t position);
-    std::uint64_t position() const { return position_ + used_; }
-    std::uint64_t size() const { return used_ > 0 && position() > end_ ? position() : end_; }
+    std::uint64_t position() const { return position_ + place_; }
+    std::uint64_t size() const { return used_ > 0 && position_ + used_ > end_ ? position_ + used_ : end_; }
 
     bool close();
     void discard(); // closes, and leaves the old file
@@ -36,6 +36,7 @@ private:
     bool openBeside(const struct ::stat* old);
     bool fail(int error);
     bool flush();
+    bool moveTo(std::uint64_t position);
     bool writeThrough(const char* data, std::size_t bytes);
 
     int descriptor_ = -1;
@@ -43,9 +44,9 @@ private:
     std::string target_;    // with all links followed
     std::string temporary_; // beside it; empty when the target is written directly
     std::unique_ptr<char[]> buffer_;
-    std::size_t used_ = 0;
-    std::uint64_t position_ = 0; // of the buffer's start
-    std::uint64_t end_ = 0;      // of what has left the buffer
+    std::size_t used_ = 0, place_ = 0; // of the buffer, and where in it the next byte goes
+    std::uint64_t position_ = 0;       // of the buffer's start
+    std::uint64_t end_ = 0;            // of what has left the buffer
 };
 
 }

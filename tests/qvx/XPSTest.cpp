@@ -1,3 +1,4 @@
+#include "Drawn.h"
 #include "Packages.h"
 
 #include "MessageOf.h"
@@ -10,30 +11,6 @@
 #include <set>
 
 namespace {
-
-// One page as a viewer draws it at 96 dots per inch.
-class Drawn {
-public:
-    Drawn(const std::string& path, int page)
-    {
-        const TempFolder folder;
-        const std::string image = folder / "page.ppm";
-        EXPECT_EQ(run("mutool draw -r 96 -o " + image + " " + path + " " + std::to_string(page)), 0);
-        picture_ = readFile(image);
-        std::sscanf(picture_.c_str(), "P6 %d %d 255", &width, &height);
-    }
-    int dot(int x, int y) const
-    {
-        const std::size_t place = picture_.size() - 3 * (std::size_t(width) * height - std::size_t(width) * y - x);
-        const auto byte = [&](int i) { return static_cast<unsigned char>(picture_.at(place + i)); };
-        return byte(0) << 16 | byte(1) << 8 | byte(2);
-    }
-
-    int width = 0, height = 0;
-
-private:
-    std::string picture_;
-};
 
 std::unique_ptr<QVXOrbisSection> model()
 {
@@ -191,7 +168,9 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
             if (!name.ends_with(u".rels")) continue;
             const std::unique_ptr<QVXInputStream> stream(archive.unzip(QVXString(name), {}));
             std::set<QVXString> ids;
-            for (const OPCRelationship& link : readRelationships(*stream)) {
+            OPCRelationshipContainer links;
+            links.loadRelationships(*stream);
+            for (const OPCRelationship& link : links.allRelationships()) {
                 EXPECT_TRUE(archive.locate(link.target)) << toUtf8(link.target.view());
                 EXPECT_TRUE(ids.insert(link.id).second);
                 if (link.type == relationshipType(u"requiredresource") || link.type == u"drawn")

@@ -38,6 +38,28 @@ TEST(SavedFile, takesThePlaceOfTheOldOneOnlyWhenClosed)
     EXPECT_EQ(folder.files(), 1u);
 }
 
+TEST(SavedFile, writesWhereverItIsSent)
+{
+    const TempFolder folder;
+    const std::string path = folder / "plan";
+    SavedFile file;
+    ASSERT_TRUE(file.open(path));
+    std::string expected;
+    std::uint32_t n = 1;
+    const auto random = [&](std::size_t below) { return (n = n * 1664525 + 1013904223) / 65536 % below; };
+    for (int i = 0; i < 2000; ++i) {
+        const std::string bytes(random(i % 50 ? 500 : 70'000), static_cast<char>('a' + i % 26));
+        const std::size_t back = i % 3 ? std::min(random(3000), expected.size()) : 0;
+        const std::size_t at = expected.size() - back;
+        expected.replace(at, std::min(bytes.size(), back), bytes);
+        ASSERT_TRUE(file.seek(at) && file.write(bytes.data(), bytes.size()));
+        ASSERT_EQ(file.position(), at + bytes.size());
+        ASSERT_EQ(file.size(), expected.size());
+    }
+    ASSERT_TRUE(file.close());
+    EXPECT_TRUE(readFile(path) == expected);
+}
+
 TEST(SavedFile, keepsTheOldOneWhenTheDiskIsFull)
 {
     const TempFolder folder;

@@ -91,18 +91,26 @@ bool SavedFile::openBeside(const struct ::stat* old)
 bool SavedFile::write(const void* data, std::size_t bytes)
 {
     if (error_ || !isOpen()) return fail(EBADF);
-    if (bytes > bufferSize - used_ && !flush()) return false;
+    if (bytes > bufferSize - place_ && !flush()) return false;
     if (bytes >= bufferSize) return writeThrough(static_cast<const char*>(data), bytes);
-    std::copy_n(static_cast<const char*>(data), bytes, buffer_.get() + used_);
-    used_ += bytes;
+    std::copy_n(static_cast<const char*>(data), bytes, buffer_.get() + place_);
+    place_ += bytes;
+    used_ = std::max(used_, place_);
     return true;
 }
 
 bool SavedFile::seek(std::uint64_t position)
 {
     if (error_ || !isOpen()) return fail(EBADF);
-    if (position == this->position()) return true;
-    if (!flush()) return false;
+    if (position >= position_ && position <= position_ + used_) { // archives go back to each entry's header
+        place_ = position - position_;
+        return true;
+    }
+    return flush() && moveTo(position);
+}
+
+bool SavedFile::moveTo(std::uint64_t position)
+{
     if (lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0) return fail(errno);
     position_ = position;
     return true;
@@ -125,7 +133,7 @@ void SavedFile::discard()
     if (isOpen()) ::close(std::exchange(descriptor_, -1));
     if (!temporary_.empty()) unlink(temporary_.c_str());
     temporary_.clear();
-    used_ = 0;
+    used_ = place_ = 0;
 }
 
 // The first error is the one that tells.
@@ -135,7 +143,13 @@ bool SavedFile::fail(int error)
     return false;
 }
 
-bool SavedFile::flush() { return used_ == 0 || writeThrough(buffer_.get(), std::exchange(used_, 0)); }
+bool SavedFile::flush()
+{
+    const std::uint64_t next = position();
+    place_ = 0;
+    if (used_ > 0 && !writeThrough(buffer_.get(), std::exchange(used_, 0))) return false;
+    return next == position_ || moveTo(next);
+}
 
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {

@@ -28,7 +28,6 @@ constexpr int zipBadPassword = -106;
 
 struct ZipWriter {
     struct Entry {
-        Deflater zlib;
         std::string record; // for the directory
         std::uint64_t header;
         std::uint64_t size = 0;
@@ -44,6 +43,7 @@ struct ZipWriter {
     int error = zipOk; // the first one stays, since the archive can no longer become whole
     std::string directory;
     std::uint32_t entries = 0;
+    Deflater zlib;                // serves one entry after the other
     std::unique_ptr<Entry> entry; // the open one
     std::uint64_t opened = 0;     // how many have been, by which a stream knows its own
 };

@@ -39,7 +39,7 @@ bool rewrite(ZipWriter& archive, std::uint64_t position, std::string_view bytes)
 // Compresses the input that zlib was given, or with Z_FINISH all that is left.
 int compress(ZipWriter& archive, ZipWriter::Entry& entry, int flush)
 {
-    z_stream& zlib = entry.zlib;
+    z_stream& zlib = archive.zlib;
     int result = Z_OK;
     while (flush == Z_FINISH ? result != Z_STREAM_END : zlib.avail_in > 0) {
         result = deflate(&zlib, flush);
@@ -115,10 +115,10 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
     if (std::max({storedName.size(), extra.size(), storedComment.size()}) > 0xFFFF) return zipBadParameter;
     if (archive->position > greatest || archive->entries == mostEntries) return zipBadParameter;
 
-    auto entry = std::make_unique<ZipWriter::Entry>();
-    if (const int result = entry->zlib.start(level, 8); result != Z_OK) return result;
-    entry->zlib.next_out = entry->buffer;
-    entry->zlib.avail_out = sizeof entry->buffer;
+    auto entry = std::make_unique_for_overwrite<ZipWriter::Entry>(); // its buffer needs no zeros
+    if (const int result = archive->zlib.start(level, 8); result != Z_OK) return result;
+    archive->zlib.next_out = entry->buffer;
+    archive->zlib.avail_out = sizeof entry->buffer;
     entry->header = archive->position;
     entry->encrypted = !secret.empty();
 
@@ -159,8 +159,8 @@ int zipWriteInFileInZip(ZipWriter* archive, const void* data, std::uint64_t byte
         const auto count = static_cast<uInt>(std::min(bytes, step));
         entry.crc = static_cast<std::uint32_t>(crc32(entry.crc, next, count));
         entry.size += count;
-        entry.zlib.next_in = const_cast<Bytef*>(next);
-        entry.zlib.avail_in = count;
+        archive->zlib.next_in = const_cast<Bytef*>(next);
+        archive->zlib.avail_in = count;
         if (const int result = compress(*archive, entry, Z_NO_FLUSH); result != zipOk) return result;
         next += count;
         bytes -= count;

@@ -23,10 +23,18 @@ struct Deflater : z_stream {
     Deflater(const Deflater&) = delete; // zlib keeps the address
     Deflater& operator=(const Deflater&) = delete;
 
+    // Again for the next data; at the same level that is much cheaper.
     int start(int level, int memoryLevel)
     {
+        avail_in = 0;
+        if (state && level == level_) return deflateReset(this);
+        if (state) deflateEnd(this);
+        level_ = level;
         return deflateInit2(this, level, Z_DEFLATED, -MAX_WBITS, memoryLevel, Z_DEFAULT_STRATEGY);
     }
+
+private:
+    int level_ = 0;
 };
 
 struct Inflater : z_stream {

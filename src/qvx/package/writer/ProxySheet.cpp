@@ -1,8 +1,8 @@
 #include "qvx/package/writer/ProxySheet.h"
 
 #include "qvx/opc/Constants.h"
+#include "qvx/opc/PhysicalLayer.h"
 #include "qvx/opc/Relationships.h"
-#include "qvx/opc/ZipFileReader.h"
 #include "qvx/qvxx/Constants.h"
 #include "qvx/xps/ResourceExtractors.h"
 #include "qvxcore/Throw.h"
@@ -14,13 +14,27 @@ using namespace QVXCore;
 namespace QVXToolkit {
 namespace {
 
+// The file stays open until the last stream is gone.
+class Source {
+public:
+    explicit Source(const QVXFile& file) : file_(std::make_shared<SharedFile>(file)) {}
+    QVXInputStream* read(const QVXString& part)
+    {
+        return OPCZipFileReader(openArchive(file_, index_).release()).read(part, true);
+    }
+
+private:
+    std::shared_ptr<const SharedFile> file_;
+    ZipNameIndex index_;
+};
+
 struct Part {
     QVXString name;
     std::unique_ptr<QVXInputStream> stream;
 };
 
 // Files name their parts from the root, as they should be looked up, or from the part that refers to them.
-Part partOf(OPCZipFileReader& file, const QVXString& reference, const QVXString& from)
+Part partOf(Source& file, const QVXString& reference, const QVXString& from)
 {
     for (const QVXString& name : {reference, resolved(reference, from)})
         if (std::unique_ptr<QVXInputStream> stream(file.read(name)); stream) return {name, std::move(stream)};
@@ -34,13 +48,14 @@ template<class Extractor> std::vector<QVXString> sourcesIn(std::unique_ptr<QVXIn
     return extractor.sources();
 }
 
-Part sequenceOf(OPCZipFileReader& file)
+Part sequenceOf(Source& file)
 {
     const QVXString usual = u"/FixedDocumentSequence.fdseq";
     if (std::unique_ptr<QVXInputStream> stream(file.read(usual)); stream) return {usual, std::move(stream)};
     const std::unique_ptr<QVXInputStream> stream(file.read(u"/_rels/.rels"));
-    const OPCRelationships links = stream ? readRelationships(*stream) : OPCRelationships();
-    const OPCRelationship* const link = findByType(links, opc::fixedRepresentation);
+    OPCRelationshipContainer links;
+    if (stream) links.loadRelationships(*stream);
+    const OPCRelationship* const link = links.findRelationship(opc::fixedRepresentation);
     if (!link) QVX_THROW(QVXDoesNotExistException, u"The file is no XPS document");
     return partOf(file, link->target, u"/");
 }
@@ -66,7 +81,7 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
     sheet->rename(ids.next(false));
     sheet->setBehavior({.renameOnPublish = false});
 
-    OPCZipFileReader file(xps);
+    Source file(xps);
     QVXGraphicResource* last = nullptr;
     std::uint64_t size = 0;
     std::set<QVXString> fonts; // many pages may share one

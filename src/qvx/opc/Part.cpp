@@ -1,0 +1,55 @@
+#include "qvx/opc/Part.h"
+
+#include "qvx/package/writer/Bytes.h"
+#include "qvxcore/BufferInputStream.h"
+#include "qvxcore/Throw.h"
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+
+void OPCPart::setName(const QVXString& name)
+{
+    if (name.view().starts_with(u'/') || name.view().starts_with(u".."))
+        QVX_THROW(QVXUnexpectedException, u"A part name cannot start with '/' or '..'");
+    name_ = name;
+}
+
+QVXString OPCPart::uri() const
+{
+    if (name_.empty()) QVX_THROW(QVXUnexpectedException, u"No name was provided for the part. Cannot compute the uri.");
+    QVXString uri = path_;
+    if (!uri.empty() && !uri.view().ends_with(u'/')) uri.append(u"/");
+    uri.append(name_);
+    return uri;
+}
+
+QVXString OPCPart::relationshipUri() const { return relationshipsOf(uri()); }
+
+QVXInputStream* OPCPart::getInputStream() { return stream_ ? new QVXBufferInputStream(stream_.get()) : nullptr; }
+
+void OPCPart::setInputStream(QVXInputStream* stream, std::uint64_t size, bool own)
+{
+    stream_ = {stream, own};
+    size_ = size || !stream ? size : stream->available();
+}
+
+void OPCPart::write(QVXOutputStream& out)
+{
+    const std::unique_ptr<QVXInputStream> stream(getInputStream());
+    if (!stream) QVX_THROW(QVXUnexpectedException, u"Error acquiring streams");
+    copyBytes(*stream, out);
+}
+
+QVXInputStream* OPCXMLPart::getInputStream()
+{
+    return streamOf([this](QVXOutputStream& out) { write(out); }, useTempFile_).release();
+}
+
+void OPCXMLPart::write(QVXOutputStream& out)
+{
+    QVXUUID ids;
+    documentOf(ids, [this](QVXXMLSerializer& xml) { serializeXML(xml); })(out);
+}
+
+}

@@ -1,0 +1,73 @@
+#include "qvx/xps/Package.h"
+
+#include "qvx/opc/Constants.h"
+#include "qvx/xml/XMLName.h"
+
+#include <utility>
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+
+void XPSFixedDocument::serializeXML(QVXXMLSerializer& xml)
+{
+    xml.emitXMLHeader();
+    xml.startElement("FixedDocument"_x.text);
+    xml.addAttribute("xmlns"_x.text, opc::xpsSpace);
+    for (const XPSFixedPage* const page : parts()) {
+        xml.startElement("PageContent"_x.text);
+        xml.addAttribute("Source"_x.text, page->uri());
+        if (page->width() > 0) xml.addAttribute("Width"_x.text, page->width());
+        if (page->height() > 0) xml.addAttribute("Height"_x.text, page->height());
+        xml.endElement();
+    }
+    xml.endElement();
+}
+
+bool XPSFixedDocumentSequence::removeFixedDocument(XPSFixedDocument* document)
+{
+    if (!parts_.remove(document)) return false;
+    deleteRelationshipsByTarget(document);
+    return true;
+}
+
+void XPSFixedDocumentSequence::serializeXML(QVXXMLSerializer& xml)
+{
+    xml.emitXMLHeader();
+    xml.startElement("FixedDocumentSequence"_x.text);
+    xml.addAttribute("xmlns"_x.text, opc::xpsSpace);
+    for (const XPSFixedDocument* const document : parts()) {
+        xml.startElement("DocumentReference"_x.text);
+        xml.addAttribute("Source"_x.text, document->uri());
+        xml.endElement();
+    }
+    xml.endElement();
+}
+
+XPSFixedDocumentSequence* XPSPackage::setFixedDocumentSequence(XPSFixedDocumentSequence* sequence)
+{
+    if (sequence_) deleteRelationshipsByTarget(sequence_.get());
+    XPSFixedDocumentSequence* const before = sequence_.release();
+    sequence_.reset(sequence);
+    if (sequence) addRelationship(sequence, opc::fixedRepresentation);
+    return before;
+}
+
+void XPSPackage::layOut(Layout& layout)
+{
+    OPCPackage::layOut(layout);
+    if (!sequence_) return;
+    const auto add = [&](OPCPart& part, const char16_t* type) {
+        contentTypes().declare(part.uri(), type);
+        layout.add(part);
+    };
+    sequence_->setPath(u"/");
+    add(*sequence_, u"application/vnd.ms-package.xps-fixeddocumentsequence+xml");
+    for (XPSFixedDocument* const document : sequence_->parts()) {
+        add(*document, u"application/vnd.ms-package.xps-fixeddocument+xml");
+        for (XPSFixedPage* const page : document->parts())
+            add(*page, u"application/vnd.ms-package.xps-fixedpage+xml");
+    }
+}
+
+}

@@ -1,0 +1,74 @@
+// A package that is an XPS document: a sequence of documents, each of fixed pages. Derive from XPSFixedPage to draw one.
+#pragma once
+
+#include "qvx/opc/Package.h"
+
+namespace QVXToolkit {
+
+class XPSFixedPage : public OPCXMLPart {
+public:
+    XPSFixedPage() { setName(u"FixedPage.fpage"); }
+
+    double width() const { return width_; } // in 1/96 inch; 0 when not known
+    double height() const { return height_; }
+
+protected:
+    double width_ = 0, height_ = 0;
+};
+
+// Lists parts of one kind.
+template<class Part> class XPSList : public OPCXMLPart {
+public:
+    const std::vector<Part*>& parts() const { return parts_.parts(); }
+
+protected:
+    explicit XPSList(const char16_t* name) { setName(name); }
+
+    OPCPartContainer<Part> parts_;
+};
+
+// What is added or removed answers whether it was. A new one goes to the end, or behind another, or in front of all; one
+// that was owned is the caller's when it is removed.
+class XPSFixedDocument : public XPSList<XPSFixedPage> {
+public:
+    XPSFixedDocument() : XPSList(u"FixedDocument.fdoc") {}
+
+    virtual bool addFixedPage(XPSFixedPage* page, bool own) { return parts_.insert(page, parts_.last(), own); }
+    virtual bool insertFixedPage(XPSFixedPage* page, XPSFixedPage* behind, bool own)
+    {
+        return parts_.insert(page, behind, own);
+    }
+    virtual bool removeFixedPage(XPSFixedPage* page) { return parts_.remove(page); }
+    void serializeXML(QVXCore::QVXXMLSerializer& xml) override;
+};
+
+class XPSFixedDocumentSequence : public XPSList<XPSFixedDocument> {
+public:
+    XPSFixedDocumentSequence() : XPSList(u"FixedDocumentSequence.fdseq") {}
+
+    virtual bool addFixedDocument(XPSFixedDocument* document, bool own)
+    {
+        return parts_.insert(document, parts_.last(), own);
+    }
+    virtual bool insertFixedDocument(XPSFixedDocument* document, XPSFixedDocument* behind, bool own)
+    {
+        return parts_.insert(document, behind, own);
+    }
+    virtual bool removeFixedDocument(XPSFixedDocument* document);
+    void serializeXML(QVXCore::QVXXMLSerializer& xml) override;
+};
+
+class XPSPackage : public OPCPackage {
+public:
+    // And owns it. The one before is the caller's.
+    XPSFixedDocumentSequence* setFixedDocumentSequence(XPSFixedDocumentSequence* sequence);
+    XPSFixedDocumentSequence* fixedDocumentSequence() const { return sequence_.get(); }
+
+protected:
+    void layOut(Layout& layout) override;
+
+private:
+    std::unique_ptr<XPSFixedDocumentSequence> sequence_;
+};
+
+}
