@@ -8,6 +8,8 @@
 #include "qvx/publisher/PublishedDefinedObject.h"
 #include "qvx/publisher/Publisher.h"
 
+#include <map>
+
 namespace QVXToolkit {
 
 class QVXData;
@@ -75,9 +77,9 @@ private:
     std::unique_ptr<DefinedObjects> definitions_;
     QVXSection* section_ = nullptr; // that is being made
     QVXGraphicResource* graphics_ = nullptr;
-    std::vector<QVXEmbeddedFont*> fonts_;                                        // collected for it
-    bool gathers_ = false;                                                       // contents of several managers
-    std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> libraries_; // those without an owner
+    std::vector<QVXEmbeddedFont*> fonts_; // collected for it
+    bool gathers_ = false;                // contents of several managers, of which these have no other owner
+    std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> libraries_;
 };
 
 }
