@@ -280,7 +280,7 @@ TEST_F(Model, looksAsInTheDocs)
     for (const std::string name : {"lighthouse.png", "fair.png"}) {
         const std::string now = folder / name, kept = testing::TempDir() + name;
         Picture(exported("samples/" + name.substr(0, name.find('.')) + ".krt")).save(now);
-        if (differenceOf("docs/" + name, now) < 0.002) continue;
+        if (differenceOf("docs/" + name, now) < 0.0002) continue;
         std::filesystem::copy_file(now, kept, std::filesystem::copy_options::overwrite_existing);
         ADD_FAILURE() << kept << " is not docs/" << name;
     }
