@@ -76,10 +76,9 @@ void addProxyPage(QVXPackageWriter& writer)
 PackageOutput::PackageOutput(
     const ZqString& path, const ZqString& title, const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view)
     : publisher_(publisherFor(path)),
-      content_(publisher_->getContent()),
       model_(std::make_unique<QVXModel>(title.c_str(), u"", u"", u"", u""))
 {
-    model_->open(content_, unitsOf(drawing), 0);
+    model_->open(publisher_->getContent(), unitsOf(drawing), 0);
     model_->setEdgeColor(0.1f, 0.9f, 0.9f);
     model_->setShowCompass(1);
     setHomeView(*model_, drawing);

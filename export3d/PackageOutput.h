@@ -8,8 +8,6 @@
 
 #include <memory>
 
-class Zq3dQvxNavTreeNode;
-
 // How the model is shown first. Points are in the coordinates of the model, but the extents in those of the drawing.
 struct Zq3dQvxInitialView {
     ZqGePoint3d position, target;
@@ -29,12 +27,10 @@ public:
     ~PackageOutput();
 
     QVXToolkit::QVXModel& model() { return *model_; }
-    QVXToolkit::QVXContent& content() { return *content_; }
 
     void finish(); // before that, and when it fails, there is no new file
 
 private:
     std::unique_ptr<QVXToolkit::QVXPackagePublisher> publisher_;
-    QVXToolkit::QVXContent* content_ = nullptr;
     std::unique_ptr<QVXToolkit::QVXModel> model_; // before the publisher, whose library it uses
 };
