@@ -55,7 +55,7 @@ ZqString findTextureFile(const ZqString& path)
 }
 
 bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std::string& name)
-{
+try {
     constexpr size_t longestName = 255; // that a stream takes
     if (name.empty() || name.size() > longestName) return false;
 
@@ -84,4 +84,6 @@ bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std
     texture->name = name.c_str();
     model.addResource(texture.release());
     return true;
+} catch (const QVXException&) {
+    return false; // the surface is worth more than its image
 }
