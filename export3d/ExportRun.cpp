@@ -16,6 +16,7 @@
 #include "publish/reactors/ReactorManager.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/SavedFile.h"
+#include "qvxcore/UUID.h"
 #include "qvxcore/Utf.h"
 
 using namespace publish;
@@ -167,6 +168,7 @@ bool CZq3dPublishApp::Publish3dQvx()
     sheet.title = config_.title;
     sheet.krtName = sheet.orgSheetPath = document->fileName;
     sheet.has3dQvxSetup = true;
+    sheet.sheetIdentifier = QVXCore::QVXUUID().next(false).view();
     reactors.sheetInfo = {&sheet, nullptr};
     reactors.SendBeginSheet();
     const bool isExported = Plot3dQvx(reactors.sheetInfo, true);

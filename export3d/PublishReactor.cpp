@@ -32,7 +32,7 @@ public:
     void OnBeginSheet(ZqPublishSheetInfo& info) override
     {
         ZqQXRReactorMgr* const service = folioReactorMgr();
-        if (!service || !publisher_ || !publisher_->inMultiSheetJob) return;
+        if (!service || !publisher_) return;
         service->sheetIdentifier = info.dsdEntry->sheetIdentifier;
         service->logger = info.plotLogger;
     }

@@ -72,6 +72,9 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
     if (cancelled) return;
     output_ = std::make_unique<Output>(*drawing, file, title);
     output_->entities.publishMaterials = includeMaterials;
+    ZqQXRReactorMgr& service = output_->sheet->service;
+    for (const ZqQXRProperty& property : service.currentSheetInfo().pageProperties)
+        output_->package.model().addProperty(service.makeProperty(property).release(), true);
 }
 
 // The service may keep another publisher, with a tree of its own.

@@ -82,6 +82,7 @@ private:
         void OnSheetMetadata(ZqQXRSheetInfo& info) override
         {
             follower.heard += info.is3dSheet ? ", model" : ", sheet";
+            info.pageProperties.push_back({u"Scale", u"1:1"});
         }
         void OnEntityMetadata(ZqQXREntityInfo& info) override
         {
@@ -157,6 +158,11 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     const std::string library = SeenModel(folder / "a.b.qvx").library;
     for (const char* const text : {"Euro", "urn:shop", "Circle"})
         EXPECT_NE(library.find(text), library.npos) << text;
+    QVXToolkit::QVXPackageReader package(QVXCore::QVXFile((folder / "a.b.qvx").c_str()), u"");
+    QVXToolkit::QVXSection& sheet = *package.getManifest()->sections().at(0);
+    sheet.readDescriptor(nullptr);
+    for (const char16_t* const name : {u"Scale", u"_Sheet ID"})
+        EXPECT_TRUE(sheet.findProperty(name, {}) && sheet.findProperty(name, {})->value().view() != u"");
     EXPECT_FALSE(GetQXRReactorMgr()->currentSheetInfo().publisher3d);
     EXPECT_FALSE(publish::the<CZq3dPublishApp>().CurrentPublisher());
 
