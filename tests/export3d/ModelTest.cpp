@@ -149,14 +149,19 @@ TEST_F(Model, isTheDrawing)
             " s 00aa00 1,0,0 1,2,0 2.000000 oru dash,1.000000 oru blank weight 2.5\n s ff0000 1,0,0 -1,0,0\n"},
         {"texts in a mirrored block are seen from behind", R"(<insert block="Sign" at="0 0" scale="-1 1 1"/>)",
             "0 (1)/Block reference - Sign\n t 000000 -1,1,0 -3,1,0 -1,3,0 x\n t 000000 -1,1,0 -1,3,0 1,1,0 y\n"},
-        {"linked drawings come apart, and stand where they are linked",
+        {"linked drawings come apart, and stand where they are linked; images turn with them",
             R"(<insert block="Linked" at="5 0" rotation="90"/><insert block="Linked" at="0 0" scale="-2 1 1"/>)",
-            "L (4)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (4)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"
-            "L (4)/Line [1]\n s 0000cc 0,0,0 -2,0,0\nL (4)/Text [2]\n t 0000cc -2,1,0 -4,1,0 -2,2,0 x\n"},
+            "L (6)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (6)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"
+            "L (6)/3D solid [3]\n f 0000cc 5,0,0 5,4,0 5,4,2 5,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"
+            "L (6)/Line [1]\n s 0000cc 0,0,0 -2,0,0\nL (6)/Text [2]\n t 0000cc -2,1,0 -4,1,0 -2,2,0 x\n"
+            "L (6)/3D solid [3]\n f 0000cc 0,0,2 -8,0,2 -8,0,0 0,0,0 image VGlsZQ 0,1 2,1 2,0 0,0\n"},
     };
     writeFile(folder / "tiles.png", readFile("docs/fair.png"));
-    writeFile(folder / "linked.krt", R"(<drawing version="1"><layer name="L" color="#0000cc"/><layout name="Model">
-        <line handle="1" layer="L" from="0 0" to="1 0"/><text handle="2" layer="L" at="1 1" height="1">x</text></layout></drawing>)");
+    writeFile(folder / "linked.krt", R"(<drawing version="1"><file name="Tiles" kind="image" source="tiles.png"/>
+        <material name="Tile" texture="Tiles" mapping="box 2"/><layer name="L" color="#0000cc"/><layout name="Model">
+        <line handle="1" layer="L" from="0 0" to="1 0"/><text handle="2" layer="L" at="1 1" height="1">x</text>
+        <shell handle="3" layer="L" material="Tile" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
+        </layout></drawing>)");
     for (const auto& [what, entities, expected] : cases) {
         writeFile(folder / "drawing.krt", head + entities + "</layout></drawing>");
         name = name == "model.qvx" ? "model.qvxx" : "model.qvx"; // by turns
