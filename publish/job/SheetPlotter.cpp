@@ -157,6 +157,8 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
     const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // previews have none
     if (!publisher) return fail(zqMsg::modelNotWritten);
     if (!chooseSheetFile(entry, true)) return false;
+    ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+    drawing.currentLayout = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->layoutId; // whose view the model gets
     const ZqString model = job_.files.temporary(u"QVX", u".qvx");
     bool isExported = false;
     {

@@ -345,7 +345,8 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
         return contents;
     };
     writeFile(folder / "garden.krt", R"(<drawing version="1"><layer name="Green"/><layout name="Model">
-        <text handle="a" layer="Green" at="0 0" height="5">Tree</text></layout></drawing>)");
+        <view height="77"/><text handle="a" layer="Green" at="0 0" height="5">Tree</text></layout>
+        <layout name="Bed" tab="1"/></drawing>)");
     list.entries = {list.entries[0], list.entries[0], list.entries[0], list.entries[1]};
     for (const int i : {1, 2}) {
         list.entries[size_t(i)].has3dQvxSetup = true;
@@ -379,8 +380,10 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
         }
 
     list.entries[1].plotToFileName = path("out/own.qvxx");
+    list.entries[2].layout = u"Bed"; // the view is still that of model space
     EXPECT_EQ(publish(), zqPublished) << log();
     EXPECT_EQ(contentsOf("own.qvxx"), house);
+    EXPECT_EQ(SeenModel(folder / "out/Garden.qvxx", u"secret").view.fieldHeight, 77);
 }
 
 TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
