@@ -32,6 +32,16 @@ void EntityInfo::attach(const ZqArray<ZqString>& setIds, int node)
     ids.insert(ids.end(), setIds.begin(), setIds.end());
 }
 
+ZqArray<ZqQXRPropertySet> EntityInfo::attachedTo(int node) const
+{
+    ZqArray<ZqQXRPropertySet> found;
+    const auto ids = attached.find(node);
+    if (ids == attached.end()) return found;
+    for (const ZqString& id : ids->second)
+        if (const auto set = sets.find(id); set != sets.end()) found.push_back(set->second);
+    return found;
+}
+
 void ReactorMgr::notifyBeginSheet()
 {
     entity_ = {};

@@ -16,6 +16,7 @@ public:
     int nextNodeId() override { return nodes.empty() ? 1 : nodes.rbegin()->first + 1; }
     void addToNode(ZqDbObjectId id, const Path& path, int node) override;
     void attach(const ZqArray<ZqString>& setIds, int node) override;
+    ZqArray<ZqQXRPropertySet> attachedTo(int node) const override;
 
     std::map<ZqString, ZqQXRPropertySet> sets; // by their ids
     std::map<int, ZqQXRNode> nodes;

@@ -87,6 +87,9 @@ private:
         void OnEntityMetadata(ZqQXREntityInfo& info) override
         {
             follower.heard += " " + QVXCore::toUtf8(info.uniqueId);
+            info.addProperties({{{u"Maker", u"Smith"}, {.name = u"Code", .value = u"7", .mark = u"hidden"}}, u"set"});
+            info.addToNode(info.entity->objectId(), info.path, 1);
+            info.attach({u"set"}, 1);
             follower.act(*GetQXRReactorMgr()->currentSheetInfo().publisher3d);
         }
         Follower& follower;
@@ -156,8 +159,9 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     export3dQVX(false, path("a.b.qvx"), false);
     EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1 2 3, end");
     const std::string library = SeenModel(folder / "a.b.qvx").library;
-    for (const char* const text : {"Euro", "urn:shop", "Circle"})
+    for (const char* const text : {"Euro", "urn:shop", "Circle", "Smith"})
         EXPECT_NE(library.find(text), library.npos) << text;
+    EXPECT_EQ(library.find("Code"), library.npos);
     QVXToolkit::QVXPackageReader package(QVXCore::QVXFile((folder / "a.b.qvx").c_str()), u"");
     QVXToolkit::QVXSection& sheet = *package.getManifest()->sections().at(0);
     sheet.readDescriptor(nullptr);
