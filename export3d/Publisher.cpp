@@ -44,10 +44,11 @@ public:
 };
 
 // What the reactors have attached to the entity. The model has no place for what is not for people.
-void addAttached(const ZqQXREntityInfo& info, Zq3dQvxPropsSink& sink)
+void addAttached(
+    const ZqQXREntityInfo& info, ZqDbObjectId entity, const Zq3dQvxConfig::Path& path, Zq3dQvxPropsSink& sink)
 {
     int node = 0;
-    if (!info.findNode(info.entity->objectId(), info.path, node)) return;
+    if (!info.findNode(entity, path, node)) return;
     for (const ZqQXRPropertySet& set : info.attachedTo(node))
         for (const ZqQXRProperty& property : set.properties)
             if (property.mark != u"hidden") sink.addProperty(property.category, property.name, property.value);
@@ -103,7 +104,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
     info.begin(*entity, path);
     service.notifyBeginEntity();
     if (isInTree() && properties_) properties_->publish(reference.id, objects);
-    addAttached(info, objects);
+    addAttached(info, reference.id, path, objects);
 
     objects.beginEntity(entity.get(), path);
     try {

@@ -67,7 +67,7 @@ std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRPro
 
 void ReactorMgr::clear()
 {
-    sheet_ = {};
+    sheet_ = {.publisher3d = sheet_.publisher3d}; // until its owner takes it back
     entity_ = {};
 }
 

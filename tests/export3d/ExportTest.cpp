@@ -8,6 +8,7 @@
 #include "publish/base/Lifetime.h"
 #include "publish/neighbours/Dialogs.h"
 #include "publish/reactors/ReactorManager.h"
+#include "qvxcore/Scope.h"
 
 #include <functional>
 
@@ -72,7 +73,11 @@ public:
     {
         heard += "begin " + QVXCore::toUtf8(zqNativePath(info.dsdData->destinationName).filename().u16string());
     }
-    void OnBeginSheet(ZqPublishSheetInfo& info) override { heard += ", " + QVXCore::toUtf8(info.dsdEntry->title); }
+    void OnBeginSheet(ZqPublishSheetInfo& info) override
+    {
+        heard += ", " + QVXCore::toUtf8(info.dsdEntry->title);
+        ZqGlobalClearCache(); // others may find that this is the moment
+    }
     void OnEndPublishing(ZqPublishReactorInfo&) override { heard += ", end"; }
     void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { heard += ", failed"; }
 
@@ -158,6 +163,7 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     answer({u"No"});
     export3dQVX(false, path("a.b.qvx"), false);
     EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1 2 3, end");
+    EXPECT_EQ(seen("a.b.qvx"), everything + " clear");
     const std::string library = SeenModel(folder / "a.b.qvx").library;
     for (const char* const text : {"Euro", "urn:shop", "Circle", "Smith"})
         EXPECT_NE(library.find(text), library.npos) << text;
@@ -176,6 +182,23 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     export3dQVX(false, path("a.b.qvx"), false);
     EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1, failed");
     EXPECT_EQ(readFile(folder / "a.b.qvx"), before);
+}
+
+TEST_F(Export, offersToOpenTheFile)
+{
+    const std::string programs = std::getenv("PATH");
+    const QVXCore::AtExit asBefore([&programs] { setenv("PATH", programs.c_str(), 1); });
+    setenv("PATH", folder.path().c_str(), 1);
+    const std::string opener = folder / "xdg-open", opened = folder / "opened", file = folder / "a.qvx";
+    for (const bool hasProgram : {false, true}) {
+        if (hasProgram) writeFile(opener, "#!/bin/sh\necho \"$1\" >" + opened + "\n");
+        if (hasProgram) std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
+        printed.clear();
+        answer({u"Yes"});
+        export3dQVX(false, path("a.qvx"), false);
+        EXPECT_EQ(printed.find("There is no program for such files") != printed.npos, !hasProgram) << printed;
+        EXPECT_EQ(readFile(opened), hasProgram ? file + "\n" : "");
+    }
 }
 
 TEST_F(Export, losesOnlyWhatCannotBeDrawn)
