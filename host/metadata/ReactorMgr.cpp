@@ -67,7 +67,9 @@ std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRPro
 
 void ReactorMgr::clear()
 {
-    sheet_ = {.publisher3d = sheet_.publisher3d}; // until its owner takes it back
+    Zq3dQvxPublisher* const publisher = sheet_.publisher3d; // stays until its owner takes it back
+    sheet_ = {};
+    sheet_.publisher3d = publisher;
     entity_ = {};
 }
 
