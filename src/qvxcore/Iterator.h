@@ -57,6 +57,21 @@ protected:
 
 template<class T> using QVXVectorConstIterator = QVXVectorIterator<const T>;
 
+// The same with keys.
+template<class K, class V> class QVXVectorKVIterator : public QVXKVIterator<const K, V> {
+public:
+    explicit QVXVectorKVIterator(std::vector<std::pair<K, V>> entries) : entries_(std::move(entries)) {}
+
+    void reset() override { entries_.reset(); }
+    bool valid() const override { return entries_.valid(); }
+    bool next() override { return entries_.next(); }
+    const K& key() override { return entries_.get().first; }
+    V& value() override { return entries_.get().second; }
+
+private:
+    QVXVectorIterator<std::pair<K, V>> entries_;
+};
+
 // Walks what its maker adds to it. While it stands on nothing, an addition puts it on its first element.
 template<class T> class QVXCachingIterator : public QVXVectorIterator<T> {
 public:

@@ -172,6 +172,11 @@ TEST(ContentManager, keepsOnePrimaryContent)
     EXPECT_FALSE(manager.insertContent(&other));
 
     manager.removeContent(QVXString(first->id()), u"q");
+    std::string ids;
+    const std::unique_ptr<QVXKVIterator<const QVXString, QVXContent*>> contents(manager.getContents());
+    for (; contents->valid(); contents->next())
+        ids += contents->value()->id() == contents->key() ? toUtf8(contents->key().view()) : "?";
+    EXPECT_EQ(ids, "pqr");
     EXPECT_EQ(manager.getContent({})->id(), u"q");
     EXPECT_EQ(written(manager, manifestForm),
         "<qvx:Contents><qvx:Content href=\"q.content.xml\" contentId=\"q\" mime=\"text/xml\"/>"
@@ -236,8 +241,10 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
 
     package.entries["library.content.xml"] =
         sound.substr(0, sound.find("</Object></Objects>")); // the child is read, its parent is not
-    EXPECT_THROW(load(), QVXException);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_THROW(load(), QVXException);
     EXPECT_FALSE(content.isLoaded());
+    EXPECT_EQ(content.all<QVXObject>().held(), 1u);
     EXPECT_EQ(content.all<QVXObject>().find(u"child")->parent(), nullptr);
     package.entries["library.content.xml"] = sound;
     for (int i = 0; i < 2; ++i) {
@@ -364,6 +371,21 @@ TEST(Content, mergesWithAllThatElementsSay)
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { to.mergeContent(damaged, true); }),
         u"Group was not found for merging references");
     EXPECT_TRUE(to.all<QVXGroup>().find(u"g"));
+}
+
+// Each of several libraries may hang its tree below that of another.
+TEST(Content, writesNoTreeThatCouldNotBeRead)
+{
+    QVXContentManager manager;
+    QVXContent tower(&manager, u"tower"), copy(&manager, u"copy");
+    QVXEntity* const entity = tower.addEntity({});
+    QVXObject* top = nullptr;
+    for (int i = 0; i < 50'000; ++i)
+        top = tower.addObject(entity, top, {});
+    copy.mergeContent(tower, true);
+    EXPECT_EQ(copy.all<QVXObject>().size(), 50'000u);
+    EXPECT_EQ(
+        messageOf<QVXIllegalStateException>([&] { written(copy, contentForm); }), u"The objects are nested too deeply");
 }
 
 // But for the lines, which only the page has.

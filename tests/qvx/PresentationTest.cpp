@@ -236,7 +236,7 @@ TEST(Presentations, canBeReadAgainAfterAFailure)
 {
     QVXContentPresentationDocument document;
     std::string tooMany;
-    for (int i = 0; i < mostElements / 4; ++i)
+    for (int i = 0; i < mostLargeElements; ++i)
         tooMany += "<x/>";
     const std::string wrong[] = {
         documentOf("<Node id=\"\"/>"),
