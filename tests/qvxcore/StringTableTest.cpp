@@ -21,6 +21,8 @@ TEST(StringTable, allThreadsShareOneCopyOfEachText)
     EXPECT_EQ(copies, other.get());
     EXPECT_EQ(copies, insertAll());
     EXPECT_TRUE(copies[0]->empty());
+    EXPECT_EQ(QVXStringTable::find(u"7"), copies[8]);
+    EXPECT_EQ(QVXStringTable::find(u"nobody put this here"), nullptr);
     for (int i = 0; i < 20'000; ++i)
         ASSERT_EQ(*copies[i + 1], QVXString(std::to_string(i).c_str()));
 }

@@ -37,20 +37,35 @@ struct Table {
     }
 };
 
-}
-
-const QVXString* QVXStringTable::insert(const QVXString& text)
+Table& table()
 {
     static Table& table = *new Table; // never destroyed: static objects may hold texts to the very end
-    const std::uint64_t hash = TextHash()(text.view());
-    const std::lock_guard lock(table.mutex);
-    if (2 * table.texts.size() >= table.slots.size()) table.grow();
-    std::uint64_t& slot = table.slot(hash, [&](const QVXString& other) { return other == text; });
+    return table;
+}
+
+}
+
+const QVXString* QVXStringTable::insert(std::u16string_view text)
+{
+    Table& all = table();
+    const std::uint64_t hash = TextHash()(text);
+    const std::lock_guard lock(all.mutex);
+    if (2 * all.texts.size() >= all.slots.size()) all.grow();
+    std::uint64_t& slot = all.slot(hash, [&](const QVXString& other) { return other.view() == text; });
     if (slot == 0) {
-        table.texts.push_back(text);
-        slot = (hash & highHalf) | table.texts.size();
+        all.texts.emplace_back(text);
+        slot = (hash & highHalf) | all.texts.size();
     }
-    return &table.texts[(slot & ~highHalf) - 1];
+    return &all.texts[(slot & ~highHalf) - 1];
+}
+
+const QVXString* QVXStringTable::find(std::u16string_view text)
+{
+    Table& all = table();
+    const std::uint64_t hash = TextHash()(text);
+    const std::lock_guard lock(all.mutex);
+    const std::uint64_t slot = all.slot(hash, [&](const QVXString& other) { return other.view() == text; });
+    return slot == 0 ? nullptr : &all.texts[(slot & ~highHalf) - 1];
 }
 
 }
