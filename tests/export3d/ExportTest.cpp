@@ -212,11 +212,15 @@ TEST_F(Export, losesOnlyWhatCannotBeDrawn)
         }
     };
     const ZqDbObjectId bad = add(std::make_unique<Bad>());
+    auto lost = std::make_unique<ZqDbCircle>();
+    lost->radius = 1e300;
+    const ZqDbObjectId nowhere = add(std::move(lost));
     add(std::make_unique<ZqDbLine>());
     answer({u"No"});
     export3dQVX(false, path("a.qvx"), false);
-    EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [5], 3D solid [3] clear");
-    EXPECT_NE(printed.find("[" + QVXCore::toUtf8(bad.handle()) + "]\n"), printed.npos) << printed;
+    EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [6], 3D solid [3] clear");
+    for (const ZqDbObjectId id : {bad, nowhere})
+        EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
 }
 
 TEST_F(Export, leavesTheOldFileUnlessTheNewOneIsWhole)
