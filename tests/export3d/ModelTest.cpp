@@ -101,7 +101,7 @@ TEST_F(Model, isTheDrawing)
         <layer name="A" color="#00aa00" linetype="Dash" weight="25"/>
         <layer name="Glazed" material="Glass"/><layer name="Tiled" material="Tile"/>
         <block name="Linked" path="linked.krt"/>
-        <block name="Sign"><text at="1 1" height="2">x</text><text at="1 1" height="2" rotation="90">y</text></block>
+        <block name="Sign"><text at="1 1" height="2">x</text><text at="1 1" height="2" rotation="45">y</text></block>
         <block name="Arm"><line layer="A" from="0 0" to="1 0"/><line color="byblock" from="0 0" to="0 1"/></block>
         <layout name="Model">)";
     const struct {
@@ -147,8 +147,10 @@ TEST_F(Model, isTheDrawing)
                  <attribute tag="T" at="5 5" height="1">7</attribute></insert>)",
             "0 (1)/Block reference - Arm\n t 000000 5,5,0 6,5,0 5,6,0 7\n"
             " s 00aa00 1,0,0 1,2,0 2.000000 oru dash,1.000000 oru blank weight 2.5\n s ff0000 1,0,0 -1,0,0\n"},
-        {"texts in a mirrored block are seen from behind", R"(<insert block="Sign" at="0 0" scale="-1 1 1"/>)",
-            "0 (1)/Block reference - Sign\n t 000000 -1,1,0 -3,1,0 -1,3,0 x\n t 000000 -1,1,0 -1,3,0 1,1,0 y\n"},
+        {"texts in a mirrored block are seen from behind, in a stretched one slanted",
+            R"(<insert block="Sign" at="0 0" scale="-3 1 1"/>)",
+            "0 (1)/Block reference - Sign\n t 000000 -3,1,0 -9,1,0 -3,3,0 x\n t 000000 -3,1,0 -7.243,2.414,0 "
+            "1.246,2.413,0 y\n"},
         {"linked drawings come apart, and stand where they are linked; images turn with them",
             R"(<insert block="Linked" at="5 0" rotation="90"/><insert block="Linked" at="0 0" scale="-2 1 1"/>)",
             "L (6)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (6)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"

@@ -58,7 +58,7 @@ struct State {
     std::array<float, 3> faces{};
     bool hasFaceColor = false;
     std::map<std::string, std::string> patterns;
-    float textSize = 0, textWidth = 1;
+    float textSize = 0, textWidth = 1, textSlant = 0;
     std::array<float, 3> textAt{};
     std::string inLibrary; // the key of the segment that others include
 };
@@ -148,6 +148,7 @@ public:
         case 'F':
             now.textSize = static_cast<TK_Text_Font&>(handler).size;
             now.textWidth = static_cast<TK_Text_Font&>(handler).width_scale;
+            now.textSlant = std::tan(static_cast<TK_Text_Font&>(handler).slant * std::numbers::pi_v<float> / 180);
             break;
         case 'x': {
             const auto& text = static_cast<TK_Text&>(handler);
@@ -205,7 +206,7 @@ private:
     {
         const State& now = states_.back();
         const auto at = [&](float right, float up) {
-            const float p[] = {now.textAt[0] + right * now.textWidth * now.textSize,
+            const float p[] = {now.textAt[0] + (right * now.textWidth + up * now.textSlant) * now.textSize,
                 now.textAt[1] + (up - (now.look.alignment ? 1 : 0)) * now.textSize, now.textAt[2], 1};
             float q[3] = {};
             for (int i = 0; i < 12; ++i)
