@@ -232,6 +232,8 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
         return publisher.end();
     } catch (const QVXCore::QVXException& error) {
         publisher.failure = error.explanation();
-        return false;
+    } catch (const std::exception& error) {
+        publisher.failure = QVXCore::toUtf16(error.what());
     }
+    return false;
 }
