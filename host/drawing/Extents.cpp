@@ -114,6 +114,7 @@ private:
     void reach(ZqGePoint3d point)
     {
         point.transformBy(matrices_.back());
+        if (!std::isfinite(float(point.x + point.y + point.z))) return; // only other modules draw there, by mistake
         min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
         max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
     }

@@ -219,6 +219,7 @@ TEST_F(Export, losesOnlyWhatCannotBeDrawn)
     answer({u"No"});
     export3dQVX(false, path("a.qvx"), false);
     EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [6], 3D solid [3] clear");
+    EXPECT_TRUE(std::isfinite(SeenModel(folder / "a.qvx").view.fieldHeight));
     for (const ZqDbObjectId id : {bad, nowhere})
         EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
 }
