@@ -99,10 +99,12 @@ struct FullManifest : QVXManifest {
             addProperty(number("Property ", i), number("", i % 1000), u"General", {}, {});
     }
 };
+// Goes when only its document is needed: of too many properties some would leave memory.
+std::unique_ptr<FullManifest> madeManifest;
 QVXManifest& manifest()
 {
-    static FullManifest manifest;
-    return manifest;
+    if (!madeManifest) madeManifest = std::make_unique<FullManifest>();
+    return *madeManifest;
 }
 const std::string& manifestDocument()
 {
@@ -243,6 +245,7 @@ const bench::Row writingMany("write a million properties of one container", "lib
 
 const bench::Row readingMany("read a million properties of one container", "Expat, empty handlers", 3, [] {
     manifestDocument();
+    madeManifest.reset();
     return bench::Pair{[] {
                            static Package package;
                            QVXManifest copy(&package);

@@ -68,6 +68,9 @@ TEST(Section, writesTheDescriptorThatItRead)
         EXPECT_EQ(withoutNewIds(written(*section, descriptorForm)), document);
         EXPECT_EQ(section->label().empty(), kind == "Signatures" || document.find(":Global") != std::string::npos);
 
+        section->setLabel(u"");
+        EXPECT_EQ(written(*section, descriptorForm).find("_Label\""), std::string::npos);
+
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section), "<Foreign/>");
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section),
             std::regex_replace(document, std::regex("name=\"n\""), "name=\"x\""));
