@@ -3,7 +3,9 @@
 // one object, as their option "Folio Extension Object".
 #pragma once
 
+#include "host/api/Document.h"
 #include "host/api/PlotConfig.h"
+#include "qvx/package/Elements.h"
 #include "qvx/package/Resource.h"
 #include "qvx/package/writer/PackageWriter.h"
 
@@ -15,6 +17,17 @@
 struct QVXGlobalSectionMetadata {
     std::vector<std::unique_ptr<QVXToolkit::QVXProperty>> properties;
     std::vector<std::unique_ptr<QVXToolkit::QVXResource>> resources;
+    std::unique_ptr<QVXToolkit::QVXBookmark> bookmarks; // the root of all; may be null
+};
+
+// Where the sheet of a package comes from that is published anew with its remarks. The driver finds it as its option
+// "Republish Data".
+struct CRepublishData : ZqPlSharedObject {
+    ZqString parentPackagePath;
+    ZqString markupPropertiesPath;
+    ZqString originalPackageName;
+    ZqString sheetIdentifier;
+    ZqString listPath; // goes into the package as its publish list, and must be there until that is written
 };
 
 class ZqFolioPackages : public ZqPlSharedObject {
@@ -23,9 +36,6 @@ public:
         std::unique_ptr<QVXToolkit::QVXPackageWriter> writer;
         QVXToolkit::QVXSource source;
         QVXToolkit::QVXSection* section = nullptr; // the one that was added last; it is the writer's
-    };
-    struct Creator {
-        ZqString company, product, version;
     };
 
     bool isMultiSheet = false; // the first package takes all sheets
@@ -38,5 +48,5 @@ public:
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) = 0;
     // Record i is for package i; there may be fewer. Packages without sections are left out. Throws what the toolkit
     // does; packages that were written by then stay.
-    virtual void write(const Creator& creator, std::span<QVXGlobalSectionMetadata> metadata) = 0;
+    virtual void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) = 0;
 };

@@ -24,6 +24,7 @@ public:
     ZqLayoutManager* layoutManager() override { return &host::layoutManager(); }
     ZqPlotSettingsValidator* plotSettingsValidator() override { return &host::plotSettingsValidator(); }
 
+    ZqHostProduct product() const override { return {u"example.org", u"zqhost", u"1.0"}; }
     ZqString userRegistryProductRootKey() const override { return u"Software\\zqhost"; }
     ZqString tempFolder() const override { return QVXCore::toUtf16((host::tempFolder() / "").native()); }
     ZqString supportFolder() const override

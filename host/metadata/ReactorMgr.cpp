@@ -28,8 +28,7 @@ void EntityInfo::addToNode(ZqDbObjectId id, const Path& at, int node)
 
 void EntityInfo::attach(const ZqArray<ZqString>& setIds, int node)
 {
-    auto& ids = attached[node];
-    ids.insert(ids.end(), setIds.begin(), setIds.end());
+    attached[node].insert(setIds.begin(), setIds.end());
 }
 
 ZqArray<ZqQXRPropertySet> EntityInfo::attachedTo(int node) const
@@ -58,11 +57,22 @@ void ReactorMgr::notifyBeginEntity()
 void ReactorMgr::notifyEndEntity() { entity_.entity = nullptr; }
 void ReactorMgr::notifyEndSheet() { sheet_.isExcluded = sheet_.is3dSheet = false; }
 
-std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRProperty& property) const
+std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRProperty& from) const
 {
-    const auto text = [](const ZqString& from) { return QVXCore::QVXString(from.c_str()); };
-    return std::make_unique<QVXToolkit::QVXProperty>(
-        text(property.name), text(property.value), text(property.category), text(property.mark), text(property.units));
+    using Text = QVXCore::QVXString;
+    auto property = std::make_unique<QVXToolkit::QVXProperty>(
+        Text(from.name), Text(from.value), Text(from.category), Text(from.mark), Text(from.units));
+    // The property declares the namespaces of its attributes itself, so that it can stand in any document.
+    const QVXCore::QVXXMLNamespaceBase declarations(u"xmlns", u"http://www.w3.org/2000/xmlns/");
+    std::set<ZqText> declared;
+    for (const ZqQXRAttribute& attribute : from.attributes) {
+        if (attribute.value.empty()) continue; // an attribute without a value is none
+        const QVXCore::QVXXMLNamespaceBase space(Text(attribute.prefix), Text(attribute.uri));
+        if (declared.insert(attribute.prefix).second)
+            property->addXMLAttribute(declarations, space.prefix(), space.uri());
+        property->addXMLAttribute(space, Text(attribute.name), Text(attribute.value));
+    }
+    return property;
 }
 
 void ReactorMgr::clear()

@@ -5,6 +5,7 @@
 #include "host/runtime/ReactorList.h"
 
 #include <map>
+#include <set>
 
 namespace host {
 
@@ -21,7 +22,7 @@ public:
     std::map<ZqString, ZqQXRPropertySet> sets; // by their ids
     std::map<int, ZqQXRNode> nodes;
     std::map<std::pair<Path, ZqDbObjectId>, int> nodeOf;
-    std::map<int, ZqArray<ZqString>> attached; // the ids of the sets of each node
+    std::map<int, std::set<ZqString>> attached; // the ids of the sets of each node
 };
 
 class ReactorMgr : public ZqQXRReactorMgr {

@@ -1,4 +1,4 @@
-// The plot configurations: two of the host's own, and those that users keep as text files in the host's folder.
+// The plot configurations: four of the host's own, and those that users keep as text files in the host's folder.
 #pragma once
 
 #include "host/api/PlotConfig.h"

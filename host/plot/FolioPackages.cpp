@@ -7,6 +7,7 @@
 #include "host/plot/PageMarkup.h"
 #include "host/plot/Q2dStream.h"
 #include "host/plot/Thumbnail.h"
+#include "host/runtime/FailPoint.h"
 #include "qvx/package/writer/QVX6PackageWriter.h"
 #include "qvx/package/writer/QVXXPackageWriter.h"
 #include "qvxcore/Exception.h"
@@ -19,7 +20,33 @@ namespace host {
 
 namespace {
 
-constexpr const char16_t* product = u"zqhost";
+QVXSource sourceOf(const DisplayList& page)
+{
+    return {QVXString(page.drawing), QVXString(zqdbHostApplicationServices()->product().name), QVXString()};
+}
+
+std::unique_ptr<QVXResource> publishList(const ZqString& path)
+{
+    CKqUiPathname name;
+    name.Parse(path);
+    auto list = std::make_unique<QVXResource>(
+        QVXString(name.GetBasename()), u"Brixel Drawing Set Data", u"application/x-dsd", QVXString());
+    list->setInputStream(new LateFileStream(QVXFile(QVXString(path))), 0);
+    return list;
+}
+
+std::unique_ptr<QVXFolioGlobalSection> globalSection(const QVXSource& source, QVXGlobalSectionMetadata& metadata)
+{
+    auto section = std::make_unique<QVXFolioGlobalSection>(QVXUUID().next(false), QVXString(), nullptr);
+    section->provideVersion(1.21f);
+    section->setSource(source);
+    for (auto& property : metadata.properties)
+        section->addProperty(property.release(), true);
+    for (auto& resource : metadata.resources)
+        section->addResource(resource.release(), true, true, true, nullptr);
+    section->provideBookmark(metadata.bookmarks.release());
+    return section;
+}
 
 }
 
@@ -45,6 +72,7 @@ QVXInputStream* Spool::keep(const std::string& bytes)
 
 void FolioPackages::clear()
 {
+    sheets_.clear();
     packages.clear();
     spool_.reset();
 }
@@ -52,7 +80,7 @@ void FolioPackages::clear()
 ZqFolioPackages::Package& FolioPackages::addPackage(
     const QVXFile& file, const ZqString& password, const QVXSource& source)
 {
-    const QVXString key(password.c_str());
+    const QVXString key(password);
     auto package = std::make_unique<Package>();
     if (form_ == PackageForm::qvx6)
         package->writer = std::make_unique<QVX6PackageWriter>(file, key);
@@ -60,6 +88,11 @@ ZqFolioPackages::Package& FolioPackages::addPackage(
         package->writer = std::make_unique<QVXXPackageWriter>(file, key);
     package->source = source;
     return *packages.emplace_back(std::move(package));
+}
+
+void FolioPackages::setOrigin(const Package& package, std::shared_ptr<const CRepublishData> origin)
+{
+    if (origin) sheets_[&package].origin = std::move(origin);
 }
 
 void FolioPackages::addSheet(Package& package, const DisplayList& page, bool layers)
@@ -70,9 +103,8 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
     paper.units = 0;
     paper.width = page.width;
     paper.height = page.height;
-    const QVXSource source(QVXString(page.drawing.c_str()), product, QVXString());
-    const QVXString title(page.name.c_str());
-    auto section = std::make_unique<QVXFolioSection>(title, QVXString(), 0, source, &paper);
+    const QVXString title(page.name);
+    auto section = std::make_unique<QVXFolioSection>(title, QVXString(), 0, sourceOf(page), &paper);
 
     const bool asPage = form_ == PackageForm::qvxx;
     auto graphics = std::make_unique<QVXGraphicResource>(title, u"2d streaming graphics",
@@ -109,27 +141,29 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
 
     for (const ZqQXRProperty& property : reactorMgr().currentSheetInfo().pageProperties)
         section->addProperty(reactorMgr().makeProperty(property).release(), true);
+    sheets_[&package].nodes.add(*package.writer, *section, *sheet, page, reactorMgr().collected());
 
     package.section = section.get();
     package.writer->addSection(section.release());
 }
 
-void FolioPackages::write(const Creator& creator, std::span<QVXGlobalSectionMetadata> metadata)
+void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata)
 {
     constexpr int smallest = 9;
-    const QVXString company(creator.company.c_str()), name(creator.product.c_str()), version(creator.version.c_str());
+    const QVXString company(creator.company), name(creator.name), version(creator.version);
     for (std::size_t i = 0; i < packages.size(); ++i) {
         Package& package = *packages[i];
         if (!package.section) continue;
-        if (i < metadata.size()) {
-            auto all = std::make_unique<QVXFolioGlobalSection>(QVXUUID().next(false), QVXString(), nullptr);
-            all->setSource(package.source);
-            for (auto& property : metadata[i].properties)
-                all->addProperty(property.release(), true);
-            for (auto& resource : metadata[i].resources)
-                all->addResource(resource.release(), true, true, true, nullptr);
-            package.writer->addGlobalSection(all.release());
-        }
+        if (failsHere("writePackage"))
+            throw QVXIOException(
+                u"The package cannot be written", "host::FolioPackages::write", u"" __FILE__, __LINE__);
+        QVXGlobalSectionMetadata own;
+        QVXGlobalSectionMetadata& all = i < metadata.size() ? metadata[i] : own;
+        const auto& origin = sheets_[&package].origin;
+        const bool isRepublished = origin && !origin->listPath.empty();
+        if (isRepublished) all.resources.push_back(publishList(origin->listPath));
+        if (i < metadata.size() || isRepublished)
+            package.writer->addGlobalSection(globalSection(package.source, all).release());
         package.writer->write(company, name, version, company, version, smallest);
     }
 }
@@ -141,7 +175,8 @@ public:
     PackageSink(FolioPackages& packages, const std::string& path, const ZqPlPlotConfig& config)
         : packages_(packages),
           file_(QVXString(path.c_str())),
-          config_(config)
+          config_(config),
+          layers_(optionOf(config, u"Include_Layer", false))
     {
     }
 
@@ -155,13 +190,8 @@ public:
     {
         return tried([&] {
             if (isUnwanted && isUnwanted()) return false;
-            if (!package_) {
-                const bool joins = packages_.isMultiSheet && !packages_.packages.empty();
-                const QVXSource source(QVXString(page.drawing.c_str()), product, QVXString());
-                package_ =
-                    joins ? packages_.packages.front().get() : &packages_.addPackage(file_, packages_.password, source);
-            }
-            packages_.addSheet(*package_, page, optionOf(config_, u"Include_Layer", false));
+            if (!package_) begin(page);
+            packages_.addSheet(*package_, page, layers_);
             return true;
         });
     }
@@ -170,12 +200,23 @@ public:
     {
         if (configurations().packageJob) return true; // the job writes them
         return tried([&] {
-            packages_.write({}, {});
+            packages_.write(zqdbHostApplicationServices()->product(), {});
             return true;
         });
     }
 
 private:
+    // With the first page. Only while it is plotted does the configuration tell what the job has to say.
+    void begin(const DisplayList& page)
+    {
+        const bool joins = packages_.isMultiSheet && !packages_.packages.empty();
+        const ZqString own = optionOf(config_, u"Password", ZqString());
+        const ZqString& password = own.empty() ? packages_.password : own;
+        package_ = joins ? packages_.packages.front().get() : &packages_.addPackage(file_, password, sourceOf(page));
+        const auto origin = optionOf(config_, u"Republish Data", std::shared_ptr<ZqPlSharedObject>());
+        packages_.setOrigin(*package_, std::dynamic_pointer_cast<const CRepublishData>(origin));
+    }
+
     template<class Do> bool tried(Do step) const
     {
         try {
@@ -189,6 +230,7 @@ private:
     FolioPackages& packages_;
     const QVXFile file_;
     const ZqPlPlotConfig& config_;
+    const bool layers_;
     ZqFolioPackages::Package* package_ = nullptr;
 };
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "host/api/FolioPackages.h"
+#include "host/plot/NodeLibrary.h"
 #include "host/plot/PageSink.h"
 #include "qvxcore/SharedFile.h"
 
@@ -36,13 +37,20 @@ public:
     void prepare() override {}
     Package& addPackage(
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) override;
-    void write(const Creator& creator, std::span<QVXGlobalSectionMetadata> metadata) override;
+    void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) override;
 
     void addSheet(Package& package, const DisplayList& page, bool layers);
+    void setOrigin(const Package& package, std::shared_ptr<const CRepublishData> origin);
 
 private:
+    struct Sheets { // of one package
+        NodeLibrary nodes;
+        std::shared_ptr<const CRepublishData> origin; // may be null
+    };
+
     const PackageForm form_;
     std::unique_ptr<Spool> spool_; // while there are packages
+    std::map<const Package*, Sheets> sheets_;
 };
 
 // Pages become sections of a package for this file. When nobody else writes the packages, finish does.

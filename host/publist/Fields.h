@@ -77,6 +77,9 @@ template<class Io> void fields(Io& io, ZqPlDSDEntry& sheet)
     io(u"lly", sheet.lly);
     io(u"urx", sheet.urx);
     io(u"ury", sheet.ury);
+    io(u"parentQvxFilePath", Source{sheet.parentQvxFilePath});
+    io(u"markupPropertiesFilePath", Source{sheet.markupPropertiesFilePath});
+    io(u"orginalQvxName", sheet.orginalQvxName);
     int noteOfAnOldJob = 0; // lists may hold it, but it would keep the sheet from being published again
     io(u"plotStatus", noteOfAnOldJob);
     io(u"multipleCopies", sheet.multipleCopies);

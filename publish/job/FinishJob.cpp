@@ -3,6 +3,7 @@
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
 #include "publish/job/DeviceCopies.h"
+#include "publish/job/EmbeddedList.h"
 #include "publish/job/JobStatus.h"
 #include "publish/reactors/Metadata.h"
 #include "qvxcore/Exception.h"
@@ -19,45 +20,24 @@
 namespace publish {
 namespace {
 
-// The publish list as it goes into packages, so that they can be published anew. It names the user's drawings, and lies
-// in a folder of its own.
-class EmbeddedList {
-public:
-    explicit EmbeddedList(const JobRun& job) : folder_(zqNativePath(zqTempFileName(u"list", {})))
-    {
-        ZqPlDSDData list = job.list;
-        list.entries = job.entries;
-        for (ZqPlDSDEntry& entry : list.entries)
-            if (!entry.orgSheetPath.empty()) entry.krtName = entry.orgSheetPath;
-        std::error_code failed;
-        std::filesystem::create_directory(folder_, failed);
-        const ZqString file = QVXCore::toUtf16((folder_ / "dsd for markup.dsd").native());
-        if (!failed && list.writeDSD(file) == zqOk) path = file;
-    }
-    ~EmbeddedList()
-    {
-        std::error_code none;
-        remove_all(folder_, none);
-    }
-    EmbeddedList(const EmbeddedList&) = delete;
-    EmbeddedList& operator=(const EmbeddedList&) = delete;
-
-    ZqString path; // empty when it could not be written
-
-private:
-    const std::filesystem::path folder_;
-};
-
 std::unique_ptr<QVXToolkit::QVXResource> makeResource(const ZqQXRResource& from)
 {
     using namespace QVXCore;
     CKqUiPathname path;
     path.Parse(from.path);
-    const auto text = [](const ZqString& string) { return QVXString(string.c_str()); };
     auto resource = std::make_unique<QVXToolkit::QVXResource>(
-        text(path.GetBasename()), text(from.role), text(from.mimeType), QVXString());
-    resource->setInputStream(new LateFileStream(QVXFile(text(from.path))), 0);
+        QVXString(path.GetBasename()), QVXString(from.role), QVXString(from.mimeType), QVXString());
+    resource->setInputStream(new LateFileStream(QVXFile(QVXString(from.path))), 0);
     return resource;
+}
+
+std::unique_ptr<QVXToolkit::QVXBookmark> makeBookmark(const ZqQXRBookmark& from)
+{
+    auto bookmark =
+        std::make_unique<QVXToolkit::QVXBookmark>(QVXCore::QVXString(from.name), QVXCore::QVXString(from.href));
+    for (const ZqQXRBookmark& child : from.children)
+        bookmark->children.push_back(makeBookmark(child));
+    return bookmark;
 }
 
 QVXGlobalSectionMetadata describe(const JobRun& job, const ZqPublishGlobalMetadata& from)
@@ -71,6 +51,22 @@ QVXGlobalSectionMetadata describe(const JobRun& job, const ZqPublishGlobalMetada
         else
             job.log.error(zqMsg::unreadableResource, resource.path);
     }
+    if (from.bookmarks) { // below a root that has no name
+        metadata.bookmarks = std::make_unique<QVXToolkit::QVXBookmark>();
+        metadata.bookmarks->children.push_back(makeBookmark(*from.bookmarks));
+    }
+    return metadata;
+}
+
+// For each package that can come of the job.
+std::vector<QVXGlobalSectionMetadata> describePackages(const JobRun& job, const EmbeddedList& list)
+{
+    ZqPublishGlobalMetadata global;
+    if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
+    if (!list.path.empty()) global.resources.push_back({u"Brixel Drawing Set Data", u"application/x-dsd", list.path});
+    std::vector<QVXGlobalSectionMetadata> metadata;
+    for (size_t i = 0; i < (IsMultiSheetDSD(job.list) ? 1 : job.entries.size()); ++i)
+        metadata.push_back(describe(job, global));
     return metadata;
 }
 
@@ -78,20 +74,17 @@ QVXGlobalSectionMetadata describe(const JobRun& job, const ZqPublishGlobalMetada
 bool writePackages(JobRun& job)
 {
     if (!job.package.makesPackages()) return true;
-    if (job.list.pwdProtectPublishedQVX && job.list.password.empty()) {
+    if (job.list.pwdProtectPublishedQVX && !job.package.isProtected()) {
         job.log.error(zqMsg::noPassword);
         return false;
     }
-    ZqPublishGlobalMetadata global;
-    if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
-    std::optional<EmbeddedList> list;
-    if (job.embedsList) list.emplace(job);
-    if (list && !list->path.empty())
-        global.resources.push_back({u"Brixel Drawing Set Data", u"application/x-dsd", list->path});
-    const size_t count = IsMultiSheetDSD(job.list) ? 1 : job.entries.size();
     std::vector<QVXGlobalSectionMetadata> metadata;
-    for (size_t i = 0; i < count; ++i)
-        metadata.push_back(describe(job, global));
+    std::optional<EmbeddedList> list;
+    if (job.embedsList) {
+        ZqPlDSDData embedded = job.list;
+        embedded.entries = job.entries;
+        metadata = describePackages(job, list.emplace(std::move(embedded), u"dsd for markup.dsd"));
+    }
     job.package.write(metadata);
     return true;
 }
@@ -161,7 +154,7 @@ void announceMove(JobRun& job, const ZqString& source, const ZqString& target)
 
 void deliverSheets(JobRun& job)
 {
-    const bool isAnnounced = !job.list.password.empty() || job.package.makesPackages();
+    const bool isAnnounced = !job.list.password.empty() || (job.package.makesPackages() && job.embedsList);
     if (isAnnounced) beginAggregation(job);
     if (!writePackages(job)) return;
     for (const ZqPlDSDEntry& entry : job.entries) {

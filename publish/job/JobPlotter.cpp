@@ -163,11 +163,14 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (!isKnownPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
     if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
     if (job.entries.empty()) return refuse(zqMsg::noSheets);
+    if (makesPackages(job.list) && !job.package.makesPackages()) return refuse(zqMsg::noConfiguration);
     std::unique_ptr<ZqPlPlotEngine> engine;
     if (newEngine(job, previewIndex, engine) != zqOk) return refuse(zqMsg::plottingFailed);
     if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);
     FixDestinationExtension(job.list);
 
+    job.embedsList = !isRepublishing;
+    if (isRepublishing) job.republishList.emplace(job.list, u"dsd for markup republish.dsd");
     const SheetSet sheetSet(job.list);
     const JobReactor reactor(*this); // before those of others, who may want to change what it tells
     if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);
@@ -209,6 +212,7 @@ void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine
     bool& publishing = ZqPlGetHostAppServices()->internalServices()->publishing;
     const ValueOverride forPackage(packageJob, packageJob || !job.toDevices);
     const ValueOverride forPublishing(publishing, publishing || !job.toDevices);
+    job.package.protectWith(job.list.password); // others may have changed it when they heard of the job
     SheetPlotter plotter(job, std::move(engine));
     for (size_t i = 0; i < job.entries.size(); ++i) {
         if (job.isPreview && int(i) != previewIndex) continue;

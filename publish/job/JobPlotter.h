@@ -2,6 +2,7 @@
 // the application context.
 #pragma once
 
+#include "host/api/FolioPackages.h"
 #include "publish/job/JobLog.h"
 #include "publish/job/ProxyPlotter.h"
 
@@ -30,8 +31,9 @@ public:
 
     ZqPlDSDData* jobData = nullptr;
     bool isRepublishing = false;
-    ZqString sheetName;           // of the sheet that is being plotted
-    ZqArray<SheetInfo> sheetInfo; // of all that will be
+    ZqString sheetName;                     // of the sheet that is being plotted
+    ZqArray<SheetInfo> sheetInfo;           // of all that will be
+    std::shared_ptr<CRepublishData> origin; // of the sheet, when a package is published anew
 
     // Where the next jobs write their errors as XML; empty: nowhere. Whoever sets it clears it.
     static ZqString msRequiredCloudLogFileName;

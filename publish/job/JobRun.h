@@ -1,6 +1,7 @@
 // What the steps of a running job share.
 #pragma once
 
+#include "publish/job/EmbeddedList.h"
 #include "publish/job/JobPlotter.h"
 #include "publish/job/PackageManager.h"
 
@@ -42,9 +43,10 @@ struct JobRun {
     bool allOrNothing = false;     // a sheet that fails ends the job
     bool oneDocument = false;
     int pages = 0;          // that the one file of all sheets has
-    bool embedsList = true; // in packages, unless they hold a model
+    bool embedsList = true; // in packages, with what others add; models and packages that are published anew have none
     bool hasFile = false;   // a plot lies where its sheet wants it, and not just until a device gets it
 
+    std::optional<EmbeddedList> republishList; // of a package that is published anew; it goes there again
     ZqPlPackageManager package;
     JobFiles files;
 

@@ -1,5 +1,6 @@
 #include "publish/job/PackageManager.h"
 #include "export3d/PackageOutput.h"
+#include "host/api/Document.h"
 #include "host/api/PlotServices.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/SectionKinds.h"
@@ -19,7 +20,6 @@ ZqPlPackageManager::ZqPlPackageManager(const ZqPlDSDData& list)
     if (!packages_) return;
     packages_->clear();
     packages_->isMultiSheet = IsMultiSheetDSD(list);
-    packages_->password = list.password;
 }
 
 ZqPlPackageManager::~ZqPlPackageManager()
@@ -28,6 +28,11 @@ ZqPlPackageManager::~ZqPlPackageManager()
     packages_->clear();
     packages_->isMultiSheet = false;
     packages_->password.clear();
+}
+
+void ZqPlPackageManager::protectWith(const ZqString& password)
+{
+    if (packages_) packages_->password = password;
 }
 
 void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqString& model, const ZqString& package)
@@ -41,7 +46,8 @@ void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqStri
     section->readDescriptor(nullptr);
 
     const bool joins = packages_->isMultiSheet && !packages_->packages.empty();
-    const QVXSource source(entry.krtName.c_str(), u"zqhost", u"");
+    const QVXSource source(
+        entry.krtName.c_str(), zqdbHostApplicationServices()->product().name.c_str(), QVXCore::QVXString());
     ZqFolioPackages::Package& target = joins
         ? *packages_->packages.front()
         : packages_->addPackage(QVXFile(package.c_str()), packages_->password, source);
@@ -57,6 +63,6 @@ void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqStri
 void ZqPlPackageManager::write(std::span<QVXGlobalSectionMetadata> metadata)
 {
     packages_->prepare();
-    packages_->write({u"", u"zqhost", u""}, metadata);
+    packages_->write(zqdbHostApplicationServices()->product(), metadata);
     packages_->clear();
 }

@@ -58,6 +58,17 @@ bool canWriteTo(ZqText folder)
     return !IsUrl(folder) && isFolder(folder) && access(zqNativePath(folder).c_str(), W_OK | X_OK) == 0;
 }
 
+std::shared_ptr<CRepublishData> originOf(const ZqPlDSDEntry& sheet, const std::optional<EmbeddedList>& list)
+{
+    auto origin = std::make_shared<CRepublishData>();
+    origin->parentPackagePath = sheet.parentQvxFilePath;
+    origin->markupPropertiesPath = sheet.markupPropertiesFilePath;
+    origin->originalPackageName = sheet.orginalQvxName;
+    origin->sheetIdentifier = sheet.sheetIdentifier;
+    if (list) origin->listPath = list->path;
+    return origin;
+}
+
 ZqText modelNameOf(ZqPlDSDData::FolioFormat format)
 {
     constexpr ZqText names[] = {u"QVX6_Folio_for_plotting", u"QVXx_Folio_for_plotting", u"pdf"};
@@ -147,6 +158,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     ZqPlPlotInfo info{layout->objectId(), settings.get(), device, !job_.toDevices, nullptr, nullptr};
     if (!validate(info) || !chooseFile(entry, *info.validatedConfig)) return false;
     if (!job_.toDevices && !isFinal_) beginSheet(entry);
+    if (job_.plotter.isRepublishing) job_.plotter.origin = originOf(entry, job_.republishList);
     return !isCancelled() && plotPage(entry, info, drawing);
 }
 

@@ -59,6 +59,9 @@ llx=-1.5
 lly=0.001
 urx=4000
 ury=3000
+parentQvxFilePath=out/house.qvx
+markupPropertiesFilePath=/remarks/house.xml
+orginalQvxName=first.qvx
 multipleCopies=yes
 finalFilePath=PostScript.kpc
 [QVX6Sheet2]

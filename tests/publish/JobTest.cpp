@@ -1,163 +1,24 @@
-#include "PublishFixture.h"
+#include "JobFixture.h"
 #include "WriteLimit.h"
 #include "export3d/SeenModel.h"
-#include "host/PdfPage.h"
 #include "host/drawing/Contents.h"
-#include "host/editor/Documents.h"
 #include "host/editor/Terminal.h"
-#include "host/editor/Variables.h"
-#include "host/metadata/ReactorMgr.h"
-#include "host/plot/Configurations.h"
-#include "host/runtime/Folders.h"
-#include "publish/job/JobPlotter.h"
-#include "publish/job/PlotEngine.h"
-#include "publish/neighbours/BackgroundPlot.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
-#include "qvxcore/Utf.h"
 
 #include <csignal>
-#include <functional>
-#include <set>
 
 namespace {
 
-class Dialog : public publish::HiddenPlotProgress {
-public:
-    std::function<bool()> wantsToStop = [] { return false; }, wantsNextSheet = wantsToStop;
-
-    bool isPlotCancelled() override { return wantsToStop(); }
-    bool isSheetCancelled() override { return wantsNextSheet(); }
-};
-
-// Writes down what others hear of a job.
-class Listener : public ZqPublishReactor, public ZqBookmarkReactor {
-public:
-    Listener()
-    {
-        ZqGlobAddPublishReactor(this);
-        ZqGlobAddBookmarkReactor(this);
-    }
-    ~Listener() override
-    {
-        ZqGlobRemovePublishReactor(this);
-        ZqGlobRemoveBookmarkReactor(this);
-    }
-    Listener(const Listener&) = delete;
-    Listener& operator=(const Listener&) = delete;
-
-    std::string heard;
-    std::function<void()> act = [] {};
-
-    void OnAboutToBeginPublishing(ZqPublishBeginJobInfo&) override { hear("begin"); }
-    void OnBeginSheet(ZqPublishSheetInfo&) override { hear("sheet"); }
-    void OnCollectBookmarks(ZqBookmarkReactorInfo&) override { hear("bookmarks"); }
-    void OnBeginAggregation(ZqPublishAggregationInfo&) override { hear("aggregation"); }
-    void OnAboutToMoveFile(ZqPublishReactorInfo&) override { hear("move"); }
-    void OnAboutToEndPublishing(ZqPublishReactorInfo&) override { hear("ending"); }
-    void OnEndPublishing(ZqPublishReactorInfo&) override { hear("end"); }
-    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { hear("failed"); }
-
-private:
-    void hear(const char* what)
-    {
-        heard += (heard.empty() ? "" : " ") + std::string(what);
-        act();
-    }
-};
-
+// Its last record has no comment behind it.
+bool isWholeArchive(std::string_view bytes)
+{
+    constexpr size_t lastRecord = 22;
+    return bytes.size() > lastRecord && bytes.substr(bytes.size() - lastRecord).starts_with("PK\5\6");
 }
 
-class PublishJob : public PublishFixture {
-protected:
-    PublishJob()
-    {
-        writeFile(folder / "house.krt", R"(<drawing version="1">
-            <pagesetup name="Small" config="KRT To PDF.kpc" media="A5" plot="layout"/>
-            <layout name="Model" model="yes" tab="0" media="A4" plot="extents" scale="1:1">
-                <text at="0 0" height="5">Space</text>
-            </layout>
-            <layout name="Ground" tab="1" current="yes" media="A4" plot="layout" config="PostScript.kpc">
-                <text at="50 50" height="5">Kitchen</text>
-            </layout>
-            <layout name="Upper" tab="2" media="A4" plot="layout" config="PostScript.kpc">
-                <text at="50 50" height="5">Bedroom</text>
-            </layout>
-            <layout name="Attic" tab="3"/>
-        </drawing>)");
-        std::filesystem::create_directory(folder / "out");
-        std::filesystem::create_directory(folder / "spool");
-        writeFile(folder / "home/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
-        list.destinationName = path("out/all.pdf");
-        list.projectPath = path("out");
-        addSheet(u"Ground");
-        addSheet(u"Upper");
-    }
-
-    ZqPlDSDEntry& addSheet(ZqText layout)
-    {
-        ZqPlDSDEntry& entry = list.entries.emplace_back();
-        entry.krtName = entry.orgSheetPath = path("house.krt");
-        entry.title = entry.layout = layout;
-        return entry;
-    }
-
-    ZqPublishJobResult publish()
-    {
-        publish::Job job(list);
-        job.data.overridePlotConfig = device;
-        return ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
-    }
-
-    // What lies in the folder for results, by name, with the words of PDF files.
-    std::string results() const
-    {
-        std::set<std::filesystem::path> files;
-        for (const auto& file : std::filesystem::directory_iterator(folder / "out"))
-            files.insert(file.path());
-        std::string all;
-        for (const auto& file : files) {
-            all += file.filename().string() + ":";
-            std::istringstream text(file.extension() == ".pdf" ? pdfText(file) : "");
-            for (std::string word; text >> word;)
-                all += " " + word;
-            all += "\n";
-        }
-        return all;
-    }
-
-    // All that a job changes in the host.
-    std::string state() const
-    {
-        std::ostringstream all;
-        for (const ZqText name : {u"OPENPARTIAL", u"CVPORT", u"DBMOD", u"TILEMODE", u"CMDACTIVE"})
-            all << QVXCore::toUtf8(name) << ' ' << QVXCore::toUtf8(host::variableText(name).value_or(u"-")) << '\n';
-        const host::Documents& documents = host::documents();
-        for (const ZqApDocument* document : documents.documents)
-            all << QVXCore::toUtf8(document->fileName) << " locks " << documents.find(document)->locks << " dbmod "
-                << document->database()->dbmod << " layout " << document->database()->currentLayout.value << '\n';
-        const auto& plotting = *ZqPlGetHostAppServices()->internalServices();
-        ZqString sheet;
-        ZqPlPlotLoggingErrorHandler handler(nullptr);
-        all << "current " << documents.currentDocument() << " active " << documents.activeDocument() << " activation "
-            << documents.multiDocumentActivation << " resources " << zqGetResourceHandle() << " plot reactors "
-            << documents.plotReactors.count() << " package " << host::configurations().packageJob << " plotted device "
-            << host::configurations().current << " publishing " << plotting.publishing << " default device "
-            << QVXCore::toUtf8(plotting.defaultConfigName) << " sheet " << ZqPlGetCurrentPublishedSheetPath(sheet)
-            << " metadata reactors " << host::reactorMgr().reactors.count() << " error handler "
-            << ZqPlPlotErrorHandlerLock(&handler).status << " stamped " << stampedDrawing << " temporary files "
-            << std::distance(std::filesystem::directory_iterator(host::tempFolder()), {}) << '\n';
-        return all.str();
-    }
-
-    std::string log() const { return readFile(folder / "home/plot.log"); }
-
-    ZqPlDSDData list;
-    std::shared_ptr<ZqPlPlotConfig> device; // instead of the sheets' own
-    Dialog dialog;
-    static inline const ZqString* stampedDrawing = nullptr;
-};
+}
 
 TEST_F(PublishJob, makesWhatTheListAsksFor)
 {
@@ -218,6 +79,8 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
     } cases[] = {
         {6, 1, {"out/all.pdf"}},
         {5, 1, {"out/Ground.pdf", "out/Upper.pdf"}},
+        {1, 1, {"out/all.qvx"}},
+        {3, 1, {"out/Ground.qvxx", "out/Upper.qvxx"}},
         {2, 1, {"out/Ground.ps"}},
         {2, 2, {"spool/house-Ground-1.ps", "spool/house-Ground-2.ps"}},
     };
@@ -243,7 +106,7 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
             int written = 0;
             for (const char* name : files) {
                 const std::string bytes = readFile(folder / name);
-                const bool isNew = bytes.ends_with("%%EOF\n");
+                const bool isNew = bytes.ends_with("%%EOF\n") || isWholeArchive(bytes);
                 EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : "")) << trace;
                 written += isNew;
             }
@@ -286,43 +149,6 @@ TEST_F(PublishJob, tellsOthersHowItGoes)
         publish();
         EXPECT_EQ(listener.heard, expected.heard) << log();
     }
-}
-
-TEST_F(PublishJob, packagesHoldTheSheetsAndTheListThatMadeThem)
-{
-    using namespace QVXToolkit;
-    for (const ZqText password : {u"", u"secret"})
-        for (const int type : {1, 4, 0, 3}) {
-            list.sheetType = type;
-            list.pwdProtectPublishedQVX = !password.empty();
-            list.password = password;
-            const bool isOneFile = type == 1 || type == 4;
-            const std::string ending = type < 2 ? ".qvx" : ".qvxx";
-            list.destinationName = path("out/all" + ending);
-            ASSERT_EQ(publish(), zqPublished) << log();
-            for (const std::string name : isOneFile ? std::vector{"all"} : std::vector{"Ground", "Upper"}) {
-                const std::string file = folder / ("out/" + name + ending);
-                QVXPackageReader reader(QVXCore::QVXFile(file.c_str()), ZqString(password).c_str());
-                QVXManifest& manifest = *reader.getManifest();
-                EXPECT_EQ(manifest.sections().size(), isOneFile ? 2u : 1u);
-                EXPECT_EQ(manifest.sections().front()->title(), isOneFile ? "Ground" : name.c_str());
-                ASSERT_EQ(manifest.globalSections().size(), 1u);
-                QVXSection& all = *manifest.globalSections().front();
-                all.readDescriptor(nullptr);
-                auto lists = all.findResourcesByRole(u"Brixel Drawing Set Data");
-                ASSERT_TRUE(lists.valid());
-                const std::unique_ptr<QVXCore::QVXInputStream> stream(lists.get()->getInputStream());
-                std::string text(stream->available(), ' ');
-                stream->read(text.data(), text.size());
-                EXPECT_NE(text.find("layout=Upper"), text.npos);
-                EXPECT_EQ(text.find("secret"), text.npos);
-                std::filesystem::remove(file);
-            }
-        }
-    list.password.clear();
-    list.sheetType = 1;
-    EXPECT_EQ(publish(), zqNothingPublished); // rather than without protection
-    EXPECT_EQ(results(), "");
 }
 
 // Sheets and models in any order: the letter tells what each section is, and a model what stands in it.

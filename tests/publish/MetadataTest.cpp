@@ -97,8 +97,8 @@ TEST_F(MetadataReactors, tieWhatABlockHoldsToItsProperties)
 
     EXPECT_EQ(nodes(), u"40: 1, 40-20: 2, 40-22: 1, 40-20-10: 2, 40-20-11: 2, 40-20-21: 2, 40-23-30: 1, ");
     const auto& found = service().collected();
-    EXPECT_EQ(found.attached.at(1), (ZqArray<ZqString>{u"BRIX-40"}));
-    EXPECT_EQ(found.attached.at(2), (ZqArray<ZqString>{u"BRIX-40-20", u"BRIX-40-20-11"}));
+    EXPECT_EQ(found.attached.at(1), (std::set<ZqString>{u"BRIX-40"}));
+    EXPECT_EQ(found.attached.at(2), (std::set<ZqString>{u"BRIX-40-20", u"BRIX-40-20-11"}));
     EXPECT_EQ(found.sets.at(u"BRIX-40-20").properties.at(0).value, u"Bolt");
     EXPECT_EQ(found.sets.at(u"BRIX-40-20-11").properties.at(0).value, u"AssignNodeToHatches");
 

@@ -25,6 +25,11 @@ public:
     }
 
     const QVXBookmark* bookmark() const { return bookmark_.get(); } // the root of all, or null
+    QVXBookmark* provideBookmark(QVXBookmark* bookmark) override
+    {
+        bookmark_.reset(bookmark);
+        return bookmark;
+    }
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 protected:
@@ -32,11 +37,6 @@ protected:
 
 private:
     QVXProperty* provideProperty(QVXProperty* property) override;
-    QVXBookmark* provideBookmark(QVXBookmark* bookmark) override
-    {
-        bookmark_.reset(bookmark);
-        return bookmark;
-    }
 
     std::unique_ptr<QVXBookmark> bookmark_;
 };

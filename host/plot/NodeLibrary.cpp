@@ -1,0 +1,118 @@
+#include "host/plot/NodeLibrary.h"
+#include "qvx/package/Content.h"
+#include "qvx/package/SpecialResources.h"
+#include "qvx/package/writer/PackageWriter.h"
+
+using namespace QVXCore;
+using namespace QVXToolkit;
+
+namespace host {
+
+class NodeLibrary::Sheet {
+public:
+    Sheet(NodeLibrary& library, QVXContent& content, const ZqString& drawing, const EntityInfo& found)
+        : library_(library),
+          content_(content),
+          drawing_(drawing),
+          found_(found)
+    {
+        for (const auto& [place, node] : found.nodeOf)
+            places_.try_emplace(node, &place); // what is around others comes first
+    }
+
+    QVXObject* object(int node);
+
+private:
+    using Place = std::pair<EntityInfo::Path, ZqDbObjectId>;
+
+    QVXObject* parent(const Place& place);
+    ZqArray<const ZqQXRPropertySet*> setsOf(int node, ZqString& text) const;
+
+    NodeLibrary& library_;
+    QVXContent& content_;
+    const ZqString& drawing_;
+    const EntityInfo& found_;
+    std::map<int, const Place*> places_; // of each node the outermost
+};
+
+// Of the nearest block reference around the place that has a node of its own.
+QVXObject* NodeLibrary::Sheet::parent(const Place& place)
+{
+    Place around = place;
+    while (!around.first.empty()) {
+        around.second = around.first.back();
+        around.first.pop_back();
+        if (const auto node = found_.nodeOf.find(around); node != found_.nodeOf.end()) return object(node->second);
+    }
+    return nullptr;
+}
+
+// Appends all that they say. Of sets that say the same there is one.
+ZqArray<const ZqQXRPropertySet*> NodeLibrary::Sheet::setsOf(int node, ZqString& text) const
+{
+    ZqArray<const ZqQXRPropertySet*> sets;
+    const auto attached = found_.attached.find(node);
+    if (attached == found_.attached.end()) return sets;
+    std::set<ZqString> said;
+    for (const ZqString& id : attached->second) {
+        const auto set = found_.sets.find(id);
+        if (set == found_.sets.end()) continue;
+        ZqString all;
+        const auto say = [&all](auto&... texts) { ((all += texts, all += u'\n'), ...); };
+        for (const ZqQXRProperty& property : set->second.properties) {
+            say(property.name, property.value, property.category, property.units, property.mark);
+            for (const ZqQXRAttribute& attribute : property.attributes)
+                say(attribute.prefix, attribute.uri, attribute.name, attribute.value);
+        }
+        if (!said.insert(all).second) continue;
+        sets.push_back(&set->second);
+        text += all;
+    }
+    return sets;
+}
+
+QVXObject* NodeLibrary::Sheet::object(int node)
+{
+    const auto found = places_.find(node);
+    if (found == places_.end()) return nullptr;
+    const Place& place = *found->second;
+    const auto named = found_.nodes.find(node);
+    const ZqString name = named == found_.nodes.end() ? ZqString() : named->second.name;
+
+    ZqString key = drawing_ + u'\n';
+    for (const ZqDbObjectId reference : place.first)
+        key += reference.handle() + u'-';
+    key += place.second.handle() + u'\n' + name + u'\n';
+    const auto sets = setsOf(node, key);
+    const auto [known, isNew] = library_.objects_.try_emplace(key);
+    if (!isNew) return known->second;
+
+    QVXObject*& object = known->second;
+    object = content_.addObject(content_.addEntity({}), parent(place), {});
+    object->setLabel(QVXString(name));
+    for (const ZqQXRPropertySet* const set : sets) {
+        QVXPropertySet* const own = object->addPropertySet(QVXString());
+        own->setSetID(QVXString(set->id));
+        for (const ZqQXRProperty& property : set->properties)
+            own->addProperty(reactorMgr().makeProperty(property).release(), true);
+    }
+    return object;
+}
+
+void NodeLibrary::add(QVXPackageWriter& writer, QVXSection& section, QVXResource& graphics, const DisplayList& page,
+    const EntityInfo& found)
+{
+    std::set<int> nodes;
+    for (const DisplayList::Item& item : page.items)
+        if (item.node != 0) nodes.insert(item.node);
+    if (nodes.empty()) return;
+
+    QVXContent& content = *writer.getContentManager()->getContent({});
+    auto instances = std::make_unique<QVXSectionContentResource>(&content);
+    Sheet sheet(*this, content, page.drawing, found);
+    for (const int node : nodes)
+        if (QVXObject* const object = sheet.object(node)) content.addInstance(instances->objectID(), object, node);
+    section.addResource(instances.release(), true, true, true, &graphics);
+}
+
+}

@@ -1,0 +1,25 @@
+// The file of a publish list that goes into packages, so that they can be published anew. It names the user's drawings,
+// never temporary copies, and nothing that holds for one job only. It lies in a private folder, and goes with the object.
+#pragma once
+
+#include "host/api/PublishList.h"
+
+#include <filesystem>
+
+namespace publish {
+
+class EmbeddedList {
+public:
+    // The file's name is what the package calls the list.
+    EmbeddedList(ZqPlDSDData list, ZqText name);
+    ~EmbeddedList();
+    EmbeddedList(const EmbeddedList&) = delete;
+    EmbeddedList& operator=(const EmbeddedList&) = delete;
+
+    ZqString path; // empty when it could not be written
+
+private:
+    const std::filesystem::path folder_;
+};
+
+}

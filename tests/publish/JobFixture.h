@@ -1,0 +1,152 @@
+// Jobs over a small house, and all that they may change or tell.
+#pragma once
+
+#include "PublishFixture.h"
+#include "host/PdfPage.h"
+#include "host/editor/Documents.h"
+#include "host/editor/Variables.h"
+#include "host/metadata/ReactorMgr.h"
+#include "host/plot/Configurations.h"
+#include "host/runtime/Folders.h"
+#include "publish/job/JobPlotter.h"
+#include "publish/job/PlotEngine.h"
+#include "publish/neighbours/BackgroundPlot.h"
+#include "qvxcore/Utf.h"
+
+#include <functional>
+#include <set>
+
+class Dialog : public publish::HiddenPlotProgress {
+public:
+    std::function<bool()> wantsToStop = [] { return false; }, wantsNextSheet = wantsToStop;
+
+    bool isPlotCancelled() override { return wantsToStop(); }
+    bool isSheetCancelled() override { return wantsNextSheet(); }
+};
+
+// Writes down what others hear of a job.
+class Listener : public ZqPublishReactor, public ZqBookmarkReactor {
+public:
+    Listener()
+    {
+        ZqGlobAddPublishReactor(this);
+        ZqGlobAddBookmarkReactor(this);
+    }
+    ~Listener() override
+    {
+        ZqGlobRemovePublishReactor(this);
+        ZqGlobRemoveBookmarkReactor(this);
+    }
+    Listener(const Listener&) = delete;
+    Listener& operator=(const Listener&) = delete;
+
+    std::string heard;
+    std::function<void()> act = [] {};
+
+    void OnAboutToBeginPublishing(ZqPublishBeginJobInfo&) override { hear("begin"); }
+    void OnBeginSheet(ZqPublishSheetInfo&) override { hear("sheet"); }
+    void OnCollectBookmarks(ZqBookmarkReactorInfo&) override { hear("bookmarks"); }
+    void OnBeginAggregation(ZqPublishAggregationInfo&) override { hear("aggregation"); }
+    void OnAboutToMoveFile(ZqPublishReactorInfo&) override { hear("move"); }
+    void OnAboutToEndPublishing(ZqPublishReactorInfo&) override { hear("ending"); }
+    void OnEndPublishing(ZqPublishReactorInfo&) override { hear("end"); }
+    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { hear("failed"); }
+
+private:
+    void hear(const char* what)
+    {
+        heard += (heard.empty() ? "" : " ") + std::string(what);
+        act();
+    }
+};
+
+class PublishJob : public PublishFixture {
+protected:
+    PublishJob()
+    {
+        writeFile(folder / "house.krt", R"(<drawing version="1">
+            <pagesetup name="Small" config="KRT To PDF.kpc" media="A5" plot="layout"/>
+            <layout name="Model" model="yes" tab="0" media="A4" plot="extents" scale="1:1">
+                <text at="0 0" height="5">Space</text>
+            </layout>
+            <layout name="Ground" tab="1" current="yes" media="A4" plot="layout" config="PostScript.kpc">
+                <text at="50 50" height="5">Kitchen</text>
+                <hatch points="50 60 90 60 90 90"/>
+            </layout>
+            <layout name="Upper" tab="2" media="A4" plot="layout" config="PostScript.kpc">
+                <text at="50 50" height="5">Bedroom</text>
+            </layout>
+            <layout name="Attic" tab="3"/>
+        </drawing>)");
+        std::filesystem::create_directory(folder / "out");
+        std::filesystem::create_directory(folder / "spool");
+        writeFile(folder / "home/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
+        list.destinationName = path("out/all.pdf");
+        list.projectPath = path("out");
+        addSheet(u"Ground");
+        addSheet(u"Upper");
+    }
+
+    ZqPlDSDEntry& addSheet(ZqText layout)
+    {
+        ZqPlDSDEntry& entry = list.entries.emplace_back();
+        entry.krtName = entry.orgSheetPath = path("house.krt");
+        entry.title = entry.layout = layout;
+        return entry;
+    }
+
+    ZqPublishJobResult publish()
+    {
+        publish::Job job(list);
+        job.data.overridePlotConfig = device;
+        return ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
+    }
+
+    // What lies in the folder for results, by name, with the words of PDF files.
+    std::string results() const
+    {
+        std::set<std::filesystem::path> files;
+        for (const auto& file : std::filesystem::directory_iterator(folder / "out"))
+            files.insert(file.path());
+        std::string all;
+        for (const auto& file : files) {
+            all += file.filename().string() + ":";
+            std::istringstream text(file.extension() == ".pdf" ? pdfText(file) : "");
+            for (std::string word; text >> word;)
+                all += " " + word;
+            all += "\n";
+        }
+        return all;
+    }
+
+    // All that a job changes in the host.
+    std::string state() const
+    {
+        std::ostringstream all;
+        for (const ZqText name : {u"OPENPARTIAL", u"CVPORT", u"DBMOD", u"TILEMODE", u"CMDACTIVE"})
+            all << QVXCore::toUtf8(name) << ' ' << QVXCore::toUtf8(host::variableText(name).value_or(u"-")) << '\n';
+        const host::Documents& documents = host::documents();
+        for (const ZqApDocument* document : documents.documents)
+            all << QVXCore::toUtf8(document->fileName) << " locks " << documents.find(document)->locks << " dbmod "
+                << document->database()->dbmod << " layout " << document->database()->currentLayout.value << '\n';
+        const auto& plotting = *ZqPlGetHostAppServices()->internalServices();
+        ZqString sheet;
+        ZqPlPlotLoggingErrorHandler handler(nullptr);
+        all << "current " << documents.currentDocument() << " active " << documents.activeDocument() << " activation "
+            << documents.multiDocumentActivation << " resources " << zqGetResourceHandle() << " plot reactors "
+            << documents.plotReactors.count() << " package " << host::configurations().packageJob << " plotted device "
+            << host::configurations().current << " publishing " << plotting.publishing << " default device "
+            << QVXCore::toUtf8(plotting.defaultConfigName) << " sheet " << ZqPlGetCurrentPublishedSheetPath(sheet)
+            << " metadata reactors " << host::reactorMgr().reactors.count() << " error handler "
+            << ZqPlPlotErrorHandlerLock(&handler).status << " stamped " << stampedDrawing << " temporary files "
+            << std::distance(std::filesystem::directory_iterator(host::tempFolder()), {}) << '\n';
+        return all.str();
+    }
+
+    std::string log() const { return readFile(folder / "home/plot.log"); }
+
+    ZqPlDSDData list;
+    std::shared_ptr<ZqPlPlotConfig> device; // instead of the sheets' own
+    Dialog dialog;
+    static inline const ZqString* stampedDrawing = nullptr;
+};

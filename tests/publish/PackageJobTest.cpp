@@ -1,0 +1,268 @@
+#include "JobFixture.h"
+#include "qvx/package/Content.h"
+#include "qvx/package/GlobalSections.h"
+#include "qvx/package/reader/PackageReader.h"
+
+using namespace QVXToolkit;
+
+namespace {
+
+// A package with the descriptors of its sections.
+class Package {
+public:
+    explicit Package(const std::string& file, ZqText password = {})
+        : reader_(QVXCore::QVXFile(file.c_str()), QVXCore::QVXString(password))
+    {
+        for (const auto* const sections : {&manifest.sections(), &manifest.globalSections()})
+            for (QVXSection* const section : *sections)
+                section->readDescriptor(nullptr);
+    }
+
+    const QVXGlobalSection* shared() const
+    {
+        const auto& all = manifest.globalSections();
+        return all.empty() ? nullptr : dynamic_cast<const QVXGlobalSection*>(all.front());
+    }
+
+    // The first resource of that role, with its title before it.
+    std::string text(const QVXCore::QVXString& role) const
+    {
+        if (!shared()) return {};
+        auto found = const_cast<QVXGlobalSection*>(shared())->findResourcesByRole(role);
+        if (!found.valid()) return {};
+        const std::unique_ptr<QVXCore::QVXInputStream> stream(found.get()->getInputStream());
+        std::string text(stream->available(), ' ');
+        stream->read(text.data(), text.size());
+        return QVXCore::toUtf8(found.get()->title().view()) + '\n' + text;
+    }
+    std::string publishList() const { return text(u"Brixel Drawing Set Data"); }
+
+private:
+    QVXPackageReader reader_;
+
+public:
+    QVXManifest& manifest = *reader_.getManifest();
+};
+
+}
+
+class PackageJob : public PublishJob {
+protected:
+    // Writes the list of a package to a folder of its own, and reads it there.
+    ZqPlDSDData listOf(const std::string& package)
+    {
+        const std::string text = Package(package).publishList();
+        std::filesystem::create_directory(folder / "again");
+        writeFile(folder / "again/list.dsd", text.substr(text.find('\n') + 1));
+        ZqPlDSDData read;
+        EXPECT_EQ(read.readDSD(path("again/list.dsd")), zqOk) << printed;
+        return read;
+    }
+};
+
+TEST_F(PackageJob, makesOneFileOrOneForEachSheet)
+{
+    for (const ZqText password : {u"", u"secret"})
+        for (const int type : {1, 4, 0, 3}) {
+            list.sheetType = type;
+            list.pwdProtectPublishedQVX = !password.empty();
+            list.password = password;
+            const bool isOneFile = type == 1 || type == 4;
+            const std::string ending = type < 2 ? ".qvx" : ".qvxx";
+            ASSERT_EQ(publish(), zqPublished) << log();
+            for (const std::string name : isOneFile ? std::vector{"all"} : std::vector{"Ground", "Upper"}) {
+                const std::string file = folder / ("out/" + name + ending);
+                const Package package(file, password);
+                EXPECT_EQ(package.manifest.sections().size(), isOneFile ? 2u : 1u);
+                EXPECT_EQ(package.manifest.sections().front()->title(), isOneFile ? "Ground" : name.c_str());
+                const std::string embedded = package.publishList();
+                EXPECT_TRUE(embedded.starts_with("dsd for markup.dsd\n[QVX6Version]\n")) << embedded;
+                EXPECT_EQ(embedded.find("secret"), embedded.npos);
+                if (!password.empty()) {
+                    EXPECT_THROW(Package(file, u"wrong"), QVXCore::QVXException);
+                }
+                std::filesystem::remove(file);
+            }
+        }
+}
+
+TEST_F(PackageJob, isNeverUnprotectedByMistake)
+{
+    list.sheetType = 1;
+    list.pwdProtectPublishedQVX = true;
+    EXPECT_EQ(publish(), zqNothingPublished);
+    EXPECT_EQ(results(), "");
+
+    // Somebody else decides about it when the job has begun.
+    list.pwdProtectPublishedQVX = false;
+    Listener listener;
+    listener.act = [&] {
+        list.pwdProtectPublishedQVX = true;
+        list.password = u"secret";
+    };
+    EXPECT_EQ(publish(), zqPublished);
+    EXPECT_THROW(Package(folder / "out/all.qvx"), QVXCore::QVXException);
+    EXPECT_EQ(Package(folder / "out/all.qvx", u"secret").manifest.sections().size(), 2u);
+}
+
+TEST_F(PackageJob, hasWhatOthersAdd)
+{
+    struct : ZqPublishReactor, ZqBookmarkReactor {
+        const ZqQXRBookmark tree{u"House", u"", {{u"Floors", u"#1", {{u"Ground", u"#2", {}}}}, {u"Roof", u"#3", {}}}};
+        ZqString note;
+
+        void OnCollectBookmarks(ZqBookmarkReactorInfo& info) override { info.SetBookmarks(&tree); }
+        void OnBeginAggregation(ZqPublishAggregationInfo& info) override
+        {
+            info.AddGlobalProperties({{.name = u"Client",
+                .value = u"Smith",
+                .attributes = {{u"crm", u"urn:crm", u"id", u"7"}, {u"crm", u"urn:crm", u"since", u"2020"}}}});
+            info.AddGlobalResources({{u"metadata", u"text/plain", note}});
+        }
+    } other;
+    other.note = path("note.txt");
+    writeFile(folder / "note.txt", "to be checked");
+    ZqGlobAddPublishReactor(&other);
+    ZqGlobAddBookmarkReactor(&other);
+    list.includeSheetInfo = true;
+    for (const int type : {1, 4}) {
+        list.sheetType = type;
+        list.republish = false;
+        ASSERT_EQ(publish(), zqPublished) << log();
+        const std::string file = folder / (type == 1 ? "out/all.qvx" : "out/all.qvxx");
+        {
+            const Package package(file);
+            EXPECT_EQ(package.text(u"metadata"), "note.txt\nto be checked");
+            ASSERT_TRUE(package.shared() && package.shared()->bookmark());
+            const QVXBookmark& house = *package.shared()->bookmark()->children.at(0);
+            EXPECT_EQ(house.name, u"House");
+            ASSERT_EQ(house.children.size(), 2u);
+            EXPECT_EQ(house.children[0]->children.at(0)->href, u"#2");
+            EXPECT_EQ(house.children[1]->name, u"Roof");
+        }
+        // Any reader of XML understands it.
+        const std::string name = type == 1 ? "*descriptor.xml" : "*/descriptor.xml";
+        const std::string descriptor = outputOf("unzip -p '" + file + "' '" + name +
+            "' | grep -ao '<Folio:Global.*</Folio:Global>' | xmllint --xpath \"//*[@*[local-name()='since' and "
+            "namespace-uri()='urn:crm']='2020']/@value\" -");
+        EXPECT_NE(descriptor.find("Smith"), descriptor.npos) << descriptor;
+
+        // What is published anew has its list already, and nothing else.
+        list.republish = true;
+        list.entries[0].parentQvxFilePath = QVXCore::toUtf16(file);
+        ASSERT_EQ(publish(), zqPublished) << log();
+        const Package again(file);
+        EXPECT_TRUE(again.publishList().starts_with("dsd for markup republish.dsd\n")) << again.publishList();
+        EXPECT_NE(again.publishList().find("parentQvxFilePath=" + file), std::string::npos);
+        EXPECT_FALSE(again.shared()->bookmark());
+        EXPECT_EQ(again.text(u"metadata"), "");
+    }
+    ZqGlobRemoveBookmarkReactor(&other);
+    ZqGlobRemovePublishReactor(&other);
+}
+
+TEST_F(PackageJob, canBePublishedAnewFromItsList)
+{
+    // The sheets come from a copy of the drawing, as when it has changes, and the device from a file of this job.
+    std::filesystem::create_directory(host::tempFolder() / "copy");
+    std::filesystem::copy(folder / "house.krt", host::tempFolder() / "copy/house.krt");
+    for (ZqPlDSDEntry& entry : list.entries)
+        entry.krtName = QVXCore::toUtf16((host::tempFolder() / "copy/house.krt").native());
+    list.tempQVXKPCPath = path("once.kpc");
+    list.sheetType = 4;
+    ASSERT_EQ(publish(), zqPublished) << log();
+    std::filesystem::remove_all(host::tempFolder() / "copy");
+
+    const std::string file = folder / "out/all.qvxx";
+    list = listOf(file);
+    const ZqString identifier = list.entries.at(0).sheetIdentifier;
+    EXPECT_EQ(list.entries[0].krtName, path("house.krt"));
+    EXPECT_EQ(list.tempQVXKPCPath, u"");
+    EXPECT_FALSE(identifier.empty());
+    std::filesystem::remove(file);
+    ASSERT_EQ(publish(), zqPublished) << log();
+    EXPECT_EQ(Package(file).manifest.sections().size(), 2u);
+    EXPECT_EQ(listOf(file).entries.at(0).sheetIdentifier, identifier);
+}
+
+TEST_F(PackageJob, tellsWhatItsNodesStandFor)
+{
+    // Describes the texts, and what is around them.
+    struct : ZqQXRReactor {
+        void OnEntityMetadata(ZqQXREntityInfo& info) override
+        {
+            if (!zqrxCast<ZqDbText>(info.entity) && !zqrxCast<ZqDbBlockReference>(info.entity)) return;
+            const ZqString kind = zqrxCast<ZqDbText>(info.entity) ? u"text" : u"block";
+            info.addProperties({{{u"Kind", kind}}, info.uniqueId});
+            const int node = info.nextNodeId();
+            info.addToNode(info.entity->objectId(), info.path, node);
+            info.node(node)->name = u"a " + kind;
+            info.attach({info.uniqueId}, node);
+        }
+    } describer;
+    writeFile(folder / "house.krt", R"(<drawing version="1">
+        <block name="Room"><text at="0 0" height="5">Kitchen</text></block>
+        <layout name="Model" model="yes" media="A4" plot="extents" scale="1:1">
+            <insert block="Room" at="0 0"/>
+            <insert block="Room" at="0 50"/>
+            <line from="0 0" to="50 50"/>
+        </layout>
+    </drawing>)");
+    list.entries.clear();
+    addSheet(u"Model").title = u"1";
+    addSheet(u"Model").title = u"2";
+    zqedSetVar(u"PUBLISHHATCH", 0);
+    for (const int type : {1, 4}) {
+        list.sheetType = type;
+        ZqGlobAddQXRReactor(&describer);
+        ASSERT_EQ(publish(), zqPublished) << log();
+        ZqGlobRemoveQXRReactor(&describer);
+
+        const std::string file = folder / (type == 1 ? "out/all.qvx" : "out/all.qvxx");
+        const Package package(file);
+        QVXContent* content = nullptr;
+        for (QVXSection* const section : package.manifest.sections())
+            for (auto instances = section->findResourcesByRole(u"content definition"); instances.valid();
+                 instances.next()) {
+                section->setContentManager(package.manifest.contentManager());
+                content = section->getContentDefinition(instances.get(), nullptr, true);
+            }
+        ASSERT_TRUE(content);
+        // Both sheets show the same two texts, each in its block; the blocks have nothing else to show.
+        EXPECT_EQ(content->all<QVXObject>().size(), 4u);
+        std::set<int> nodes;
+        int count = 0;
+        content->all<QVXInstance>().each([&](const QVXInstance& instance) {
+            auto& object = dynamic_cast<QVXObject&>(*instance.renderable);
+            EXPECT_EQ(object.label(), u"a text");
+            EXPECT_EQ(object.findProperty(u"Kind", u"", true)->value(), u"text");
+            ASSERT_TRUE(object.parent());
+            EXPECT_EQ(object.parent()->label(), u"a block");
+            nodes.insert(instance.node);
+            ++count;
+        });
+        EXPECT_EQ(count, 4);
+        const std::string page = type == 4 ? outputOf("unzip -p '" + file + "' '*.fpage'") : "";
+        for (const int node : nodes)
+            EXPECT_EQ(page.find("\"node_" + std::to_string(node) + "_") == page.npos, type == 1) << node;
+        EXPECT_EQ(nodes.size(), 2u);
+    }
+}
+
+// Both are made of the same house, and looked at with other people's programs.
+TEST_F(PackageJob, looksLikeThePdf)
+{
+    ASSERT_EQ(list.readDSD(u"samples/house-package.dsd"), zqOk) << printed;
+    list.entries.resize(2);
+    for (const int type : {4, 6}) {
+        list.sheetType = type;
+        list.destinationName = path("out/house");
+        ASSERT_EQ(publish(), zqPublished) << log();
+    }
+    std::filesystem::rename(folder / "out/house.qvxx", folder / "out/house.xps"); // by which the viewer knows it
+    const PdfPage pdf(folder / "out/house.pdf", 2), xps(folder / "out/house.xps", 2);
+    EXPECT_EQ(xps.strayInk(pdf), 0);
+    EXPECT_EQ(pdf.strayInk(xps), 0);
+    const std::string pages = "unzip -p '" + (folder / "out/house.xps") + "' '*.fpage' | sed 's/<FixedPage/\\n&/g'";
+    EXPECT_EQ(outputOf(pages + " | grep -c 'Name=\"layer_'"), "2\n");
+}
