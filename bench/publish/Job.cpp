@@ -3,6 +3,8 @@
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
+#include "qvx/package/Manifest.h"
+#include "qvx/package/reader/PackageReader.h"
 #include "qvxcore/Utf.h"
 #include "tests/TempFolder.h"
 
@@ -39,10 +41,11 @@ public:
     }
     ~Houses() { zqrxEntryPoint(2, nullptr); }
 
-    std::uint64_t publish(int drawings)
+    std::uint64_t publish(int drawings, int sheetType = ZqPlDSDData::onePdf)
     {
         std::ofstream list(folder_ / "list.dsd");
-        list << "[QVX6Version]\nversion=1\n[Target]\nsheetType=6\ndestinationName=" << output() << '\n';
+        list << "[QVX6Version]\nversion=1\n[Target]\nsheetType=" << sheetType << "\ndestinationName=" << output()
+             << '\n';
         for (int i = 0; i < drawings * sheetsOfEach; ++i)
             list << "[QVX6Sheet" << i << "]\nkrtName=" << drawing(i / sheetsOfEach) << "\nlayout=" << layouts[i % 5]
                  << "\ntitle=" << i << '\n';
@@ -51,7 +54,7 @@ public:
         host::commands().stopped = false;
         host::commands().runAll();
         getrusage(RUSAGE_SELF, &usage_); // before the pages are counted, which takes memory, too
-        return pages();
+        return sheetType == ZqPlDSDData::onePdf ? pages() : sections();
     }
 
     std::uint64_t plot()
@@ -83,12 +86,12 @@ public:
     }
 
     // In KB, at most, by a process of its own.
-    double memory(int drawings)
+    double memory(int drawings, int sheetType = ZqPlDSDData::onePdf)
     {
         host::tempFolder(); // is there before, or the child would leave one of its own behind
         const pid_t child = fork();
         if (child == 0) {
-            const bool isWhole = publish(drawings) == std::uint64_t(drawings * sheetsOfEach);
+            const bool isWhole = publish(drawings, sheetType) == std::uint64_t(drawings * sheetsOfEach);
             std::ofstream(folder_ / "memory") << (isWhole ? usage_.ru_maxrss : 0);
             _exit(0);
         }
@@ -111,6 +114,15 @@ private:
         return count;
     }
 
+    std::uint64_t sections() const
+    {
+        const std::string package = folder_ / "sheets.qvxx";
+        const std::uint64_t count =
+            QVXToolkit::QVXPackageReader(QVXCore::QVXFile(package.c_str()), u"").getManifest()->sections().size();
+        fs::remove(package);
+        return count;
+    }
+
     const TempFolder folder_;
     std::string printed_;
     rusage usage_{};
@@ -119,6 +131,12 @@ private:
 const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 100", 1.1, [] {
     Houses houses;
     return bench::Sizes{houses.memory(drawingCount) / 1024, houses.memory(drawingCount / 2) / 1024};
+});
+
+const bench::SizeRow packageMemory("memory at most for 200 sheets in a package", "MB", "for 100", 1.1, [] {
+    Houses houses;
+    return bench::Sizes{houses.memory(drawingCount, ZqPlDSDData::oneQvxx) / 1024,
+        houses.memory(drawingCount / 2, ZqPlDSDData::oneQvxx) / 1024};
 });
 
 const bench::Row publishing("publish 200 sheets of 20 drawings", "plot them one by one", 1.05, [] {

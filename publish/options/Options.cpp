@@ -8,6 +8,7 @@
 #include "publish/neighbours/Dialogs.h"
 #include "publish/options/PageSetupOverrideManager.h"
 #include "publish/options/Precisions.h"
+#include "publish/options/QvxFormat.h"
 #include "qvxcore/Utf.h"
 
 namespace {
@@ -89,6 +90,7 @@ void ZqPublishOptionsBase::InitializeFromRegistry(ZqText key)
     read(key, u"IncludeBlockInfo", includeBlockInfo);
     read(key, u"BlockTmplFilePath", blockTemplateFile);
     if (blockTemplateFile.empty()) includeBlockInfo = false;
+    publishFormat = publish::qvxxIsDefault() ? toQVXx : toQVX6; // for those who have chosen none
     read(key, u"FolioFormat", publishFormat);
     read(key, u"Name", fileName);
     read(key, u"Location", location);

@@ -2,6 +2,7 @@
 #include "PublishFixture.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/neighbours/Dialogs.h"
+#include "publish/options/QvxFormat.h"
 
 #include <functional>
 
@@ -45,6 +46,10 @@ TEST_F(Options, keepTheirValuesWhenNothingIsSaved)
     options.passwordProtection = options.passwordInOptions;
     options.fileName = u"plan";
     options.InitializeFromRegistry(key);
+    EXPECT_EQ(options.publishFormat, options.toQVXx);
+    publish::setQvxxDefault(false);
+    options.InitializeFromRegistry(key);
+    EXPECT_EQ(options.publishFormat, options.toQVX6);
     EXPECT_EQ(options.fileName, u"plan");
     EXPECT_EQ(options.passwordProtection, options.noPassword);
 
