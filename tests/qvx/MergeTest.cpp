@@ -10,19 +10,26 @@ using namespace std::string_literals;
 
 namespace {
 
-// A presentation that shows an element, with the sheet's thumbnail.
-std::unique_ptr<QVXContentPresentationResource> presentationOf(const QVXContentElement* element, QVXSection& section)
+// Shows an element, with the sheet's thumbnail.
+QVXContentPresentation* presentationOf(const QVXContentElement* element, QVXSection& section)
 {
-    auto resource = std::make_unique<QVXContentPresentationResource>(u"content presentation");
-    auto* const presentation = new QVXContentPresentation({}, u"doors");
-    resource->addPresentation(presentation, true);
+    auto* const presentation = new QVXContentPresentation({}, element->id());
     auto* const view = new QVXContentPresentationView({}, u"all");
     presentation->addView(view);
-    auto* const node = new QVXContentPresentationReferenceNode({}, u"door");
+    auto* const node = new QVXContentPresentationReferenceNode({}, element->id());
     view->addNode(node);
     node->setContentElement(element);
     node->setResource(section.findResourcesByRole(u"thumbnail").get(), &section);
-    return resource;
+    return presentation;
+}
+
+// Once for the sheet, and once for the package.
+void present(const QVXContentElement* element, QVXSection& section, QVXPackageWriter& writer)
+{
+    auto* const resource = new QVXContentPresentationResource(u"content presentation");
+    resource->addPresentation(presentationOf(element, section), true);
+    section.addResource(resource, true, true, true, nullptr);
+    writer.addPresentation(presentationOf(element, section));
 }
 
 // A package with one sheet, on which a door of the package's library stands.
@@ -34,7 +41,7 @@ void writeSheetPackage(bool xps, const std::string& path, int number, const char
     door->addProperty(u"Width", width, {}, {}, {});
     const QVXObject* const object = library->addObject(door, nullptr, ("door-" + std::to_string(number)).c_str());
     auto section = sheet(number);
-    section->addResource(presentationOf(object, *section).release(), true, true, true, nullptr);
+    present(object, *section, *writer);
     auto* const instances = new QVXResource({}, u"content definition", u"text/xml", {});
     instances->setObjectID(("doors-" + std::to_string(number)).c_str());
     instances->addContentID(library->id());
@@ -52,7 +59,7 @@ std::string describe(const QVXContentElement* element)
     return toUtf8(object->id().view()) + " " + toUtf8(object->entity()->findProperty(u"Width", {})->value().view());
 }
 
-// The same as its presentation leads to it, if that leads to the right picture as well.
+// The same as its presentations lead to it, if they lead to the right picture as well.
 std::vector<std::string> doorsShownIn(QVXManifest& manifest)
 {
     std::vector<std::string> doors;
@@ -61,10 +68,15 @@ std::vector<std::string> doorsShownIn(QVXManifest& manifest)
         section->readContentPresentations();
         auto& resource =
             dynamic_cast<QVXContentPresentationResource&>(*section->findResourcesByRole(u"content presentation").get());
-        const auto& node = dynamic_cast<const QVXContentPresentationReferenceNode&>(*resource.getNode(u"door"));
+        const std::unique_ptr<QVXConstIterator<QVXContentPresentationNode*>> nodes(resource.getNodes());
+        const auto& node = dynamic_cast<const QVXContentPresentationReferenceNode&>(*nodes->get());
         const std::string picture = "section=" + toUtf8(section->name().view()) +
             "&resource=" + toUtf8(section->findResourcesByRole(u"thumbnail").get()->objectID().view());
         EXPECT_EQ(toUtf8(node.resourceURI().view()), picture);
+        const auto* const ofPackage =
+            dynamic_cast<const QVXContentPresentationReferenceNode*>(manifest.presentations()->getNode(node.id()));
+        EXPECT_TRUE(ofPackage && ofPackage->contentElementRefs() == node.contentElementRefs());
+        EXPECT_TRUE(ofPackage && ofPackage->resourceURI() == node.resourceURI());
         EXPECT_EQ(resource.contentIDs().size(), 1u);
         QVXContent* const library = manifest.contentManager()->getContent(resource.contentIDs().at(0));
         if (library) library->load(nullptr, QVXContentReader::allParts);
@@ -120,6 +132,8 @@ TEST(Packages, mergeTheSheetsOfOthers)
                 writer->setContentMergeMode(mode);
                 for (QVXPackageReader* const reader : {&first, &second}) {
                     writer->addSection(reader->getManifest()->sections().at(0));
+                    for (auto* const presentation : reader->getManifest()->presentations()->presentations.all())
+                        writer->addPresentation(presentation, false);
                 }
                 write(*writer);
             }
@@ -152,7 +166,7 @@ TEST(Packages, leadToWhatBecameOfTheirLibraries)
                 auto section = sheet(number);
                 section->setContentManager(writer->getContentManager());
                 const QVXObject* const door = library->addObject(entity, nullptr, name.c_str());
-                section->addResource(presentationOf(door, *section).release(), true, true, true, nullptr);
+                present(door, *section, *writer);
                 writer->addSection(section.release());
             }
             write(*writer);
