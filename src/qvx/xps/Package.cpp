@@ -57,16 +57,12 @@ void XPSPackage::layOut(Layout& layout)
 {
     OPCPackage::layOut(layout);
     if (!sequence_) return;
-    const auto add = [&](OPCPart& part, const char16_t* type) {
-        contentTypes().declare(part.uri(), type);
-        layout.add(part);
-    };
     sequence_->setPath(u"/");
-    add(*sequence_, u"application/vnd.ms-package.xps-fixeddocumentsequence+xml");
+    place(layout, *sequence_, u"application/vnd.ms-package.xps-fixeddocumentsequence+xml");
     for (XPSFixedDocument* const document : sequence_->parts()) {
-        add(*document, u"application/vnd.ms-package.xps-fixeddocument+xml");
+        place(layout, *document, u"application/vnd.ms-package.xps-fixeddocument+xml");
         for (XPSFixedPage* const page : document->parts())
-            add(*page, u"application/vnd.ms-package.xps-fixedpage+xml");
+            place(layout, *page, u"application/vnd.ms-package.xps-fixedpage+xml");
     }
 }
 
