@@ -60,6 +60,32 @@ Q3DCamera from(float x)
     return camera;
 }
 
+// Something of each kind that a segment can hold.
+void draw(QVXSegment& segment)
+{
+    TK_Color& color = segment.getColorHandler();
+    color.set_geometry(q3dtk::Geometry::face);
+    color.channels = TK_Color::has_gloss;
+    color.gloss = 30;
+    color.serialize(0);
+    segment.getCameraHandler().serialize(0);
+    segment.getLineHandler().serialize(0);
+    TK_Text& text = segment.getTextHandler();
+    ASSERT_TRUE(text.set_string(u"Push"));
+    text.serialize(0);
+    TK_Image& image = segment.getImageHandler();
+    image.format = TK_Image::rgb;
+    image.width = image.height = 1;
+    ASSERT_TRUE(image.pixels.resize(3));
+    image.serialize(0);
+    const float points[] = {0, 0, 0, 1, 0, 0, 0, 0, 2};
+    const int faces[] = {3, 0, 1, 2};
+    TK_Shell& shell = segment.getShellHandler(false, false);
+    ASSERT_EQ(shell.set_points(3, points), TK_Ok);
+    ASSERT_EQ(shell.set_faces(4, faces), TK_Ok);
+    shell.serialize(0);
+}
+
 constexpr int metres = 2;
 
 // A wall with a door, and two chairs of the library.
@@ -83,6 +109,7 @@ std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsi
         {
             QVXOpenSegment door(wall.openSegment(), u"Door");
             tell(door);
+            draw(door);
         }
         QVXOpenSegment(wall.openSegment()).include(chair, true);
         QVXOpenSegment hidden(wall.openSegment());
@@ -248,6 +275,7 @@ void checkModel(QVXSection& model, unsigned metadataVersion)
     EXPECT_EQ(graphics.findProperty(u"_GyroboxHomeCameraPosition", u"hidden")->value(), u"2.5 0 0");
     EXPECT_EQ(graphics.findProperty(u"_CameraPosition", u"hidden")->value(), u"7 0 0");
     const ModelStream stream(graphics.getInputStream());
+    EXPECT_NE(stream.opcodes.find("(U\">lTiS)"), std::string::npos);
     EXPECT_EQ(stream.objects.size(), 6u);
     EXPECT_EQ(objectsOf(model), stream.objects);
     const std::vector<std::string> views{"Home"}, all{"Home", "Wall", "Wall/Chair", "Wall/Door", "Throne", "Chair"};
