@@ -203,6 +203,26 @@ double megabytes()
     return (info.uordblks + info.hblkhd) / 1e6;
 }
 
+// These come first: beside the library, memory would be short, and properties wait on disk.
+const bench::Row writingMany("write a million properties of one container", "libxml2's xmlTextWriter", 1.2, [] {
+    static const std::vector<Event> events = eventsOf(manifestDocument());
+    return bench::Pair{
+        [] { return written<Sink>(manifest(), manifestForm).sum; }, [] { return writeWithLibxml(events); }};
+});
+
+const bench::Row readingMany("read a million properties of one container", "Expat, empty handlers", 3, [] {
+    manifestDocument();
+    madeManifest.reset();
+    return bench::Pair{[] {
+                           static Package package;
+                           QVXManifest copy(&package);
+                           QVXBufferInputStream stream(manifestDocument().data(), manifestDocument().size());
+                           parseXMLStream(static_cast<QVXManifestReader&>(copy), stream);
+                           return std::uint64_t(copy.findProperty(u"Property 999999", u"General") != nullptr);
+                       },
+        [] { return readWithExpat(manifestDocument()); }};
+});
+
 const bench::Row writing("write a library with a million properties", "libxml2's xmlTextWriter", 1.2, [] {
     static const std::vector<Event> events = eventsOf(document());
     return bench::Pair{
@@ -235,25 +255,6 @@ const bench::SizeRow memory("memory of the library when read", "MB", "its docume
     const double before = megabytes();
     const auto content = load();
     return bench::Sizes{megabytes() - before, document().size() / 1e6};
-});
-
-const bench::Row writingMany("write a million properties of one container", "libxml2's xmlTextWriter", 1.2, [] {
-    static const std::vector<Event> events = eventsOf(manifestDocument());
-    return bench::Pair{
-        [] { return written<Sink>(manifest(), manifestForm).sum; }, [] { return writeWithLibxml(events); }};
-});
-
-const bench::Row readingMany("read a million properties of one container", "Expat, empty handlers", 3, [] {
-    manifestDocument();
-    madeManifest.reset();
-    return bench::Pair{[] {
-                           static Package package;
-                           QVXManifest copy(&package);
-                           QVXBufferInputStream stream(manifestDocument().data(), manifestDocument().size());
-                           parseXMLStream(static_cast<QVXManifestReader&>(copy), stream);
-                           return std::uint64_t(copy.findProperty(u"Property 999999", u"General") != nullptr);
-                       },
-        [] { return readWithExpat(manifestDocument()); }};
 });
 
 }
