@@ -78,6 +78,27 @@ bool findNested(ZqText handles, ZqPicked& picked)
     }
 }
 
+// What can be picked of a block, a line each.
+ZqString pickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0)
+{
+    constexpr int deepest = 3; // blocks may contain themselves
+    ZqString lines;
+    const auto contents = zqdbOpen<ZqDbBlockTableRecord>(block);
+    if (!contents || depth > deepest) return lines;
+    for (const ZqDbObjectId id : contents->shownEntities()) {
+        const auto entity = zqdbOpen<ZqDbEntity>(id);
+        if (!entity) continue;
+        const ZqString handles = around + id.handle();
+        const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity->layerId);
+        lines += handles + u"  " + entity->isA()->name.substr(ZqText(u"ZqDb").size());
+        if (layer) lines += u" on " + layer->name;
+        lines += u'\n';
+        if (const auto* const reference = zqrxCast<ZqDbBlockReference>(entity.get()))
+            lines += pickable(reference->blockTableRecord, handles + u'/', depth + 1);
+    }
+    return lines;
+}
+
 }
 
 bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)
@@ -108,10 +129,15 @@ bool readNumbers(ZqText text, char16_t between, double& first, double& second)
 
 std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, ZqText hint)
 {
+    return askText(prompt, hidden, needed, [hint] { return ZqString(hint); });
+}
+
+std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const std::function<ZqString()>& hint)
+{
     for (;;) {
         auto answer = terminal().ask(prompt, hidden);
         if (answer && *answer == u"?" && !hidden) {
-            if (!showsHelp()) terminal().print(ZqString(hint) + u'\n');
+            if (!showsHelp()) terminal().print(hint() + u'\n');
             continue;
         }
         if (answer || !needed) return answer;
@@ -186,8 +212,13 @@ ZqResult zqedGetFileNavDialog(ZqText title, ZqText name, int flags, ZqString& an
 
 ZqResult zqedGetNested(ZqText prompt, ZqArray<ZqPicked>& picked)
 {
+    const auto choice = [] {
+        const ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
+        const ZqString all = host::pickable(drawing ? drawing->modelSpace : ZqDbObjectId());
+        return all + u"Some of these handles, with blanks between them.";
+    };
     for (;;) {
-        const auto answer = host::askText(prompt, false, true, u"Handles of entities, with blanks between them.");
+        const auto answer = host::askText(prompt, false, true, choice);
         if (!answer) return zqCancel;
         picked.clear();
         std::set<ZqPicked> known; // who names one twice still means one

@@ -4,6 +4,7 @@
 
 #include "host/api/Types.h"
 
+#include <functional>
 #include <optional>
 
 namespace host {
@@ -12,6 +13,7 @@ inline constexpr ZqText anyText = u"Any text. Enter takes what stands in <>, Ctr
 
 // The hint answers "?" where the command that runs has no help of its own.
 std::optional<ZqString> askText(ZqText prompt, bool hidden = false, bool needed = true, ZqText hint = anyText);
+std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const std::function<ZqString()>& hint);
 
 // One of the keywords, spelled as in the list; empty: the user pressed Enter. Blanks divide the keywords. Typed are
 // their capitals, or the whole word, which may be cut anywhere behind its last capital.

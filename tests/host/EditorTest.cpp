@@ -294,7 +294,10 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         host::terminal().typed.clear();
     }
     ZqArray<ZqPicked> picked;
+    answer({u"?"});
     EXPECT_EQ(zqedGetNested(u"Entities: ", picked), zqCancel);
+    EXPECT_NE(printed.find("7  Line on 0\nA  BlockReference on 0\nA/B  BlockReference on 0\nA/B/7  "), printed.npos)
+        << printed;
 }
 
 TEST_F(Editor, filesAreOpenedWithTheProgramOfTheDesktop)
