@@ -211,11 +211,11 @@ void Writer::writeFiles()
 {
     const auto& dictionaries = entries(drawing_.namedObjectsDictionary);
     for (size_t kind = 0; kind < std::size(fileWords); ++kind)
-        for (const auto& [name, id] : entries(dictionaries[kind].second))
+        for (const auto& file : entries(dictionaries[kind].second)) // by name
             element("file", [&] {
-                need("name", name);
+                need("name", file.first);
                 attribute("kind", std::string(fileWords[kind]));
-                fields(*this, contents_.get<ZqDbFileReference>(id));
+                fields(*this, contents_.get<ZqDbFileReference>(file.second));
             });
 }
 

@@ -417,7 +417,7 @@ void Painter::placeDashed(DisplayList::Kind kind, const DisplayList::Pen& pen, s
         for (const size_t i : corners)
             addCorner(pen, path[(i + count - 1) % count], path[i], path[(i + 1) % count]);
     if (closed) { // it begins at a corner
-        std::ranges::rotate(path, path.begin() + ptrdiff_t(corners.front()));
+        std::rotate(path.begin(), path.begin() + ptrdiff_t(corners.front()), path.end());
         path.push_back(path.front());
         for (const size_t shift = corners.front(); size_t & corner : corners)
             corner -= shift;

@@ -310,7 +310,7 @@ void zqplUpdateQuickPublishDSD(ZqPlDSDData* list)
 
 void publish::setOutput(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format, bool multiSheet)
 {
-    constexpr int singleSheet[] = {list.qvxFiles, list.qvxxFiles, list.pdfFiles};
+    constexpr int singleSheet[] = {ZqPlDSDData::qvxFiles, ZqPlDSDData::qvxxFiles, ZqPlDSDData::pdfFiles};
     list.sheetType = singleSheet[format] + multiSheet;
 }
 
