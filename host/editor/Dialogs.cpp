@@ -1,5 +1,6 @@
 #include "host/api/Dialogs.h"
 #include "host/api/Editor.h"
+#include "host/editor/OwnCommands.h"
 #include "host/editor/Questions.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/The.h"
@@ -56,7 +57,9 @@ ZqStatus ZqApHostDialog::showDialog(ZqApHostDialogParams* params)
     const auto& offers = host::the<Offers>();
     if (!offers.contains(dialog_)) zqrxLoadModule(module_, false, true);
     const auto offer = offers.find(dialog_);
-    return offer == offers.end() ? zqFailed : offer->second(params);
+    if (offer != offers.end()) return offer->second(params);
+    host::refuse(u"The module with this dialog is missing: " + ZqString(module_));
+    return zqFailed;
 }
 
 bool KqHostTaskDialog::loadFromFile(ZqText id, const ZqArray<ZqNameValuePair>& substitutions)
