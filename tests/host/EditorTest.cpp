@@ -237,6 +237,7 @@ TEST_F(Editor, dialogsAreShownByWhoeverOffersThem)
     ZqApHostDialog dialog(u"libnosuchmodule.so", u"Options");
     ZqApHostDialogParams params;
     EXPECT_EQ(dialog.showDialog(&params), zqFailed);
+    EXPECT_TRUE(host::commands().failed); // or a script would go on as if it had been answered
     zqapOfferDialog(u"Options", [](ZqApHostDialogParams* params) {
         params->returnCode = 1;
         return zqOk;
