@@ -23,8 +23,11 @@ using namespace publish;
 
 namespace {
 
-bool isInModelSpace() // else the user hears that this won't do
+bool mayExport() // else the user hears why not
 {
+    if (!zqDocManagerPtr()->currentDocument()) return refuseInBox(zqMsg::noOpenDrawing);
+    const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
+    if (reactors && reactors->sheetInfo.dsdEntry) return refuse(zqMsg::alreadyPublishing); // a reactor asks for it
     return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) ||
         refuse(zqMsg::modelSpaceOnly);
 }
@@ -76,7 +79,7 @@ void offer(const ZqString& file)
 void CZq3dPublishApp::cmd3dQvxOut()
 {
     const TemporaryResourceOverride texts;
-    if (!isInModelSpace()) return;
+    if (!mayExport()) return;
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
     ZqApHostDialogNavFileParams params;
     if (!showDialog(modelFileDialog, params)) return forgetPick(app.config_);
@@ -92,7 +95,7 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
     const TemporaryResourceOverride texts;
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
     if (reset) return forgetPick(app.get3dQvxPublishOptions());
-    if (!isInModelSpace()) return;
+    if (!mayExport()) return;
     if (!IsValidPath(file)) {
         refuse(zqMsg::noModelPath, file);
     } else if (!canWrite(file)) {
@@ -107,7 +110,7 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
 bool CZq3dPublishApp::cmd3dQvxOutCli(ZqString file)
 {
     const TemporaryResourceOverride texts;
-    if (!isInModelSpace()) return false;
+    if (!mayExport()) return false;
     const auto objects = askKeyword(text(zqMsg::whichObjects), zqMsg::objectKeywords);
     if (!objects) return false;
     config_.allObjects = *objects != u"Select";
@@ -152,10 +155,16 @@ bool CZq3dPublishApp::Publish3dQvx()
     if (!document) return refuseInBox(zqMsg::noOpenDrawing);
     if (!folioReactorMgr()) return refuseInBox(zqMsg::hostPartMissing);
     ZqPublishReactorManager& reactors = *ZqPublishGetReactorMgr();
+    ZqPlDSDEntry sheet;
+    sheet.title = config_.title;
+    sheet.krtName = sheet.orgSheetPath = document->fileName;
+    sheet.has3dQvxSetup = true;
+    sheet.sheetIdentifier = QVXCore::QVXUUID().next(false).view();
     const AtExit noJob([&reactors] {
         reactors.beginJobInfo = {};
         reactors.sheetInfo = {};
     });
+    reactors.sheetInfo = {&sheet, nullptr};
     reactors.reactorInfo = {};
     reactors.reactorInfo.destinationName = config_.dsdData.destinationName;
     reactors.beginJobInfo = {};
@@ -164,12 +173,6 @@ bool CZq3dPublishApp::Publish3dQvx()
     if (!publisher_) return refuseInBox(zqMsg::modelForDevice);
 
     publisher_->inMultiSheetJob = false;
-    ZqPlDSDEntry sheet;
-    sheet.title = config_.title;
-    sheet.krtName = sheet.orgSheetPath = document->fileName;
-    sheet.has3dQvxSetup = true;
-    sheet.sheetIdentifier = QVXCore::QVXUUID().next(false).view();
-    reactors.sheetInfo = {&sheet, nullptr};
     reactors.SendBeginSheet();
     const bool isExported = Plot3dQvx(reactors.sheetInfo, true);
     for (const ZqString& entity : publisher_->leftOut())
@@ -198,11 +201,13 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
 {
     ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
     Zq3dQvxPublisher& publisher = *publisher_;
-    const AtExit pickIsUsed([this] { forgetPick(config_); });
     if (config_.allObjects)
         selectAll(config_, drawing);
     else
         refreshSelection(config_);
+    const auto entities = std::move(config_.entityRefs);
+    const auto paths = std::move(config_.refPaths);
+    forgetPick(config_);
 
     Zq3dQvxPropertiesPublisherImp properties;
     Zq3dQvxPropNav navigator({config_.layerGrouping, config_.dsdData.options3d.groupByXrefHierarchy});
@@ -217,7 +222,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
     publisher.includeMaterials = config_.dsdData.options3d.includeMaterials;
     publisher.failure = text(zqMsg::cancelled);
 
-    const size_t count = config_.entityRefs.size(), step = count / 100 + 1;
+    const size_t count = entities.size(), step = count / 100 + 1;
     PlotProgressHelper progress(nullptr, false, int(count), dialog, true, false);
     ZqPlPlotProgressDialog& user = *progress.get_progdlg();
     try {
@@ -225,8 +230,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
         for (size_t i = 0; i < count && !publisher.cancelled; ++i) {
             if (i % step == 0)
                 progress.SetProgressInfo(drawing.fileName, text(zqMsg::exportingModel), int(i), int(count), 2);
-            const ObjectIdRefPath& entity = config_.entityRefs[i];
-            publisher.publishEntity(entity, config_.refPaths[size_t(entity.pathIndex)]);
+            publisher.publishEntity(entities[i], paths[size_t(entities[i].pathIndex)]);
             if (i % step == 0) publisher.cancelled |= user.isPlotCancelled() || user.isSheetCancelled();
         }
         return publisher.end();

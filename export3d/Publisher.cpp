@@ -50,8 +50,12 @@ void addAttached(
     int node = 0;
     if (!info.findNode(entity, path, node)) return;
     for (const ZqQXRPropertySet& set : info.attachedTo(node))
-        for (const ZqQXRProperty& property : set.properties)
-            if (property.mark != u"hidden") sink.addProperty(property.category, property.name, property.value);
+        for (const ZqQXRProperty& property : set.properties) {
+            if (property.mark == u"hidden") continue;
+            sink.addProperty(property.category, property.name, property.value);
+            for (const auto& [prefix, uri, name, value] : property.attributes)
+                sink.addPropertyAttribute(property.name, property.category, {prefix, uri, name, value});
+        }
 }
 
 }

@@ -160,6 +160,7 @@ inline constexpr unsigned unreadableResource = 6133;
 inline constexpr unsigned whichEntities = 6135;
 inline constexpr unsigned entityLeftOut = 6136;
 inline constexpr unsigned modelNotWritten = 6137;
+inline constexpr unsigned alreadyPublishing = 6138;
 inline constexpr unsigned exportingModel = 43003;
 
 }

@@ -241,6 +241,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::whichEntities, u"Entities, by their handles, those in blocks as reference/entity: "},
     {zqMsg::entityLeftOut, u"An entity could not be put into the model, and is left out"},
     {zqMsg::modelNotWritten, u"The model could not be written"},
+    {zqMsg::alreadyPublishing, u"Something else is being published, so this has to wait\n"},
     {zqMsg::exportingModel, u"Exporting the model"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));

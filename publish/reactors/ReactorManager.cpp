@@ -45,6 +45,7 @@ void Manager::SendAboutToMoveFileNotification()
 }
 void Manager::SendEndNotification()
 {
+    sheetInfo = {}; // who hears of the end may export a model
     send([this](auto& reactor) { reactor.OnEndPublishing(reactorInfo); });
 }
 void Manager::SendOnCancelledOrFailedNotification()

@@ -68,6 +68,7 @@ public:
 
     std::string heard;
     std::function<void(Zq3dQvxPublisher&)> act = [](Zq3dQvxPublisher&) {};
+    std::function<void()> atEnd = [] {};
 
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
@@ -78,7 +79,11 @@ public:
         heard += ", " + QVXCore::toUtf8(info.dsdEntry->title);
         ZqGlobalClearCache(); // others may find that this is the moment
     }
-    void OnEndPublishing(ZqPublishReactorInfo&) override { heard += ", end"; }
+    void OnEndPublishing(ZqPublishReactorInfo&) override
+    {
+        heard += ", end";
+        std::exchange(atEnd, [] {})();
+    }
     void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { heard += ", failed"; }
 
 private:
@@ -92,7 +97,9 @@ private:
         void OnEntityMetadata(ZqQXREntityInfo& info) override
         {
             follower.heard += " " + QVXCore::toUtf8(info.uniqueId);
-            info.addProperties({{{u"Maker", u"Smith"}, {.name = u"Code", .value = u"7", .mark = u"hidden"}}, u"set"});
+            ZqQXRProperty maker{u"Maker", u"Smith"};
+            maker.attributes = {{u"trade", u"urn:trade", u"since", u"1890"}};
+            info.addProperties({{maker, {.name = u"Code", .value = u"7", .mark = u"hidden"}}, u"set"});
             info.addToNode(info.entity->objectId(), info.path, 1);
             info.attach({u"set"}, 1);
             follower.act(*GetQXRReactorMgr()->currentSheetInfo().publisher3d);
@@ -165,7 +172,7 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1 2 3, end");
     EXPECT_EQ(seen("a.b.qvx"), everything + " clear");
     const std::string library = SeenModel(folder / "a.b.qvx").library;
-    for (const char* const text : {"Euro", "urn:shop", "Circle", "Smith"})
+    for (const char* const text : {"Euro", "urn:shop", "Circle", "Smith", "trade:since=\"1890\""})
         EXPECT_NE(library.find(text), library.npos) << text;
     EXPECT_EQ(library.find("Code"), library.npos);
     QVXToolkit::QVXPackageReader package(QVXCore::QVXFile((folder / "a.b.qvx").c_str()), u"");
@@ -182,6 +189,22 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     export3dQVX(false, path("a.b.qvx"), false);
     EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1, failed");
     EXPECT_EQ(readFile(folder / "a.b.qvx"), before);
+}
+
+TEST_F(Export, letsReactorsExportOnlyAfterwards)
+{
+    Follower follower;
+    follower.act = [this](Zq3dQvxPublisher&) {
+        export3dQVX(true, {}, false);
+        export3dQVX(false, path("meanwhile.qvx"), false);
+    };
+    follower.atEnd = [this] { export3dQVX(false, path("b.qvx"), false); };
+    answer({u"No", u"No"});
+    export3dQVX(false, path("a.qvx"), false);
+    EXPECT_EQ(follower.heard, "begin a.qvx, a, model 1 2 3, endbegin b.qvx, b, model 1 2 3, end");
+    EXPECT_EQ(seen("meanwhile.qvx"), "");
+    for (const char* const name : {"a.qvx", "b.qvx"})
+        EXPECT_EQ(seen(name), everything + " clear");
 }
 
 TEST_F(Export, offersToOpenTheFile)
