@@ -226,6 +226,7 @@ ZqPublishJobResult finishJob(JobRun& job)
 {
     if (zqedIsEnding()) { // nobody is there to look at a part of the sheets
         job.log.isPublished = false;
+        job.log.isCancelled = true;
         job.log.error(zqMsg::cancelled);
     }
     if (job.isPreview) return job.log.finish();

@@ -413,7 +413,7 @@ TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
         const ZqPublishJobResult result = publish();
         const std::filesystem::directory_iterator files(folder / "out");
         const bool isOldOnly = std::distance(files, {}) == 1 && readFile(folder / "out/all.pdf") == "old";
-        _exit(result == zqNothingPublished && isOldOnly ? 0 : 1);
+        _exit(result == zqNothingPublished && isOldOnly && log().ends_with("Job 1 cancelled\n") ? 0 : 1);
     };
     EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "");
 }
