@@ -133,11 +133,18 @@ const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 100", 1.
     return bench::Sizes{houses.memory(drawingCount) / 1024, houses.memory(drawingCount / 2) / 1024};
 });
 
-const bench::SizeRow packageMemory("memory at most for 200 sheets in a package", "MB", "for 100", 1.1, [] {
+// Hatches are marked as objects of their own, which the package holds until it is written.
+bench::Sizes packageMemory(int marksHatches)
+{
     Houses houses;
-    return bench::Sizes{houses.memory(drawingCount, ZqPlDSDData::oneQvxx) / 1024,
+    zqedSetVar(u"PUBLISHHATCH", marksHatches);
+    return {houses.memory(drawingCount, ZqPlDSDData::oneQvxx) / 1024,
         houses.memory(drawingCount / 2, ZqPlDSDData::oneQvxx) / 1024};
-});
+}
+const bench::SizeRow sheetMemory(
+    "memory at most for 200 sheets in a package", "MB", "for 100", 1.1, [] { return packageMemory(0); });
+const bench::SizeRow hatchMemory(
+    "memory for them with marks at 6,000 hatches", "MB", "for 100", 1.1, [] { return packageMemory(1); });
 
 const bench::Row publishing("publish 200 sheets of 20 drawings", "plot them one by one", 1.05, [] {
     const auto houses = std::make_shared<Houses>();
