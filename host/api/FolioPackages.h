@@ -46,7 +46,7 @@ public:
     virtual void prepare() = 0; // before packages are written that others have added to
     virtual Package& addPackage(
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) = 0;
-    // Record i is for package i; there may be fewer. Packages without sections are left out. Throws what the toolkit
-    // does; packages that were written by then stay.
+    // Record i is for package i; there may be fewer. Packages without sections are left out. One that cannot be written
+    // keeps no other from it; then the toolkit's exception comes at the end.
     virtual void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) = 0;
 };

@@ -149,23 +149,30 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
 
 void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata)
 {
+    std::exception_ptr failure;
+    for (std::size_t i = 0; i < packages.size(); ++i)
+        try {
+            if (packages[i]->section) write(*packages[i], creator, i < metadata.size() ? &metadata[i] : nullptr);
+        } catch (const QVXException&) {
+            if (!failure) failure = std::current_exception();
+        }
+    if (failure) std::rethrow_exception(failure);
+}
+
+void FolioPackages::write(Package& package, const ZqHostProduct& creator, QVXGlobalSectionMetadata* metadata)
+{
     constexpr int smallest = 9;
-    const QVXString company(creator.company), name(creator.name), version(creator.version);
-    for (std::size_t i = 0; i < packages.size(); ++i) {
-        Package& package = *packages[i];
-        if (!package.section) continue;
-        if (failsHere("writePackage"))
-            throw QVXIOException(
-                u"The package cannot be written", "host::FolioPackages::write", u"" __FILE__, __LINE__);
-        QVXGlobalSectionMetadata own;
-        QVXGlobalSectionMetadata& all = i < metadata.size() ? metadata[i] : own;
-        const auto& origin = sheets_[&package].origin;
-        const bool isRepublished = origin && !origin->listPath.empty();
-        if (isRepublished) all.resources.push_back(publishList(origin->listPath));
-        if (i < metadata.size() || isRepublished)
-            package.writer->addGlobalSection(globalSection(package.source, all).release());
-        package.writer->write(company, name, version, company, version, smallest);
+    if (failsHere("writePackage"))
+        throw QVXIOException(u"The package cannot be written", "host::FolioPackages::write", u"" __FILE__, __LINE__);
+    QVXGlobalSectionMetadata republished;
+    const auto& origin = sheets_[&package].origin;
+    if (origin && !origin->listPath.empty()) {
+        if (!metadata) metadata = &republished;
+        metadata->resources.push_back(publishList(origin->listPath));
     }
+    if (metadata) package.writer->addGlobalSection(globalSection(package.source, *metadata).release());
+    const QVXString company(creator.company), version(creator.version);
+    package.writer->write(company, QVXString(creator.name), version, company, version, smallest);
 }
 
 namespace {

@@ -43,6 +43,8 @@ public:
     void setOrigin(const Package& package, std::shared_ptr<const CRepublishData> origin);
 
 private:
+    void write(Package& package, const ZqHostProduct& creator, QVXGlobalSectionMetadata* metadata);
+
     struct Sheets { // of one package
         NodeLibrary nodes;
         std::shared_ptr<const CRepublishData> origin; // may be null

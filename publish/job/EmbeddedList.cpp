@@ -4,7 +4,8 @@
 
 namespace publish {
 
-EmbeddedList::EmbeddedList(ZqPlDSDData list, ZqText name) : folder_(zqNativePath(zqTempFileName(u"list", {})))
+EmbeddedList::EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name)
+    : folder_(zqNativePath(zqTempFileName(u"list", {})))
 {
     for (ZqPlDSDEntry& entry : list.entries)
         if (!entry.orgSheetPath.empty()) entry.krtName = entry.orgSheetPath;
@@ -16,6 +17,7 @@ EmbeddedList::EmbeddedList(ZqPlDSDData list, ZqText name) : folder_(zqNativePath
     std::filesystem::create_directory(folder_, failed);
     const ZqString file = QVXCore::toUtf16((folder_ / zqNativePath(name)).native());
     if (!failed && list.writeDSD(file) == zqOk) path = file;
+    if (path.empty()) log.error(zqMsg::unreadableResource, name);
 }
 
 EmbeddedList::~EmbeddedList()

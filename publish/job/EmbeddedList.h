@@ -2,7 +2,7 @@
 // never temporary copies, and nothing that holds for one job only. It lies in a private folder, and goes with the object.
 #pragma once
 
-#include "host/api/PublishList.h"
+#include "publish/job/JobLog.h"
 
 #include <filesystem>
 
@@ -11,12 +11,12 @@ namespace publish {
 class EmbeddedList {
 public:
     // The file's name is what the package calls the list.
-    EmbeddedList(ZqPlDSDData list, ZqText name);
+    EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name);
     ~EmbeddedList();
     EmbeddedList(const EmbeddedList&) = delete;
     EmbeddedList& operator=(const EmbeddedList&) = delete;
 
-    ZqString path; // empty when it could not be written
+    ZqString path; // empty when it could not be written, as the log says
 
 private:
     const std::filesystem::path folder_;

@@ -83,7 +83,7 @@ bool writePackages(JobRun& job)
     if (job.embedsList) {
         ZqPlDSDData embedded = job.list;
         embedded.entries = job.entries;
-        metadata = describePackages(job, list.emplace(std::move(embedded), u"dsd for markup.dsd"));
+        metadata = describePackages(job, list.emplace(job.log, std::move(embedded), u"dsd for markup.dsd"));
     }
     job.package.write(metadata);
     return true;
@@ -126,14 +126,14 @@ int copy(ZqText source, ZqText target)
 // False when it could not be brought there.
 bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool mayReplace = true)
 {
-    const bool isPdf = zqLower(target).ends_with(u".pdf"), isInPlace = source == target;
+    const bool isPdf = zqLower(target).ends_with(u".pdf");
     const auto fail = [&job](unsigned reason, ZqText detail) {
         job.log.error(reason, detail);
         return false;
     };
-    if (!isInPlace && IsUrl(target)) {
+    if (IsUrl(target)) {
         if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::packageNotSent, target);
-    } else if (!isInPlace) {
+    } else {
         if (!zqMayHoldPlots(target)) return fail(zqMsg::wouldReplaceWork, target); // it may be a link
         if (const int error = copy(source, target))
             return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::packageNotMoved,
@@ -156,9 +156,17 @@ void deliverSheets(JobRun& job)
 {
     const bool isAnnounced = !job.list.password.empty() || (job.package.makesPackages() && job.embedsList);
     if (isAnnounced) beginAggregation(job);
-    if (!writePackages(job)) return;
+    try {
+        if (!writePackages(job)) return;
+    } catch (const QVXCore::QVXException& error) { // the others are whole
+        job.log.error(zqMsg::fileNotFinished, error.explanation());
+    }
     for (const ZqPlDSDEntry& entry : job.entries) {
         if (entry.plotStatus != 0 || entry.tempQvxPath.empty()) continue;
+        if (!isThere(entry.tempQvxPath)) {
+            job.log.error(zqMsg::noPublishedFile, entry.finalFilePath);
+            continue;
+        }
         if (isAnnounced) announceMove(job, entry.tempQvxPath, entry.finalFilePath);
         deliver(job, entry.tempQvxPath, entry.finalFilePath);
     }

@@ -170,7 +170,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     FixDestinationExtension(job.list);
 
     job.embedsList = !isRepublishing;
-    if (isRepublishing) job.republishList.emplace(job.list, u"dsd for markup republish.dsd");
+    if (isRepublishing) job.republishList.emplace(log_, job.list, u"dsd for markup republish.dsd");
     const SheetSet sheetSet(job.list);
     const JobReactor reactor(*this); // before those of others, who may want to change what it tells
     if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);

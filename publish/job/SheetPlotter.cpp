@@ -157,7 +157,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     if (!job_.toDevices) fitDevice(options, *layout);
     ZqPlPlotInfo info{layout->objectId(), settings.get(), device, !job_.toDevices, nullptr, nullptr};
     if (!validate(info) || !chooseFile(entry, *info.validatedConfig)) return false;
-    if (!job_.toDevices && !isFinal_) beginSheet(entry);
+    if (!job_.toDevices) beginSheet(entry);
     if (job_.plotter.isRepublishing) job_.plotter.origin = originOf(entry, job_.republishList);
     return !isCancelled() && plotPage(entry, info, drawing);
 }
@@ -334,18 +334,16 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
 {
     const ZqText ending = extensionOf(FolioFormatOfList(job_.list));
     const bool isMultiSheet = IsMultiSheetDSD(job_.list);
-    isFinal_ = !isMultiSheet && !entry.plotToFileName.empty();
     if (isMultiSheet) {
         if (job_.package.packagePath.empty()) job_.package.packagePath = job_.files.temporary(u"QVX", ending);
         file_ = job_.package.packagePath;
-    } else if (isFinal_) {
-        file_ = entry.tempQvxPath = entry.finalFilePath = job_.files.unused(entry.plotToFileName);
     } else {
         SetEntryFinalFilePath(job_.list, entry);
+        if (!entry.plotToFileName.empty()) entry.finalFilePath = entry.plotToFileName;
+        if (!mayTakePlaceOf(entry.finalFilePath)) return false;
         entry.finalFilePath = job_.files.unused(entry.finalFilePath);
         file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
     }
-    if (isFinal_ && !mayTakePlaceOf(file_)) return false;
     if (isLogged) job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
     return true;
 }
@@ -438,7 +436,7 @@ bool SheetPlotter::finishDocument()
     if (isFinished && pages_ > 0) {
         job_.log.isPublished = true;
         job_.pages += pages_;
-        if (isFinal_ && job_.toDevices && !job_.isPreview) deliverPlot();
+        if (isFinal_ && !job_.isPreview) deliverPlot();
     }
     pages_ = 0;
     return isDone(engine_.endPlot()) && isFinished;

@@ -105,6 +105,37 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
     EXPECT_EQ(Package(folder / "out/all.qvx", u"secret").manifest.sections().size(), 2u);
 }
 
+TEST_F(PackageJob, losesOnlyTheSheetWhosePackageFails)
+{
+    list.sheetType = 3;
+    list.entries[0].plotToFileName = path("out/own.qvxx");
+    const struct {
+        int failing;
+        ZqPublishJobResult result;
+        const char* results;
+    } cases[] = {
+        {1, zqPublishedWithErrors, "Upper.qvxx:\n"},
+        {2, zqPublishedWithErrors, "own.qvxx:\n"},
+        {0, zqPublished, "Upper.qvxx:\nown.qvxx:\n"},
+    };
+    for (const auto& expected : cases) {
+        failAt(expected.failing, "writePackage");
+        EXPECT_EQ(publish(), expected.result) << log();
+        EXPECT_EQ(results(), expected.results);
+        for (const char* const file : {"out/own.qvxx", "out/Upper.qvxx"})
+            if (expected.failing) std::filesystem::remove(folder / file);
+    }
+    const auto identifier = [&](const char* file) {
+        const Package package(folder / file);
+        const QVXProperty* const found = package.manifest.sections().front()->findProperty(u"_Sheet ID", u"");
+        return found ? QVXCore::toUtf8(found->value().view()) : "";
+    };
+    const std::string own = identifier("out/own.qvxx");
+    EXPECT_FALSE(own.empty());
+    EXPECT_NE(own, identifier("out/Upper.qvxx"));
+    EXPECT_NE(Package(folder / "out/own.qvxx").publishList().find("sheetIdentifier=" + own), std::string::npos);
+}
+
 TEST_F(PackageJob, hasWhatOthersAdd)
 {
     struct : ZqPublishReactor, ZqBookmarkReactor {
