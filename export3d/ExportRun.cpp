@@ -224,14 +224,15 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
 
     const size_t count = entities.size(), step = count / 100 + 1;
     PlotProgressHelper progress(nullptr, false, int(count), dialog, true, false);
-    ZqPlPlotProgressDialog& user = *progress.get_progdlg();
+    const ValueOverride<std::function<bool()>> untilStopped(publisher.isStopped,
+        [user = progress.get_progdlg()] { return user->isPlotCancelled() || user->isSheetCancelled(); });
     try {
         publisher.begin(&drawing, file);
         for (size_t i = 0; i < count && !publisher.cancelled; ++i) {
             if (i % step == 0)
                 progress.SetProgressInfo(drawing.fileName, text(zqMsg::exportingModel), int(i), int(count), 2);
             publisher.publishEntity(entities[i], paths[size_t(entities[i].pathIndex)]);
-            if (i % step == 0) publisher.cancelled |= user.isPlotCancelled() || user.isSheetCancelled();
+            if (i % step == 0) publisher.cancelled |= publisher.isStopped();
         }
         return publisher.end();
     } catch (const QVXCore::QVXException& error) {

@@ -96,9 +96,12 @@ PackageOutput::PackageOutput(
 
 PackageOutput::~PackageOutput() = default;
 
-void PackageOutput::finish()
+bool PackageOutput::finish(const std::function<bool()>& goesOn)
 {
     model_->close();
+    if (!goesOn()) return false;
     model_->publish(*publisher_);
+    if (!goesOn()) return false;
     publisher_->publish();
+    return true;
 }

@@ -6,6 +6,7 @@
 #include "qvx/publisher/Model.h"
 #include "qvx/publisher/PackagePublisher.h"
 
+#include <functional>
 #include <memory>
 
 // How the model is shown first. Points are in the coordinates of the model, but the extents in those of the drawing.
@@ -28,7 +29,9 @@ public:
 
     QVXToolkit::QVXModel& model() { return *model_; }
 
-    void finish(); // before that, and when it fails, there is no new file
+    // Before that, when it fails and when it is stopped, there is no new file. Large models take a while, so it asks
+    // between its steps whether to go on; false if not.
+    bool finish(const std::function<bool()>& goesOn);
 
 private:
     std::unique_ptr<QVXToolkit::QVXPackagePublisher> publisher_;

@@ -132,8 +132,7 @@ bool Zq3dQvxPublisher::end()
     if (!output || cancelled) return false;
     if (navigator_) output->model.writeTree(*navigator_->rootNode());
     output->sheet.reset();
-    output->package.finish();
-    return true;
+    return output->package.finish([this] { return !isStopped(); });
 }
 
 void Zq3dQvxPublisher::setPropertiesPublisher(Zq3dQvxPropertiesPublisher* publisher) { properties_ = publisher; }

@@ -5,6 +5,7 @@
 #include "export3d/EntityRecord.h"
 #include "export3d/Selection.h"
 
+#include <functional>
 #include <memory>
 
 class Zq3dQvxNavTreeNode;
@@ -24,6 +25,8 @@ public:
     virtual void begin(ZqDbDatabase* drawing, const ZqString& file);
     virtual void publishEntity(const ObjectIdRefPath& entity, const Zq3dQvxConfig::Path& path);
     virtual bool end(); // false: there is no new file
+
+    std::function<bool()> isStopped = [] { return false; }; // by the user; asked now and then
 
     // For people: entities that could not be written, and why there is no file.
     const ZqArray<ZqString>& leftOut() const { return leftOut_; }

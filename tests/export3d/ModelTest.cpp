@@ -27,7 +27,7 @@ protected:
         ModelOutput model(package.model());
         Zq3dQvxObjectStream objects(model);
         write(objects, model);
-        package.finish();
+        package.finish([] { return true; });
         return SeenModel(folder / name);
     }
 

@@ -13,8 +13,8 @@ namespace {
 
 class PackageOutputTest : public HostFixture {
 protected:
-    // With so many lines in it.
-    bool write(const std::string& name, int lines)
+    // With so many lines in it. It may be stopped when it asks for the next time.
+    bool write(const std::string& name, int lines, int questions = 9)
     try {
         PackageOutput package(path(name), u"Lines", drawing_, {});
         ModelOutput model(package.model());
@@ -24,8 +24,7 @@ protected:
         for (int i = 0; i < lines; ++i)
             entity.segment({}, {double(std::rand()), double(i), 1}, {});
         entity.endEntity();
-        package.finish();
-        return true;
+        return package.finish([&questions] { return questions-- > 0; });
     } catch (const QVXCore::QVXException&) {
         return false;
     }
@@ -71,6 +70,8 @@ TEST_F(PackageOutputTest, leavesAnOlderFileWhenItFails)
             const WriteLimit fullDisk(room);
             EXPECT_FALSE(write(name, 20'000)) << name;
         }
+        for (const int questions : {0, 1})
+            EXPECT_FALSE(write(name, 1, questions)) << name;
         EXPECT_EQ(readFile(folder / name), before);
         EXPECT_EQ(folder.files(), files);
     }
