@@ -64,8 +64,9 @@ void show(const ZqPlDSDData& list)
     zqutPrintf(outputOf(list) + u'\n');
     for (size_t i = 0; i < list.entries.size(); ++i) {
         const ZqPlDSDEntry& sheet = list.entries[i];
-        const ZqString setup = sheet.NPS.empty() ? ZqString() : u" (" + sheet.NPS + u')';
-        printNumbered(i + 1, (sheet.title.empty() ? sheet.layout : sheet.title) + setup);
+        const ZqString setup = sheet.has3dQvxSetup ? u"3D model" : sheet.NPS;
+        printNumbered(
+            i + 1, (sheet.title.empty() ? sheet.layout : sheet.title) + (setup.empty() ? setup : u" (" + setup + u')'));
     }
 }
 

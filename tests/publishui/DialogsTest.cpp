@@ -138,6 +138,7 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
         entry.title = entry.layout = title;
         entry.krtName = path("house.krt");
     }
+    list.entries[0].has3dQvxSetup = true;
     ZqApPublishDialogParams params;
     params.dsdData = &list;
     params.npsArray = {u"A3 sheet"};
@@ -147,7 +148,7 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
                   {u"Remove", u"4", u"2, 2", u"PAgesetup", u"2", u"1", u"Type", u"Pdf", u"", u"File", out, u"Save",
                       saved, u"Close"}),
         0);
-    EXPECT_TRUE(shows("2  house-Site (A3 sheet)")) << printed;
+    EXPECT_TRUE(shows("1  house-Ground (3D model)") && shows("2  house-Site (A3 sheet)")) << printed;
     EXPECT_EQ(list.entries.size(), 3u); // the caller's own stays
 
     ZqPlDSDData read;
