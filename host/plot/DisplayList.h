@@ -5,6 +5,9 @@
 
 #include <algorithm>
 #include <limits>
+#include <memory>
+
+class ZqPlSharedObject;
 
 namespace host {
 
@@ -66,6 +69,8 @@ struct DisplayList {
     bool multiply = false; // what is drawn over something else darkens it
     int rasterLimit = 0;   // images are scaled down to so many dots per inch; 0: they are not
     int monochromeLimit = 0;
+
+    std::shared_ptr<ZqPlSharedObject> origin; // of a sheet that is published anew
 
     ZqArray<Item> items;
     ZqArray<ZqGePoint2d> points;

@@ -213,15 +213,14 @@ public:
     }
 
 private:
-    // With the first page. Only while it is plotted does the configuration tell what the job has to say.
+    // With the first page. The configuration has the password of the job only while its first sheet is plotted.
     void begin(const DisplayList& page)
     {
         const bool joins = packages_.isMultiSheet && !packages_.packages.empty();
         const ZqString own = optionOf(config_, u"Password", ZqString());
         const ZqString& password = own.empty() ? packages_.password : own;
         package_ = joins ? packages_.packages.front().get() : &packages_.addPackage(file_, password, sourceOf(page));
-        const auto origin = optionOf(config_, u"Republish Data", std::shared_ptr<ZqPlSharedObject>());
-        packages_.setOrigin(*package_, std::dynamic_pointer_cast<const CRepublishData>(origin));
+        packages_.setOrigin(*package_, std::dynamic_pointer_cast<const CRepublishData>(page.origin));
     }
 
     template<class Do> bool tried(Do step) const

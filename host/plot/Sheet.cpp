@@ -116,6 +116,7 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
     page.height = paper.height;
     page.name = optionOf(config, u"Sheet Name", ZqString());
     page.drawing = optionOf(config, u"CurrentKrt", ZqString());
+    page.origin = optionOf(config, u"Republish Data", page.origin);
     page.multiply = config.lineMerge;
     page.rasterLimit = std::min(optionOf(config, u"Raster_Limit", most), most);
     page.monochromeLimit = std::min(optionOf(config, u"Monochrome_Raster_Limit", most), most);

@@ -47,7 +47,7 @@ void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqStri
 
     const bool joins = packages_->isMultiSheet && !packages_->packages.empty();
     const QVXSource source(
-        entry.krtName.c_str(), zqdbHostApplicationServices()->product().name.c_str(), QVXCore::QVXString());
+        entry.orgSheetPath.c_str(), zqdbHostApplicationServices()->product().name.c_str(), QVXCore::QVXString());
     ZqFolioPackages::Package& target = joins
         ? *packages_->packages.front()
         : packages_->addPackage(QVXFile(package.c_str()), packages_->password, source);

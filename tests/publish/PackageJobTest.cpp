@@ -192,6 +192,33 @@ TEST_F(PackageJob, hasWhatOthersAdd)
     ZqGlobRemovePublishReactor(&other);
 }
 
+TEST_F(PackageJob, keepsItsOldListWhenTheFirstSheetIsCancelled)
+{
+    std::string lines; // so many that the user can cancel on the way
+    for (int i = 0; i < 200; ++i)
+        lines += R"(<line from="0 0" to="50 50"/>)";
+    writeFile(folder / "house.krt",
+        R"(<drawing version="1"><layout name="Upper" media="A4"/>
+        <layout name="Ground" media="A4">)" +
+            lines + "</layout></drawing>");
+    list.sheetType = 1;
+    list.republish = true;
+    struct : ZqQXRReactor {
+        int sheets = 0;
+
+        void OnSheetMetadata(ZqQXRSheetInfo&) override { ++sheets; }
+    } counter;
+    ZqGlobAddQXRReactor(&counter);
+    int answers = 2; // to who draws, and to who asks why that failed
+    dialog.wantsNextSheet = [&] { return counter.sheets == 1 && answers-- > 0; };
+    EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
+    ZqGlobRemoveQXRReactor(&counter);
+    const Package package(folder / "out/all.qvx");
+    ASSERT_EQ(package.manifest.sections().size(), 1u);
+    EXPECT_EQ(package.manifest.sections().front()->title(), "Upper");
+    EXPECT_TRUE(package.publishList().starts_with("dsd for markup republish.dsd\n"));
+}
+
 TEST_F(PackageJob, canBePublishedAnewFromItsList)
 {
     // The sheets come from a copy of the drawing, as when it has changes, and the device from a file of this job.
