@@ -57,7 +57,10 @@ void host::warnOf(Lack what, ZqText name)
         terminal().complain(withDetail(zqLoadString(library, text), name));
 }
 
-void host::forgetWarnings() { the<Warnings>().given.clear(); }
+void host::beginWarnings(bool ofPlot)
+{
+    if (ofPlot || current()) the<Warnings>().given.clear();
+}
 
 void ZqPlPlotLoggingErrorHandler::error(ZqModule library, unsigned id, ZqText detail) const
 {

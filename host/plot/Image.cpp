@@ -213,7 +213,10 @@ std::string jpegFile(cairo_surface_t* image)
 cairo_surface_t* Images::load(ZqText path, double width, double height)
 {
     constexpr double same = 1e-6; // millimetres
-    if (path == path_ && std::abs(width - width_) < same && std::abs(height - height_) < same) return image_.get();
+    if (path == path_ && std::abs(width - width_) < same && std::abs(height - height_) < same) {
+        if (!image_) warnOf(Lack::image, path); // perhaps on another sheet
+        return image_.get();
+    }
     path_ = path;
     width_ = width;
     height_ = height;

@@ -124,7 +124,7 @@ ZqStatus Engine::beginPlot(ZqPlPlotProgress* progress)
 {
     if (plot_ || failsHere("beginPlot")) return zqFailed;
     progress_ = progress;
-    forgetWarnings();
+    beginWarnings(true);
     plot_ = std::make_unique<PlotObject>();
     documents().plotReactors.notify<ZqApPlotReactor>([this](auto& reactor) { reactor.plotBegins(*plot_); });
     return zqOk;
@@ -181,6 +181,7 @@ ZqStatus Engine::endDocument()
 ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool)
 {
     if (!document_ || page_ || failsHere("beginPage")) return zqFailed;
+    beginWarnings(false);
     if (const ZqStatus status = validated(info); status != zqOk) return status;
     page_ = {info.layout, info.validatedSettings, info.validatedConfig, {}};
     plot_->reactors.notify<ZqApPlotLayoutReactor>([this](auto& reactor) { reactor.plotterReady(*page_->config); });

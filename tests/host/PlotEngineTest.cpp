@@ -259,3 +259,33 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
     plot(u"Model");
     EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // nobody else hears of it
 }
+
+TEST_F(PlotEngine, tellsTheJobOfEachSheetThatLacksAnImage)
+{
+    writeFile(folder / "damaged.png", "no image");
+    open(R"(<file name="Gone" kind="image" source="gone.png"/><file name="Damaged" kind="image" source="damaged.png"/>
+            <layout name="Model" config="KRT To PDF.kpc" media="A4">
+              <image file="Gone" at="0 20" u="9 0" v="0 9"/><image file="Damaged" at="0 0" u="9 0" v="0 9"/>
+            </layout>)");
+    host::PlotLog log;
+    ZqPlPlotLoggingErrorHandler handler(&log);
+    const auto plotTwice = [&] {
+        ZqPlPlotInfo info = validInfo(u"Model");
+        EXPECT_EQ(engine->beginPlot(nullptr), zqOk);
+        EXPECT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, path("plot.pdf")), zqOk);
+        EXPECT_EQ(addPage(info), zqOk);
+        EXPECT_EQ(addPage(info), zqOk);
+        EXPECT_EQ(engine->endDocument(), zqOk);
+        EXPECT_EQ(engine->endPlot(), zqOk);
+    };
+    {
+        const ZqPlPlotErrorHandlerLock lock(&handler);
+        plotTwice();
+    }
+    const std::string told = QVXCore::toUtf8(log.problems());
+    for (const char* name : {"gone.png", "damaged.png"})
+        EXPECT_NE(told.find(std::string(name) + " (2 times in all)\n"), std::string::npos) << told;
+    printed.clear();
+    plotTwice();
+    EXPECT_EQ(std::ranges::count(printed, '\n'), 2) << printed; // the user of a plot hears it once
+}
