@@ -110,7 +110,7 @@ void saveAs()
 
 void setVariable()
 {
-    const auto name = askText(u"Variable: ");
+    const auto name = askText(u"Variable: ", false, true, u"One of these: " + variableNames());
     if (!name) return;
     const auto old = variableText(*name);
     if (!old) return refuse(whyNoVariable(*name));
@@ -131,7 +131,8 @@ void setLayout()
     OpenDrawing* const drawing = currentDrawing();
     if (!drawing) return;
     ZqLayoutManager& layouts = *zqdbHostApplicationServices()->layoutManager();
-    const auto typed = askText(u"Layout <" + layouts.activeLayoutName() + u">: ");
+    const auto typed = askText(u"Layout <" + layouts.activeLayoutName() + u">: ", false, true,
+        u"One of these, or several divided by \";\": " + layoutNames(*drawing));
     if (!typed || typed->empty()) return;
 
     ZqArray<ZqDbObjectId> selected;

@@ -200,6 +200,14 @@ ZqString host::whyNoVariable(ZqText name)
     return u"Unknown variable: " + ZqString(name);
 }
 
+ZqString host::variableNames()
+{
+    ZqString names;
+    for (const Variable& variable : variables)
+        names += (names.empty() ? u"" : u", ") + ZqString(variable.name);
+    return names;
+}
+
 bool host::setForThisRun(ZqText name, ZqText value)
 {
     const Variable* const variable = find(name);

@@ -12,5 +12,6 @@ std::optional<ZqString> variableText(ZqText name); // none when it cannot be rea
 bool setVariableText(ZqText name, ZqText value);
 bool setForThisRun(ZqText name, ZqText value); // later ones find the value that was kept before
 ZqString whyNoVariable(ZqText name);           // to tell the user
+ZqString variableNames();
 
 }

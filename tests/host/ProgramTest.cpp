@@ -101,6 +101,9 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both.pdf\nWrote both.pdf\n"
         "Ended: PLOT\nBye\n0");
     EXPECT_TRUE(readFile(folder / "both.pdf").starts_with("%PDF"));
+    EXPECT_EQ(run("plan.krt -c LAYOUT -c '?' -c ''"),
+        "Layout <Ground>: ?\nOne of these, or several divided by \";\": Model, Roof, Ground\nLayout <Ground>: \n"
+        "Ended: LAYOUT\nBye\n0");
     EXPECT_EQ(run("plan.krt -c PLOT -c no/such.pdf"),
         "Plot file <plan-Ground.pdf>: no/such.pdf\nno/such.pdf: No such file or directory\nBye\n1");
     EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
