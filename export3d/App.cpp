@@ -52,7 +52,7 @@ bool ZqPl3DQvxOptionsDialog(CWnd* parent)
     if (Zq3dQvxOptionsHandler* const handler = publish::the<OptionsHandler>().handler) {
         ZqArray<ZqPicked> picked;
         if (!handler->ask(list, picked, allObjects)) return false;
-        if (!allObjects) selectPicked(config, picked);
+        if (!allObjects) publish::selectPicked(config, picked);
     } else {
         ZqApHostDialog3dQvxPublishOptsParams params;
         params.parentWnd = parent;
@@ -60,7 +60,7 @@ bool ZqPl3DQvxOptionsDialog(CWnd* parent)
         if (!publish::showDialog(publish::modelOptionsDialog, params)) return false;
         allObjects = params.isAllObject;
         const bool mustPick = !allObjects && config.entityRefs.empty(); // no dialog can carry entities
-        if (mustPick && selectNestedEntity(config) == 0) return publish::refuse(zqMsg::nothingSelected);
+        if (mustPick && publish::selectNestedEntity(config) == 0) return publish::refuse(zqMsg::nothingSelected);
     }
     config.dsdData = std::move(list);
     config.allObjects = allObjects;

@@ -63,9 +63,9 @@ struct Zq3dQvxPropNav::Tree {
         Node* node = &nodes.front();
         if (grouping.byXref)
             for (const ZqDbObjectId id : path)
-                if (isXrefReference(id)) node = &reference(*node, id);
+                if (publish::isXrefReference(id)) node = &reference(*node, id);
 
-        const auto block = std::ranges::find_if_not(path, isXrefReference);
+        const auto block = std::ranges::find_if_not(path, publish::isXrefReference);
         if (grouping.byLayer) {
             const auto outer = block == path.end() ? nullptr : zqdbOpen<ZqDbBlockReference>(*block);
             const ZqDbObjectId layer = block == path.end() ? entity.layerId : outer ? outer->layerId : ZqDbObjectId();

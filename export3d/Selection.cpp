@@ -82,6 +82,8 @@ bool Zq3dQvxConfig::CleanupRefPathArray()
     return true;
 }
 
+namespace publish {
+
 void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing)
 {
     selectPicked(config, {});
@@ -134,3 +136,5 @@ void refreshSelection(Zq3dQvxConfig& config)
 bool hasXref(ZqDbDatabase& drawing) { return !zqdbGetHostKrtXrefGraph(&drawing).empty(); }
 
 bool isXrefReference(ZqDbObjectId id) { return asXref(zqdbOpen<ZqDbEntity>(id).get()); }
+
+}

@@ -25,6 +25,8 @@ public:
     bool CleanupRefPathArray();
 };
 
+namespace publish {
+
 // What can be exported of model space. External references are opened up, down to their entities.
 void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing);
 
@@ -39,3 +41,5 @@ void refreshSelection(Zq3dQvxConfig& config);
 
 bool hasXref(ZqDbDatabase& drawing);
 bool isXrefReference(ZqDbObjectId id);
+
+}

@@ -30,7 +30,7 @@ std::uint64_t exportModel(ZqDbDatabase& drawing, const std::string& file)
     publisher.setPropertiesPublisher(&properties);
     publisher.setNavigator(&tree);
     Zq3dQvxConfig all;
-    selectAll(all, drawing);
+    publish::selectAll(all, drawing);
     publisher.begin(&drawing, QVXCore::toUtf16(file));
     for (const ObjectIdRefPath& entity : all.entityRefs)
         publisher.publishEntity(entity, all.refPaths[size_t(entity.pathIndex)]);

@@ -34,7 +34,7 @@ TEST_F(ExportOptions, areTheUsers)
         return zqOk;
     });
     config.dsdData.destinationName = u"before.qvx";
-    selectPicked(config, {{{7}, {{8}}}});
+    publish::selectPicked(config, {{{7}, {{8}}}});
     for (const bool confirmed : {false, true}) {
         confirms = confirmed;
         ZqPl3DQvxOptionsDialog(nullptr);

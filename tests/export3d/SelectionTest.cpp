@@ -6,6 +6,8 @@
 #include "host/drawing/Contents.h"
 #include "publish/PublishFixture.h"
 
+using namespace publish;
+
 class Selection : public PublishFixture {
 protected:
     // The model space of a drawing that is linked to two others, one inside the other.
