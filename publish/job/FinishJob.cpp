@@ -40,17 +40,13 @@ std::unique_ptr<QVXToolkit::QVXBookmark> makeBookmark(const ZqQXRBookmark& from)
     return bookmark;
 }
 
-QVXGlobalSectionMetadata describe(const JobRun& job, const ZqPublishGlobalMetadata& from)
+QVXGlobalSectionMetadata describe(const ZqPublishGlobalMetadata& from)
 {
     QVXGlobalSectionMetadata metadata;
     for (const ZqQXRProperty& property : from.properties)
         metadata.properties.push_back(folioReactorMgr()->makeProperty(property));
-    for (const ZqQXRResource& resource : from.resources) {
-        if (access(zqNativePath(resource.path).c_str(), R_OK) == 0 && !isFolder(resource.path))
-            metadata.resources.push_back(makeResource(resource));
-        else
-            job.log.error(zqMsg::unreadableResource, resource.path);
-    }
+    for (const ZqQXRResource& resource : from.resources)
+        metadata.resources.push_back(makeResource(resource));
     if (from.bookmarks) { // below a root that has no name
         metadata.bookmarks = std::make_unique<QVXToolkit::QVXBookmark>();
         metadata.bookmarks->children.push_back(makeBookmark(*from.bookmarks));
@@ -64,9 +60,14 @@ std::vector<QVXGlobalSectionMetadata> describePackages(const JobRun& job, const 
     ZqPublishGlobalMetadata global;
     if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
     if (!list.path.empty()) global.resources.push_back({u"Brixel Drawing Set Data", u"application/x-dsd", list.path});
+    std::erase_if(global.resources, [&job](const ZqQXRResource& resource) {
+        if (access(zqNativePath(resource.path).c_str(), R_OK) == 0 && !isFolder(resource.path)) return false;
+        job.log.error(zqMsg::unreadableResource, resource.path);
+        return true;
+    });
     std::vector<QVXGlobalSectionMetadata> metadata;
     for (size_t i = 0; i < (IsMultiSheetDSD(job.list) ? 1 : job.entries.size()); ++i)
-        metadata.push_back(describe(job, global));
+        metadata.push_back(describe(global));
     return metadata;
 }
 

@@ -1,6 +1,7 @@
 #include "publish/job/JobPlotter.h"
 #include "export3d/App.h"
 #include "publish/base/Lifetime.h"
+#include "publish/base/Texts.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/JobReactor.h"
 #include "publish/job/SheetPlotter.h"
@@ -126,6 +127,11 @@ ZqPublishJobPlotter::~ZqPublishJobPlotter() = default;
 ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool preview, int previewIndex)
 {
     if (!data || !data->jobData) return zqNothingPublished;
+    const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
+    if (reactors && reactors->sheetInfo.dsdEntry) { // a reactor asks for it
+        publish::refuse(zqMsg::alreadyPublishing);
+        return zqNothingPublished;
+    }
     const VariableOverride wholeDrawings(u"OPENPARTIAL", 0);
     zqDocManagerPtr()->pushHostResources();
     const AtExit ownResources([] { zqDocManagerPtr()->popResources(); });
@@ -185,7 +191,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 }
 
 // False when a part of the host is missing.
-bool ZqPublishJobPlotter::tellOfBegin(const JobRun& job)
+bool ZqPublishJobPlotter::tellOfBegin(JobRun& job)
 {
     log_.reactors = ZqPublishGetReactorMgr();
     ZqBookmarkReactorManager* const bookmarks = ZqBookmarkGetReactorMgr();
@@ -200,6 +206,7 @@ bool ZqPublishJobPlotter::tellOfBegin(const JobRun& job)
     reactors.beginJobInfo.dsdData = &job.list;
     reactors.beginJobInfo.jobWillPublishInBackground = zqedIsInBackgroundMode();
     reactors.beginJobInfo.plotLogger = log_.logger();
+    reactors.sheetInfo = {&job.entries.front(), log_.logger()}; // nothing else can be published now
     if (job.isPreview) return true;
     reactors.SendAboutToBeginPublishingNotification();
     the<CZq3dPublishApp>().SetCurrentJobPlotter(this);
@@ -212,7 +219,8 @@ void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine
     bool& publishing = ZqPlGetHostAppServices()->internalServices()->publishing;
     const ValueOverride forPackage(packageJob, packageJob || !job.toDevices);
     const ValueOverride forPublishing(publishing, publishing || !job.toDevices);
-    job.package.protectWith(job.list.password); // others may have changed it when they heard of the job
+    globalMetadata_.password = job.list.password; // others may have changed it when they heard of the job
+    job.package.protectWith(job.list.password);
     SheetPlotter plotter(job, std::move(engine));
     for (size_t i = 0; i < job.entries.size(); ++i) {
         if (job.isPreview && int(i) != previewIndex) continue;

@@ -96,11 +96,14 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
     // Somebody else decides about it when the job has begun.
     list.pwdProtectPublishedQVX = false;
     Listener listener;
+    ZqString told;
     listener.act = [&] {
         list.pwdProtectPublishedQVX = true;
         list.password = u"secret";
+        told = ZqPublishGetReactorMgr()->reactorInfo.GetPassword();
     };
     EXPECT_EQ(publish(), zqPublished);
+    EXPECT_EQ(told, u"secret");
     EXPECT_THROW(Package(folder / "out/all.qvx"), QVXCore::QVXException);
     EXPECT_EQ(Package(folder / "out/all.qvx", u"secret").manifest.sections().size(), 2u);
 }
@@ -305,6 +308,26 @@ TEST_F(PackageJob, tellsWhatItsNodesStandFor)
             EXPECT_EQ(page.find("\"node_" + std::to_string(node) + "_") == page.npos, type == 1) << node;
         EXPECT_EQ(nodes.size(), 2u);
     }
+}
+
+TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
+{
+    list.sheetType = 1;
+    ZqPlDSDData other = list;
+    other.destinationName = path("out/other.qvx");
+    Listener listener;
+    bool isOthers = false;
+    listener.act = [&] {
+        if (std::exchange(isOthers, true)) return;
+        publish::Job job(other);
+        const auto result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
+        isOthers = result == zqPublished; // once is enough
+    };
+    EXPECT_EQ(publish(), zqPublished) << log();
+    const std::string whole = "begin sheet sheet aggregation move ending end";
+    EXPECT_EQ(listener.heard, whole + ' ' + whole);
+    for (const char* const file : {"out/all.qvx", "out/other.qvx"})
+        EXPECT_EQ(Package(folder / file).manifest.sections().size(), 2u);
 }
 
 // Both are made of the same house, and looked at with other people's programs.
