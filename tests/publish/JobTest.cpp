@@ -336,16 +336,20 @@ TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
 
 TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
 {
-    list.sheetType = 6;
     list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
-    writeFile(folder / "out/all.pdf", "old");
-    {
-        const WriteLimit limit(500);
-        EXPECT_EQ(publish(), zqNothingPublished);
+    for (const int type : {6, 1}) {
+        list.sheetType = type;
+        const std::string file = folder / (type == 6 ? "out/all.pdf" : "out/all.qvx");
+        writeFile(file, "old");
+        printed.clear();
+        {
+            const WriteLimit limit(500);
+            EXPECT_EQ(publish(), zqNothingPublished);
+        }
+        EXPECT_NE(printed.find(type == 6 ? "File too large" : "takes no more sheets"), printed.npos) << printed;
+        EXPECT_EQ(readFile(file), "old");
+        EXPECT_EQ(publish(), zqPublished);
     }
-    EXPECT_NE(printed.find("File too large"), printed.npos) << printed;
-    EXPECT_EQ(readFile(folder / "out/all.pdf"), "old");
-    EXPECT_EQ(publish(), zqPublished);
 }
 
 TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
