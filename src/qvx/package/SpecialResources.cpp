@@ -7,6 +7,7 @@
 #include "qvx/xml/DocumentStream.h"
 #include "qvx/xml/Ownership.h"
 #include "qvx/xml/Settings.h"
+#include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
 
 using namespace QVXCore;
@@ -128,10 +129,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
         xml.addAttribute("qvx"_x.text, schema, u"xmlns:");
         xml.addAttribute("schemaLocation"_x.text, location, u"xmlns:");
         xml.addAttribute("version"_x.text, version_);
-        const struct Current {
-            QVXContent& content;
-            ~Current() { content.setCurrentResource({}); }
-        } current{*content_};
+        const AtExit back([this] { content_->setCurrentResource({}); });
         content_->setCurrentResource(objectID());
         content_->serializeXML(xml, flags);
         xml.endElement();

@@ -3,6 +3,7 @@
 #include "qvx/package/Instance.h"
 #include "qvx/presentation/ModelSceneRecords.h"
 #include "qvx/presentation/ModelSceneXML.h"
+#include "qvxcore/Scope.h"
 
 using namespace QVXCore;
 
@@ -69,11 +70,7 @@ template<class T, class... Fields> void QVXModelScene::record(Fields&&... fields
     T& handler = *record;
     handedOut_.push_back(std::move(record));
     // A scene that only listens leaves the record here, and so does one that refuses it.
-    const struct Back {
-        std::vector<Record>& handedOut;
-        std::size_t size;
-        ~Back() { handedOut.resize(size); }
-    } back{handedOut_, before};
+    const AtExit back([this, before] { handedOut_.resize(before); });
     handler.set_observer(this);
     handler.serialize(0);
 }

@@ -1,20 +1,11 @@
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 #include "qvx/q3dtk/OpcodeNames.h"
+#include "qvxcore/Scope.h"
 
 #include <cstdarg>
 #include <cstdio>
 
 using namespace q3dtk;
-
-namespace {
-
-struct TextMode {
-    BStreamFileToolkit& tk;
-    bool before = std::exchange(tk.ascii_mode, true);
-    ~TextMode() { tk.ascii_mode = before; }
-};
-
-}
 
 void BBaseOpcodeHandler::serialize(std::int64_t key)
 {
@@ -23,13 +14,13 @@ void BBaseOpcodeHandler::serialize(std::int64_t key)
 
 TK_Status BBaseOpcodeHandler::WriteAscii(BStreamFileToolkit& tk)
 {
-    const TextMode mode{tk};
+    const QVXCore::ValueOverride text(tk.ascii_mode, true);
     return Write(tk);
 }
 
 TK_Status BBaseOpcodeHandler::ReadAscii(BStreamFileToolkit& tk)
 {
-    const TextMode mode{tk};
+    const QVXCore::ValueOverride text(tk.ascii_mode, true);
     return Read(tk);
 }
 
