@@ -154,7 +154,9 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::getExportPlotSettings() 
 void ZqPlPageSetupOverrideManager::applyExportAreaToOverride()
 {
     if (!isModelCurrent()) return;
-    if (const auto own = makeOverride()) setPlotType(*own, getModelSpaceExportArea());
+    // A drawing gets no settings that nobody uses.
+    const auto own = getPageSetupOverride() ? makeOverride() : openOverride(zqForWrite);
+    if (own) setPlotType(*own, getModelSpaceExportArea());
 }
 
 ZqPlPageSetupOverrideManager* zqplPageSetupOverrideManagerPtr()

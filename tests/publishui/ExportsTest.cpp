@@ -84,8 +84,14 @@ TEST_F(Exports, findAPaperForDrawingsWithoutOne)
     writeFile(folder / "new.krt",
         R"(<drawing version="1"><layout name="Model" model="yes"><text at="0 0" height="5">New</text></layout></drawing>)");
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("new.krt")), zqOk);
+    const auto saved = [this] {
+        EXPECT_EQ(zqdbHostApplicationServices()->workingDatabase()->saveAs(path("saved.krt")), zqOk);
+        return readFile(folder / "saved.krt");
+    };
+    const std::string before = saved();
     run({u"EXPORTPDF", target});
     EXPECT_EQ(words("out/export.pdf"), "New") << printed;
+    EXPECT_EQ(saved(), before);
 }
 
 TEST_F(Exports, keepAWindowThatWasPicked)
