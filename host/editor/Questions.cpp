@@ -7,6 +7,7 @@
 #include "host/editor/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
+#include "qvxcore/Scope.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -22,6 +23,7 @@ using Filter = int (*)(const ZqWinMsg&);
 struct Asking {
     ZqString keywords; // for the next question
     ZqArray<Filter> filters;
+    const std::function<ZqString()>* hint = nullptr; // while help is looked for
 };
 
 bool showsHelp()
@@ -137,6 +139,7 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
     for (;;) {
         auto answer = terminal().ask(prompt, hidden);
         if (answer && *answer == u"?" && !hidden) {
+            const QVXCore::ValueOverride asked(the<Asking>().hint, &hint);
             if (!showsHelp()) terminal().print(hint() + u'\n');
             continue;
         }
@@ -168,7 +171,12 @@ using host::the;
 void zqedRegisterFilterWinMsg(int (*filter)(const ZqWinMsg&)) { the<host::Asking>().filters.push_back(filter); }
 void zqedRemoveFilterWinMsg(int (*filter)(const ZqWinMsg&)) { std::erase(the<host::Asking>().filters, filter); }
 
-void zqedHelp(ZqText topic) { zqutPrintf(u"There is no help on " + ZqString(topic) + u"\n"); }
+// There are no pages to show, but a question says what can be answered.
+void zqedHelp(ZqText topic)
+{
+    const auto* const hint = the<host::Asking>().hint;
+    host::terminal().print((hint ? (*hint)() : u"There is no help on " + ZqString(topic)) + u'\n');
+}
 
 void zqedInitGet(ZqText keywords) { the<host::Asking>().keywords = keywords; }
 

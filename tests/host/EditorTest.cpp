@@ -51,6 +51,14 @@ TEST_F(Editor, aQuestionMarkIsTheHelpKey)
     EXPECT_EQ(answer, u"town.dsd");
     EXPECT_NE(printed.find("Any text"), printed.npos); // nobody has help on this question
     EXPECT_EQ(pressed, 1);
+
+    const auto page = [](const ZqWinMsg&) { return zqedHelp(u"lists"), 1; };
+    zqedRegisterFilterWinMsg(page);
+    printed.clear();
+    this->answer({u"?", u"town.dsd"});
+    zqedGetString(true, u"List: ", answer);
+    zqedRemoveFilterWinMsg(page);
+    EXPECT_NE(printed.find("Any text"), printed.npos); // nor is there a page
 }
 
 TEST_F(Editor, passwordsAreNotShown)
