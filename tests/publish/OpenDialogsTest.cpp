@@ -67,9 +67,19 @@ TEST_F(OpenDialogs, plusPublishRemembersTheList)
     run({u"+PUBLISH", path("house.dsd")});
     EXPECT_EQ(shown, u"house.dsd");
     shown.clear();
+
+    static bool othersAreAsked;
+    othersAreAsked = false;
+    const auto otherHelp = [](const ZqWinMsg&) {
+        othersAreAsked = true;
+        return 0;
+    };
+    zqedRegisterFilterWinMsg(otherHelp);
     run({u"+PUBLISH", u"?", u""});
+    zqedRemoveFilterWinMsg(otherHelp);
     EXPECT_EQ(shown, u"house.dsd");
-    EXPECT_NE(printed.find("PublishDialog"), printed.npos); // the help on it
+    EXPECT_FALSE(othersAreAsked); // for its help
+    EXPECT_NE(printed.find("Any text"), printed.npos);
 }
 
 TEST_F(OpenDialogs, selectedLayoutsAreTakenFromTheCopyOfAChangedDrawing)
