@@ -12,7 +12,9 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <fstream>
 #include <sys/stat.h>
+#include <thread>
 #include <vector>
 
 using namespace QVXCore;
@@ -231,6 +233,31 @@ TEST(TempFile, isFoundFromEveryWorkingFolder)
         EXPECT_EQ(readRest(*std::unique_ptr<QVXInputStream>(file->getInputStream())), "text");
         file.reset();
         EXPECT_FALSE(std::filesystem::exists(path));
+    }
+}
+
+TEST(SharedFile, isReadByManyThreadsWhileItGrows)
+{
+    const TempFolder folder;
+    std::ofstream out(folder / "file", std::ios::binary);
+    std::string text;
+    const auto grow = [&] {
+        for (int i = 0; i < 5000; ++i)
+            text += std::to_string(text.size()) + ' ';
+        out.write(text.data(), static_cast<std::streamsize>(text.size())).flush().seekp(0);
+    };
+    grow();
+    const auto file = std::make_shared<SharedFile>(named(folder / "file"));
+    const auto readAll = [&](std::size_t step) {
+        for (std::size_t at = 0; at < text.size(); at += step) {
+            SharedFileStream stream(file, at, std::min(step, text.size() - at));
+            ASSERT_EQ(readRest(stream), text.substr(at, step)) << at;
+        }
+    };
+    for (int round = 0; round < 2; ++round, grow()) {
+        std::vector<std::jthread> threads;
+        for (const std::size_t step : {7, 30, 1700, 5000, 10'000})
+            threads.emplace_back(readAll, step);
     }
 }
 
