@@ -59,7 +59,7 @@ public:
 extern "C" {
 
 void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler); // null: none
-bool ZqPl3DQvxOptionsDialog(CWnd* parent); // false: the user gave up, and nothing was changed
+bool ZqPl3DQvxOptionsDialog(CWnd* parent);                       // false: the user gave up, and nothing was changed
 void ZqPlSet3DQvxDefault(int format);
 
 // Exports to the file; with the prompt it asks what and how. Reset only forgets an earlier pick.

@@ -11,6 +11,7 @@
 
 using namespace QVXToolkit;
 
+namespace publish {
 namespace {
 
 // An edge shows as the first of its faces says.
@@ -214,4 +215,6 @@ void ModelOutput::writeTree(const Zq3dQvxNavTreeNode& root)
     std::ranges::stable_sort(nodes, [](const auto* a, const auto* b) { return zqStricmp(a->name(), b->name()) < 0; });
     for (const Zq3dQvxNavTreeNode* const node : nodes)
         writeNode(model_.openSegment(), *node);
+}
+
 }

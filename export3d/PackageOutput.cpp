@@ -6,6 +6,7 @@
 
 using namespace QVXToolkit;
 
+namespace publish {
 namespace {
 
 // What follows the last dot decides, and without a dot the whole name.
@@ -104,4 +105,6 @@ bool PackageOutput::finish(const std::function<bool()>& goesOn)
     if (!goesOn()) return false;
     publisher_->publish();
     return true;
+}
+
 }

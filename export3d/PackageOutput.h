@@ -9,6 +9,8 @@
 #include <functional>
 #include <memory>
 
+namespace publish {
+
 // How the model is shown first. Points are in the coordinates of the model, but the extents in those of the drawing.
 struct Zq3dQvxInitialView {
     ZqGePoint3d position, target;
@@ -37,3 +39,5 @@ private:
     std::unique_ptr<QVXToolkit::QVXPackagePublisher> publisher_;
     std::unique_ptr<QVXToolkit::QVXModel> model_; // before the publisher, whose library it uses
 };
+
+}

@@ -8,6 +8,8 @@
 #include "publish/base/Scope.h"
 #include "publish/reactors/Metadata.h"
 
+using namespace publish;
+
 namespace {
 
 // As the user sees the drawing. Without a viewport, only the extents are known.

@@ -2,7 +2,7 @@
 // may add properties to it. Where nothing else is said, it throws what the toolkit does.
 #pragma once
 
-#include "export3d/EntityRecord.h"
+#include "export3d/EntityHeader.h"
 #include "export3d/Selection.h"
 
 #include <functional>

@@ -10,6 +10,7 @@
 
 using namespace QVXCore;
 
+namespace publish {
 namespace {
 
 bool isFile(const ZqString& path)
@@ -86,4 +87,6 @@ try {
     return true;
 } catch (const QVXException&) {
     return false; // the surface is worth more than its image
+}
+
 }

@@ -19,6 +19,8 @@
 #include <algorithm>
 #include <chrono>
 
+using namespace publish;
+
 namespace {
 
 std::uint64_t exportModel(ZqDbDatabase& drawing, const std::string& file)

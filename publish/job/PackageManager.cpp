@@ -53,7 +53,7 @@ void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqStri
         : packages_->addPackage(QVXFile(package.c_str()), packages_->password, source);
     if (!joins || models_.empty()) { // the first model in it
         target.writer->setContentMergeMode(1);
-        addProxyPage(*target.writer);
+        publish::addProxyPage(*target.writer);
     }
     models_.push_back(std::move(reader));
     target.writer->addSection(section);

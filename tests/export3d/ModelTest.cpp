@@ -12,6 +12,8 @@
 #include <functional>
 #include <set>
 
+using namespace publish;
+
 namespace {
 
 class Model : public PublishFixture {

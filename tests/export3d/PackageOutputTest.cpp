@@ -7,6 +7,8 @@
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
 
+using namespace publish;
+
 using namespace QVXToolkit;
 
 namespace {
