@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <vector>
 
 namespace bench {
@@ -45,6 +48,20 @@ bool time(const Line& line, Sizes& best)
     return true;
 }
 
+bool run(const Line& line)
+{
+    Sizes result{};
+    if (line.measure)
+        result = line.measure();
+    else if (!time(line, result)) {
+        std::printf("%-58s the two results differ\n", line.job);
+        return false;
+    }
+    std::printf("%-58s %8.3f %-2s%8.3f %-2s %-28s %6.2f %6.2f\n", line.job, result.ours, line.unit, result.yardstick,
+        line.unit, line.yardstick, result.ours / result.yardstick, line.aim);
+    return true;
+}
+
 }
 
 Row::Row(const char* job, const char* yardstick, double aim, Pair (*prepare)())
@@ -59,25 +76,21 @@ SizeRow::SizeRow(const char* job, const char* unit, const char* yardstick, doubl
 
 }
 
-// With an argument, only the jobs whose name contains it.
+// With an argument, only the jobs whose name contains it. Each has a process of its own, so that none pays for the
+// memory of those before.
 int main(int argc, char** argv)
 {
     using namespace bench;
-    int wrong = 0;
+    bool wrong = false;
     std::printf("%-58s %10s %10s  %-28s %6s %6s\n", "job", "ours", "yardstick", "", "ratio", "aim");
     for (const Line& line : lines()) {
         if (argc > 1 && !std::strstr(line.job, argv[1])) continue;
-        Sizes result{};
-        if (line.measure)
-            result = line.measure();
-        else if (!time(line, result)) {
-            std::printf("%-58s the two results differ\n", line.job);
-            wrong = 1;
-            continue;
-        }
-        std::printf("%-58s %8.3f %-2s%8.3f %-2s %-28s %6.2f %6.2f\n", line.job, result.ours, line.unit,
-            result.yardstick, line.unit, line.yardstick, result.ours / result.yardstick, line.aim);
         std::fflush(stdout);
+        const pid_t process = fork();
+        if (process == 0) std::exit(run(line) ? 0 : 1);
+        int status = 1;
+        waitpid(process, &status, 0);
+        wrong |= status != 0;
     }
     return wrong;
 }
