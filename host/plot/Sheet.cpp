@@ -143,6 +143,8 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
 
     const PaperSize paper = paperSize(settings);
     page = emptyPage(paper, settings, config);
+    if (page.name.empty()) page.name = layout->layoutName; // only jobs tell these
+    if (page.drawing.empty()) page.drawing = id.database()->fileName;
 
     // Who looks at model space may stand aside of it.
     ZqGeMatrix3d view;

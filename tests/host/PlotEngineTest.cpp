@@ -2,6 +2,8 @@
 #include "WriteLimit.h"
 #include "host/plot/PlotLog.h"
 #include "host/runtime/Folders.h"
+#include "qvx/package/Manifest.h"
+#include "qvx/package/reader/PackageReader.h"
 
 namespace {
 
@@ -223,6 +225,18 @@ TEST_F(PlotEngine, aPreviewShowsThePageAndAsksHowToGoOn)
         const size_t start = printed.find('/');
         EXPECT_EQ(pdfText(printed.substr(start, printed.find('\n') - start)), "Ground\n\f");
     }
+}
+
+TEST_F(PlotEngine, sheetsInPackagesHaveNamesWithoutAJob)
+{
+    ZqPlPlotInfo info = validInfo(u"Ground");
+    info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"QVX6 Folio.kpc");
+    ASSERT_EQ(ZqPlPlotInfoValidator().validate(info), zqOk);
+    QVXToolkit::QVXPackageReader package(QVXCore::QVXFile(plot(info).c_str()), u"");
+    const auto& sheets = package.getManifest()->sections();
+    ASSERT_EQ(sheets.size(), 1u);
+    EXPECT_EQ(sheets.front()->title(), u"Ground");
+    EXPECT_EQ(sheets.front()->source().href, QVXCore::QVXString(path("plan.krt")));
 }
 
 TEST_F(PlotEngine, fieldsAreBroughtUpToDate)
