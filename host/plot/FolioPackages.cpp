@@ -82,7 +82,7 @@ ZqFolioPackages::Package& FolioPackages::addPackage(
 {
     const QVXString key(password);
     auto package = std::make_unique<Package>();
-    if (form_ == PackageForm::qvx6)
+    if (form == PackageForm::qvx6)
         package->writer = std::make_unique<QVX6PackageWriter>(file, key);
     else
         package->writer = std::make_unique<QVXXPackageWriter>(file, key);
@@ -106,7 +106,7 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
     const QVXString title(page.name);
     auto section = std::make_unique<QVXFolioSection>(title, QVXString(), 0, sourceOf(page), &paper);
 
-    const bool asPage = form_ == PackageForm::qvxx;
+    const bool asPage = form == PackageForm::qvxx;
     auto graphics = std::make_unique<QVXGraphicResource>(title, u"2d streaming graphics",
         asPage ? u"application/vnd.cvan-package.qvxx-fixedpage+xml" : u"application/x-q2d", QVXString());
     graphics->setObjectID(QVXUUID().next(true));
@@ -179,18 +179,14 @@ namespace {
 
 class PackageSink : public PageSink {
 public:
-    PackageSink(FolioPackages& packages, const std::string& path, const ZqPlPlotConfig& config)
-        : packages_(packages),
+    PackageSink(
+        std::shared_ptr<FolioPackages> packages, const std::string& path, const ZqPlPlotConfig& config, bool publishing)
+        : packages_(std::move(packages)),
           file_(QVXString(path.c_str())),
           config_(config),
-          layers_(optionOf(config, u"Include_Layer", false))
+          layers_(optionOf(config, u"Include_Layer", false)),
+          publishing_(publishing)
     {
-    }
-
-    // What was not written is not left to the next plot.
-    ~PackageSink() override
-    {
-        if (!configurations().packageJob) packages_.clear();
     }
 
     bool addPage(const DisplayList& page) override
@@ -198,16 +194,16 @@ public:
         return tried([&] {
             if (isUnwanted && isUnwanted()) return false;
             if (!package_) begin(page);
-            packages_.addSheet(*package_, page, layers_);
+            packages_->addSheet(*package_, page, layers_);
             return true;
         });
     }
 
     bool finish() override
     {
-        if (configurations().packageJob) return true; // the job writes them
+        if (publishing_) return true;
         return tried([&] {
-            packages_.write(zqdbHostApplicationServices()->product(), {});
+            packages_->write(zqdbHostApplicationServices()->product(), {});
             return true;
         });
     }
@@ -216,11 +212,11 @@ private:
     // With the first page. The configuration has the password of the job only while its first sheet is plotted.
     void begin(const DisplayList& page)
     {
-        const bool joins = packages_.isMultiSheet && !packages_.packages.empty();
+        const bool joins = packages_->isMultiSheet && !packages_->packages.empty();
         const ZqString own = optionOf(config_, u"Password", ZqString());
-        const ZqString& password = own.empty() ? packages_.password : own;
-        package_ = joins ? packages_.packages.front().get() : &packages_.addPackage(file_, password, sourceOf(page));
-        packages_.setOrigin(*package_, std::dynamic_pointer_cast<const CRepublishData>(page.origin));
+        const ZqString& password = own.empty() ? packages_->password : own;
+        package_ = joins ? packages_->packages.front().get() : &packages_->addPackage(file_, password, sourceOf(page));
+        packages_->setOrigin(*package_, std::dynamic_pointer_cast<const CRepublishData>(page.origin));
     }
 
     template<class Do> bool tried(Do step) const
@@ -233,20 +229,22 @@ private:
         }
     }
 
-    FolioPackages& packages_;
+    const std::shared_ptr<FolioPackages> packages_;
     const QVXFile file_;
     const ZqPlPlotConfig& config_;
-    const bool layers_;
+    const bool layers_, publishing_;
     ZqFolioPackages::Package* package_ = nullptr;
 };
 
 }
 
-std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path)
+std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path, bool publishing)
 {
     const auto object = optionOf(config, packagesOption, std::shared_ptr<ZqPlSharedObject>());
-    auto* const packages = dynamic_cast<FolioPackages*>(object.get()); // which the configurations keep
-    return packages ? std::make_unique<PackageSink>(*packages, path, config) : nullptr;
+    auto packages = std::dynamic_pointer_cast<FolioPackages>(object);
+    if (!packages) return nullptr;
+    if (!publishing) packages = std::make_shared<FolioPackages>(packages->form);
+    return std::make_unique<PackageSink>(std::move(packages), path, config, publishing);
 }
 
 }

@@ -31,7 +31,9 @@ private:
 
 class FolioPackages : public ZqFolioPackages {
 public:
-    explicit FolioPackages(PackageForm form) : form_(form) {}
+    explicit FolioPackages(PackageForm form) : form(form) {}
+
+    const PackageForm form;
 
     void clear() override;
     void prepare() override {}
@@ -50,12 +52,12 @@ private:
         std::shared_ptr<const CRepublishData> origin; // may be null
     };
 
-    const PackageForm form_;
     std::unique_ptr<Spool> spool_; // while there are packages
     std::map<const Package*, Sheets> sheets_;
 };
 
-// Pages become sections of a package for this file. When nobody else writes the packages, finish does.
-std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path);
+// Pages become sections of a package for this file. Whoever publishes finds it among the packages of the configuration
+// and writes it; any other plot has a package of its own, which finish writes.
+std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path, bool publishing);
 
 }

@@ -25,10 +25,10 @@ public:
     ReactorList reactors;
 };
 
-std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::string& path)
+std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::string& path, bool publishing)
 {
     if (config.modelName == u"postscript") return newPostScriptSink(path);
-    if (config.options.contains(packagesOption)) return newPackageSink(config, path);
+    if (config.options.contains(packagesOption)) return newPackageSink(config, path, publishing);
     return newPdfSink(path, optionOf(config, u"Include_Layer", false));
 }
 
@@ -152,8 +152,8 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
         if (!document.device) return zqDeviceNotReady;
     }
     if (!isPreview()) {
-        document.sink =
-            newSink(*document.config, document.device ? document.device->file->path : std::string(zqNativePath(file)));
+        const std::string path = document.device ? document.device->file->path : std::string(zqNativePath(file));
+        document.sink = newSink(*document.config, path, info.publishing);
         if (!document.sink) return zqPlotFileError;
         // Once a page is whole, it is worth more than the time that the next one takes.
         document.sink->isUnwanted = [this] {

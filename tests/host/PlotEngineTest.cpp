@@ -1,5 +1,7 @@
 #include "PlotFixture.h"
 #include "WriteLimit.h"
+#include "host/api/FolioPackages.h"
+#include "host/plot/Configurations.h"
 #include "host/plot/PlotLog.h"
 #include "host/runtime/Folders.h"
 #include "qvx/package/Manifest.h"
@@ -227,12 +229,22 @@ TEST_F(PlotEngine, aPreviewShowsThePageAndAsksHowToGoOn)
     }
 }
 
-TEST_F(PlotEngine, sheetsInPackagesHaveNamesWithoutAJob)
+TEST_F(PlotEngine, aPlotHasAPackageOfItsOwnWhileAJobCollectsSheets)
 {
     ZqPlPlotInfo info = validInfo(u"Ground");
     info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"QVX6 Folio.kpc");
     ASSERT_EQ(ZqPlPlotInfoValidator().validate(info), zqOk);
+    const auto shared = std::get<std::shared_ptr<ZqPlSharedObject>>(*info.deviceOverride->option(host::packagesOption));
+    auto& job = dynamic_cast<ZqFolioPackages&>(*shared);
+    job.isMultiSheet = true;
+    info.publishing = true;
+    EXPECT_FALSE(std::filesystem::exists(plot(info)));
+    info.publishing = false;
     QVXToolkit::QVXPackageReader package(QVXCore::QVXFile(plot(info).c_str()), u"");
+    EXPECT_EQ(job.packages.size(), 1u);
+    job.clear();
+    job.isMultiSheet = false;
+
     const auto& sheets = package.getManifest()->sections();
     ASSERT_EQ(sheets.size(), 1u);
     EXPECT_EQ(sheets.front()->title(), u"Ground");
