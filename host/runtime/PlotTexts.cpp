@@ -231,7 +231,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::qvxx, u"qvxX"},
     {zqMsg::whichExportSetting, u"Export settings [Preview/Options/PAgesetup/Windowselect/Exportwindow]: "},
     {zqMsg::exportSettingKeywords, u"Preview Options PAgesetup Windowselect Exportwindow"},
-    {zqMsg::noPassword, u"Nothing was published: the package is to be protected, and nobody gave a password"},
+    {zqMsg::noPassword, u"Not published: the package is to be protected, and nobody gave a password"},
     {zqMsg::unsavedNotCopied, u"Nothing was published: %s has changes, and could not be copied\n"},
     {zqMsg::windowNeedsModel, u"Only model space can be exported by a window\n"},
     {zqMsg::mayReplaceSeveral, u"Some of the files exist already, such as %s. Replace them?"},

@@ -15,7 +15,7 @@ void publish::JobReactor::Pages::plotterReady(ZqPlPlotConfig& device)
     tell(u"Republishing", job_.isRepublishing);
     tell(u"Publishing To Qvx", toFiles);
     if (job_.isRepublishing) tell(u"Republish Data", job_.origin);
-    if (toFiles && list.pwdProtectPublishedQVX) tell(u"Password", list.password);
+    if (list.pwdProtectPublishedQVX && !list.password.empty()) tell(u"Password", list.password);
     if (!device.companion) return;
     device.companion->setSheets(&job_.sheetInfo);
     if (toFiles) device.companion->enable(true);

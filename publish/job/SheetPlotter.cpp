@@ -69,6 +69,13 @@ std::shared_ptr<CRepublishData> originOf(const ZqPlDSDEntry& sheet, const std::o
     return origin;
 }
 
+// Some devices make packages.
+bool makesOpenPackages(const ZqPlPlotConfig& device)
+{
+    const auto password = device.options.find(u"Password");
+    return password != device.options.end() && password->second == ZqPlOption(ZqString());
+}
+
 ZqText modelNameOf(ZqPlDSDData::FolioFormat format)
 {
     constexpr ZqText names[] = {u"QVX6_Folio_for_plotting", u"QVXx_Folio_for_plotting", u"pdf"};
@@ -292,6 +299,8 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     const ZqPlPlotConfig& device = *info.validatedConfig;
     job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
     job_.log.field(zqLogDevice, device.deviceName);
+    const bool lacksPassword = job_.list.pwdProtectPublishedQVX && job_.list.password.empty();
+    if (job_.toDevices && lacksPassword && makesOpenPackages(device)) return fail(zqMsg::noPassword);
     const bool isRight = job_.toDevices || device.modelName == modelNameOf(FolioFormatOfList(job_.list));
     return isRight || fail(zqMsg::wrongConfiguration);
 }

@@ -106,6 +106,18 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
     EXPECT_EQ(told, u"secret");
     EXPECT_THROW(Package(folder / "out/all.qvx"), QVXCore::QVXException);
     EXPECT_EQ(Package(folder / "out/all.qvx", u"secret").manifest.sections().size(), 2u);
+    listener.act = [] {};
+
+    // The sheets' own device makes packages, too.
+    list.sheetType = list.devices;
+    list.entries.pop_back();
+    device = zqplPlotConfigManagerPtr()->config(u"QVX6 Folio.kpc");
+    EXPECT_EQ(publish(), zqPublished);
+    EXPECT_THROW(Package(folder / "out/Ground.qvx"), QVXCore::QVXException);
+    std::filesystem::remove(folder / "out/Ground.qvx");
+    list.password.clear();
+    EXPECT_EQ(publish(), zqNothingPublished);
+    EXPECT_EQ(results(), "all.qvx:\n");
 }
 
 TEST_F(PackageJob, losesOnlyTheSheetWhosePackageFails)
