@@ -222,3 +222,35 @@ TEST(Parts, carryTheModelWithoutAWriter)
     EXPECT_EQ(shelf.parts[thumbnail.manifestHRef()], pixel);
     EXPECT_NE(shelf.parts[u"_rels/.rels"].find(toUtf8(thumbnail.manifestHRef().view())), std::string::npos);
 }
+
+TEST(Parts, sayWhatAPageDoesNotTake)
+{
+    const char16_t* const incompatible = u"Either the resource role or mime-type is not compatible with FixedPage.";
+    const auto section = sheet(1);
+    QVXXFixedPage page(section.get());
+    const struct {
+        void (*add)(QVXXFixedPage& page, QVXXResourcePart& part);
+        const char16_t *role, *mime, *message;
+    } cases[] = {
+        {[](auto& to, auto& part) { to.addGraphicResource(static_cast<QVXGraphicResource*>(part.resource())); },
+            u"2d vector markup", u"image/png", incompatible},
+        {[](auto& to, auto& part) { to.addRasterPart(&part); }, u"raster overlay", u"image/gif", incompatible},
+        {[](auto& to, auto& part) { to.setThumbnailResourcePart(&part); }, u"icon", u"image/png",
+            u"A part containing a thumbnail or preview resource was expected"},
+        {[](auto& to, auto& part) { to.setThumbnailResourcePart(&part); }, u"preview", u"image/gif",
+            u"A part containing a resource with JPEG or PNG MIME type was expected"},
+    };
+    for (const auto& [add, role, mime, message] : cases) {
+        QVXImageResource image({}, role, mime, {});
+        QVXXResourcePart part(&image);
+        EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { add(page, part); }), message);
+    }
+    EXPECT_EQ(page.relationshipCount(), 0u);
+
+    QVXFolioSection bare(u"No paper", {}, 0, {}, nullptr);
+    QVXXFixedPage blank(&bare);
+    blank.addGraphicResource(
+        addFile(bare, new QVXGraphicResource({}, u"2d streaming graphics", fixedPageMIME, {}), fragment(1)));
+    EXPECT_EQ(messageOf<QVXInvalidTypeException>([&] { delete blank.getInputStream(); }),
+        u"Logical-to-paper transform can only be calculated for FolioSections.");
+}
