@@ -184,7 +184,11 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
     QVXPackageReader reader(fileOf(folder / "1"), {});
     QVXSection* const section = reader.getManifest()->sections().at(0);
     section->readDescriptor(nullptr);
-    for (const bool xps : {true, false, true}) {
+    auto* const font = new QVXResource({}, u"font", u"application/vnd.ms-package.obfuscated-opentype", {});
+    font->setPinnedName(u"Letters.odttf"); // for its part
+    section->addResource(font, true, true, true, nullptr);
+    for (const bool xps : {false, true, false, true}) {
+        font->setInputStream(streamOf("letters"), 0);
         const auto writer = writerOf(xps, folder / "next");
         writer->setContentMergeMode(0);
         writer->addSection(section);
@@ -194,6 +198,9 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
         EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -c ^/"), "0\n");
         EXPECT_EQ(
             allOf(next.getManifest()->sections()[0]->findResourcesByRole(u"thumbnail").get()->getInputStream()), pixel);
+        EXPECT_EQ(
+            allOf(next.getManifest()->sections()[0]->findResourcesByRole(u"font").get()->getInputStream()), "letters");
+        EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -c /Letters.odttf"), xps ? "1\n" : "0\n");
     }
 }
 
