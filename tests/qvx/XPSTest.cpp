@@ -68,7 +68,12 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
                     relationships("required-resource", "../Fonts/0D2B7E5C-0000-4000-8000-000000000000.odttf")},
                 {"Documents/1/Fonts/0D2B7E5C-0000-4000-8000-000000000000.odttf", "letters"},
                 {"Documents/1/Pages/2.fpage",
-                    start + "<Path Fill=\"#0000ff\" Data=\"M 96,0 L 192,0 192,96 96,96 z\"/></FixedPage>"}});
+                    start +
+                        "<Path Fill=\"#0000ff\" Data=\"M 96,0 L 192,0 192,96 96,96 z\"/>"
+                        "<Path Data=\"M 192,0 L 288,0 288,96 192,96 z\"><Path.Fill><ImageBrush "
+                        "ImageSource=\"../Images/red.PNG\" ViewboxUnits=\"Absolute\" ViewportUnits=\"Absolute\" "
+                        "Viewbox=\"0,0,1,1\" Viewport=\"192,0,96,96\"/></Path.Fill></Path></FixedPage>"},
+                {"Documents/1/Images/red.PNG", pixel}});
         QVXXPackageWriter writer(fileOf(path), password);
         writer.addProxyPage(other.c_str());
         std::filesystem::remove(other);
@@ -80,9 +85,11 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
         EXPECT_EQ(std::pair(page.width, page.height), std::pair(816, 1056));
         EXPECT_EQ(page.dot(40, 40), 0x00ff00);
         EXPECT_EQ(page.dot(140, 40), 0x0000ff);
+        EXPECT_EQ(page.dot(240, 40), 0xff0000);
         EXPECT_EQ(page.dot(40, 140), 0xffffff);
         EXPECT_EQ(outputOf("unzip -Z1 " + path + " | grep -c '[.]fpage$'"), "2\n");
         EXPECT_EQ(outputOf("unzip -p " + path + " '*/0D2B7E5C-0000-4000-8000-000000000000.odttf'"), "letters");
+        EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
         QVXPackageReader reader(fileOf(path), password);
         EXPECT_EQ(reader.getManifest()->sections().size(), 2u); // the pages are no sheet of the package
     }

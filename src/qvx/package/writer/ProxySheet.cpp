@@ -6,8 +6,11 @@
 #include "qvx/qvxx/Constants.h"
 #include "qvx/xps/ResourceExtractors.h"
 #include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
 
+#include <cstring>
 #include <set>
+#include <strings.h>
 
 using namespace QVXCore;
 
@@ -67,6 +70,17 @@ QVXString fontName(const QVXString& target)
     return name.length() > 200 ? QVXString() : name;
 }
 
+const char16_t* imageType(const QVXString& name)
+{
+    const std::string text = toUtf8(name.view());
+    const char* const dot = std::strrchr(text.c_str(), '.');
+    const auto endsIn = [&](const char* ending) { return dot && strcasecmp(dot + 1, ending) == 0; };
+    if (endsIn("png")) return u"image/png";
+    if (endsIn("jpg") || endsIn("jpeg")) return u"image/jpeg";
+    if (endsIn("tif") || endsIn("tiff")) return u"image/tiff";
+    return u"image/vnd.ms-photo"; // XPS knows no others
+}
+
 }
 
 std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
@@ -104,6 +118,12 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
             last->setInputStream(markup.release(), 0);
             sheet->addResource(last, true, true, true, nullptr);
 
+            for (const auto& [source, name] : content.images()) {
+                auto* const image = new QVXResource({}, u"raster reference", imageType(source), {});
+                image->setPinnedName(name);
+                image->setInputStream(partOf(file, source, page.name).stream.release(), 0);
+                sheet->addResource(image, true, true, true, nullptr);
+            }
             std::unique_ptr<QVXInputStream> links(file.read(relationshipsOf(page.name)));
             if (!links) continue;
             for (const QVXString& target : sourcesIn<XPSFontResourceExtractor>(std::move(links))) {
@@ -118,8 +138,9 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
         }
     }
     if (last)
-        for (auto font = sheet->findResourcesByRole(u"font"); font.valid(); font.next())
-            last->addRelationship(new QVXResourceRelationship(font.get(), QVXXXML::lookup(u"font")));
+        for (const char16_t* const role : {u"raster reference", u"font"})
+            for (auto file = sheet->findResourcesByRole(role); file.valid(); file.next())
+                last->addRelationship(new QVXResourceRelationship(file.get(), QVXXXML::lookup(role)));
     return sheet;
 }
 
