@@ -201,6 +201,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
 {
     ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
     Zq3dQvxPublisher& publisher = *publisher_;
+    drawing.evaluateFields(ZqDbDatabase::whenPublishing);
     if (config_.allObjects)
         selectAll(config_, drawing);
     else

@@ -191,7 +191,7 @@ ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool)
 ZqStatus Engine::beginGenerateGraphics()
 {
     if (!page_ || failsHere("beginGenerateGraphics")) return zqFailed;
-    if (ZqDbDatabase* const drawing = page_->layout.database()) drawing->evaluateFields(4);
+    if (ZqDbDatabase* const drawing = page_->layout.database()) drawing->evaluateFields(ZqDbDatabase::whenPublishing);
     const ZqStatus status = drawSheet(page_->layout, *page_->settings, *page_->config, progress_, page_->items);
     page_->isDrawn = status == zqOk;
     return status;

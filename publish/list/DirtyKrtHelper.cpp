@@ -13,7 +13,6 @@
 namespace {
 
 constexpr ZqText folderPrefix = u"ZqPublish_";
-constexpr int publishingFields = 4; // the occasion on which fields are brought up to date
 
 ZqString numberText(unsigned number) { return QVXCore::toUtf16(std::to_string(number)); }
 
@@ -79,7 +78,7 @@ DirtyKrtHelper::~DirtyKrtHelper()
 {
     removeCopies();
     if (skipFieldEvaluation || !database_ || !zqDocManagerPtr()->document(database_)) return;
-    if (database_->fieldEval & publishingFields) database_->evaluateFields(publishingFields);
+    database_->evaluateFields(ZqDbDatabase::whenPublishing);
 }
 
 void DirtyKrtHelper::removeCopies()
@@ -147,13 +146,13 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
     documents.setCurrentDocument(documents.document(drawing));
     publish::createBackgroundDictionary();
     if (const ZqStatus status = save(*drawing, path); status != zqOk) return status;
-    if (!(drawing->fieldEval & publishingFields)) return zqOk;
+    if (!(drawing->fieldEval & ZqDbDatabase::whenPublishing)) return zqOk;
 
     // Fields are brought up to date in the copy, but tell of the drawing that the user knows.
     ZqDbDatabase copy;
     if (!publish::readDrawing(copy, path)) return zqFailed;
     copy.fileName = drawing->fileName;
-    copy.evaluateFields(publishingFields);
+    copy.evaluateFields(ZqDbDatabase::whenPublishing);
     copy.fileName = path;
     copy.fieldEval = 0;
     return write(copy, path);

@@ -140,10 +140,10 @@ TEST_F(Model, isTheDrawing)
             "0 (2)/Hatch [6]\n s 000000 0,0,0 2,0,0\n s 000000 0,1,0 2,1,0\n"},
         {"texts stand where they are, by their place and two letters beside and above it",
             R"(<text at="1 1" height="2">Käse</text><text at="1 1" height="2" align="center" rotation="90">b</text>
-               <text at="1 1" height="2" width="0.5" align="right" normal="0 -1 0">c</text>)",
+               <text at="1 1" height="2" width="0.5" align="right" normal="0 -1 0" field="layout">before</text>)",
             "0 (3)/Text [5]\n t 000000 1,1,0 3,1,0 1,3,0 Käse\n"
             "0 (3)/Text [6]\n t 000000 1,1,0 1,3,0 -1,1,0 b\n"
-            "0 (3)/Text [7]\n t 000000 1,1,0 2,1,0 1,1,2 c\n"},
+            "0 (3)/Text [7]\n t 000000 1,1,0 2,1,0 1,1,2 Model\n"},
         {"a block and its attribute are one thing, each part as it looks there",
             R"(<insert block="Arm" at="1 0" color="#ff0000" rotation="90" scale="2">
                  <attribute tag="T" at="5 5" height="1">7</attribute></insert>)",
