@@ -124,9 +124,11 @@ TEST_F(Model, isTheDrawing)
             "0 (2)/Circle [5]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
             "0 (2)/Arc [6]\n a 000000 2,0,0 0,2,0 -2,0,0\n"},
         {"polylines",
-            R"(<polyline points="0 0 2 0 2 2" bulges="0 1 0" elevation="3"/><polyline points="0 0 4 0" width="2"/>)",
-            "0 (2)/Polyline [5]\n s 000000 0,0,3 2,0,3\n a 000000 2,0,3 3,1,3 2,2,3\n"
-            "0 (2)/Polyline [6]\n f 000000 0,1,0 0,-1,0 4,-1,0 4,1,0\n"},
+            R"(<polyline points="0 0 2 0 2 2" bulges="0 1 0" elevation="3"/><polyline points="0 0 4 0" width="2"/>
+               <polyline points="0 0 4 0" bulges="1e-7 0"/>)",
+            "0 (3)/Polyline [5]\n s 000000 0,0,3 2,0,3\n a 000000 2,0,3 3,1,3 2,2,3\n"
+            "0 (3)/Polyline [6]\n f 000000 0,1,0 0,-1,0 4,-1,0 4,1,0\n"
+            "0 (3)/Polyline [7]\n s 000000 0,0,0 4,0,0\n"},
         {"surfaces: plain, with a material, with an image, and what remains of faces that are none",
             R"(<mesh transparency="50" columns="2" points="0 0; 1 0; 0 1 1; 1 1 1"/><shell layer="Glazed" points="0 0; 1 0; 1 1" faces="0 1 2"/>
                <shell layer="Tiled" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
