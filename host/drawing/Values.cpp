@@ -421,6 +421,7 @@ std::string write(const Widths& value)
 void read(std::string_view text, const Percent& value) { value.part = wholeNumber(text, 0, 100) / 100.0; }
 std::string write(const Percent& value) { return write(int(std::lround(value.part * 100))); }
 
+enum { cylinder = 3, sphere };
 inline constexpr std::string_view mappingWords[] = {"", "planar", "box", "cylinder", "sphere"};
 
 void read(std::string_view text, const Mapping& value)
@@ -431,12 +432,15 @@ void read(std::string_view text, const Mapping& value)
     double size = skipBlanks(text) ? takeSize(text) : 0;
     finish(text);
     value.mapper.autoTransform = size > 0 ? 0 : 2;
-    if (size > 0) value.mapper.transform.setToScaling({1 / size, 1 / size, 1 / size});
+    if (size <= 0) return;
+    // Whatever is round, an image goes round it once.
+    const double part = 1 / size, around = value.mapper.projection < cylinder ? part : 1;
+    value.mapper.transform.setToScaling({around, value.mapper.projection == sphere ? 1 : part, part});
 }
 std::string write(const Mapping& value)
 {
     std::string text(mappingWords[value.mapper.projection]);
-    if (value.mapper.autoTransform == 0) append(text, std::round(1e6 / value.mapper.transform.entry[0][0]) / 1e6);
+    if (value.mapper.autoTransform == 0) append(text, std::round(1e6 / value.mapper.transform.entry[2][2]) / 1e6);
     return text;
 }
 
