@@ -155,16 +155,22 @@ TEST_F(Model, isTheDrawing)
             R"(<insert block="Sign" at="0 0" scale="-3 1 1"/>)",
             "0 (1)/Block reference - Sign\n t 000000 -3,1,0 -9,1,0 -3,3,0 x\n t 000000 -3,1,0 -7.243,2.414,0 "
             "1.246,2.413,0 y\n"},
-        {"linked drawings come apart, and stand where they are linked; images turn with them",
+        {"linked drawings come apart, and stand where they are linked; images turn with them, and with blocks",
             R"(<insert block="Linked" at="5 0" rotation="90"/><insert block="Linked" at="0 0" scale="-2 1 1"/>)",
-            "L (6)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (6)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"
-            "L (6)/3D solid [3]\n f 0000cc 5,0,0 5,4,0 5,4,2 5,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"
-            "L (6)/Line [1]\n s 0000cc 0,0,0 -2,0,0\nL (6)/Text [2]\n t 0000cc -2,1,0 -4,1,0 -2,2,0 x\n"
-            "L (6)/3D solid [3]\n f 0000cc 0,0,2 -8,0,2 -8,0,0 0,0,0 image VGlsZQ 0,1 2,1 2,0 0,0\n"},
+            "L (8)/Block reference - Fence\n f 0000cc 5,0,0 2.172,2.828,0 2.172,2.828,6 5,0,6 image VGlsZQ 0,0 2,0 2,1 "
+            "0,1\n"
+            "L (8)/Line [1]\n s 0000cc 5,0,0 5,1,0\nL (8)/Text [2]\n t 0000cc 4,1,0 4,2,0 3,1,0 x\n"
+            "L (8)/3D solid [3]\n f 0000cc 5,0,0 5,4,0 5,4,2 5,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"
+            "L (8)/Block reference - Fence\n f 0000cc 0,0,6 -5.657,2.828,6 -5.657,2.828,0 0,0,0 image VGlsZQ 0,1 2,1 "
+            "2,0 0,0\n"
+            "L (8)/Line [1]\n s 0000cc 0,0,0 -2,0,0\nL (8)/Text [2]\n t 0000cc -2,1,0 -4,1,0 -2,2,0 x\n"
+            "L (8)/3D solid [3]\n f 0000cc 0,0,2 -8,0,2 -8,0,0 0,0,0 image VGlsZQ 0,1 2,1 2,0 0,0\n"},
     };
     writeFile(folder / "tiles.png", readFile("docs/fair.png"));
     writeFile(folder / "linked.krt", R"(<drawing version="1"><file name="Tiles" kind="image" source="tiles.png"/>
-        <material name="Tile" texture="Tiles" mapping="box 2"/><layer name="L" color="#0000cc"/><layout name="Model">
+        <material name="Tile" texture="Tiles" mapping="box 2"/><layer name="L" color="#0000cc"/>
+        <block name="Fence"><shell handle="5" material="Tile" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/></block>
+        <layout name="Model"><insert handle="4" layer="L" block="Fence" at="0 0" rotation="45" scale="1 1 3"/>
         <line handle="1" layer="L" from="0 0" to="1 0"/><text handle="2" layer="L" at="1 1" height="1">x</text>
         <shell handle="3" layer="L" material="Tile" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
         </layout></drawing>)");
