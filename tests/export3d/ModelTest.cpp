@@ -137,9 +137,12 @@ TEST_F(Model, isTheDrawing)
             "0 (2)/3D solid [8]\n f 000000 0,0,0 1,0,0 1,1,0\n s 000000 0,0,0 1,0,0 weight 1\n"
             "Glazed (1)/3D solid [6]\n f 40c0ff 0,0,0 1,0,0 1,1,0 clear 0.6\n"
             "Tiled (1)/3D solid [7]\n f 000000 0,0,0 4,0,0 4,0,2 0,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"},
-        {"hatches", R"(<hatch points="0 0 1 0 1 1"/><hatch points="0 0 2 0 2 2 0 2" angle="0" spacing="1"/>)",
-            "0 (2)/Hatch [5]\n f 000000 0,0,0 1,0,0 1,1,0\n"
-            "0 (2)/Hatch [6]\n s 000000 0,0,0 2,0,0\n s 000000 0,1,0 2,1,0\n"},
+        {"hatches, also round a hole",
+            R"(<hatch points="0 0 1 0 1 1"/><hatch points="0 0 2 0 2 2 0 2" angle="0" spacing="1"/>
+               <hatch points="0 0 3 0 0 3 0 0 1 1 1 1.5 1.5 1 1 1"/>)",
+            "0 (3)/Hatch [5]\n f 000000 0,0,0 1,0,0 1,1,0\n"
+            "0 (3)/Hatch [6]\n s 000000 0,0,0 2,0,0\n s 000000 0,1,0 2,1,0\n"
+            "0 (3)/Hatch [7]\n f 000000 0,0,0 3,0,0 0,3,0 0,0,0 1,1,0 1,1.5,0 1.5,1,0 1,1,0\n"},
         {"texts stand where they are, by their place and two letters beside and above it",
             R"(<text at="1 1" height="2">Käse</text><text at="1 1" height="2" align="center" rotation="90">b</text>
                <text at="1 1" height="2" width="0.5" align="right" normal="0 -1 0" field="layout">before</text>)",
