@@ -62,6 +62,12 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
     }
 }
 
+// Of an attribute, nobody sees the definition in the block, but only what each insert has of it.
+bool isSeen(const ZqDbEntity* entity, bool inBlock)
+{
+    return entity && !(inBlock && zqrxCast<ZqDbAttributeDefinition>(entity));
+}
+
 bool findNested(ZqText handles, ZqPicked& picked)
 {
     const ZqDbDatabase* drawing = zqdbHostApplicationServices()->workingDatabase();
@@ -72,6 +78,7 @@ bool findNested(ZqText handles, ZqPicked& picked)
         if (around->externalDatabase) drawing = around->externalDatabase.get();
         picked.id = drawing->objectByHandle(takePart(handles, u'/'));
         if (!std::ranges::count(around->shownEntities(), picked.id)) return false;
+        if (!isSeen(zqdbOpen<ZqDbEntity>(picked.id).get(), !picked.path.empty())) return false;
         if (handles.empty()) return true;
         const auto reference = zqdbOpen<ZqDbBlockReference>(picked.id);
         if (!reference) return false;
@@ -89,7 +96,7 @@ ZqString pickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0
     if (!contents || depth > deepest) return lines;
     for (const ZqDbObjectId id : contents->shownEntities()) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
-        if (!entity) continue;
+        if (!isSeen(entity.get(), depth > 0)) continue;
         const ZqString handles = around + id.handle();
         const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity->layerId);
         lines += handles + u"  " + entity->isA()->name.substr(ZqText(u"ZqDb").size());

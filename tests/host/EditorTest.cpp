@@ -271,7 +271,8 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
     writeFile(folder / "garden.krt", R"(<drawing version="1"><layout name="Model">
         <circle handle="7" at="0 0" radius="1"/></layout></drawing>)");
     writeFile(folder / "house.krt", R"(<drawing version="1"><block name="Garden" path="garden.krt"/>
-        <block name="Wing"><insert handle="b" block="Garden" at="0 0"/></block>
+        <block name="Wing"><attdef handle="c" tag="NO" at="0 0" height="1">0</attdef>
+          <insert handle="b" block="Garden" at="0 0"/></block>
         <layout name="Model"><line handle="7" from="0 0" to="1 0"/><insert handle="a" block="Wing" at="0 0"/></layout>
         <layout name="Sheet"><line handle="8" from="0 0" to="1 0"/></layout></drawing>)");
     documents.appContextOpenDocument(path("house.krt"));
@@ -285,6 +286,7 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         {u"b", {}}, // in a block
         {u"7/a", {}},
         {u"a/7", {}},
+        {u"a/c", {}}, // only the attributes of inserts are seen
         {u"7 x", {}},
     };
     for (const auto& [typed, expected] : cases) {
