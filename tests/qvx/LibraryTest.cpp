@@ -275,6 +275,20 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     EXPECT_FALSE(content.all<QVXClass>().empty()) << "The filter was for one time";
 }
 
+// An element that had no id is still there when writing has given it one.
+TEST(Content, writesTheSameEachTime)
+{
+    Package package;
+    package.entries["library.content.xml"] =
+        libraryOf("<Classes><Class label=\"1\"/><Class id=\"c\" label=\"2\"/><Class id=\"c\" label=\"3\"/></Classes>");
+    QVXContent content(&package, u"library");
+    content.load(nullptr, QVXContentReader::allParts);
+    const std::string text = written(content, contentForm);
+    EXPECT_NE(text.find("label=\"1\""), text.npos);
+    EXPECT_EQ(text.find("label=\"2\""), text.npos);
+    EXPECT_EQ(written(content, contentForm), text);
+}
+
 TEST(Content, readsTheInstancesOfASectionWholeOrNotAtAll)
 {
     QVXContentManager manager;
