@@ -104,6 +104,10 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
 {
     const auto entity = output_ ? zqdbOpen<ZqDbEntity>(reference.id) : nullptr;
     if (!entity || entity->visibility != 0 || zqrxCast<ZqDbFrame>(entity.get())) return;
+    if (const auto* const insert = zqrxCast<ZqDbBlockReference>(entity.get()))
+        if (const auto block = zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord);
+            block && block->isFromExternalReference())
+            return leftOut_.push_back(block->pathName); // a linked drawing that is there comes as its entities
     Zq3dQvxObjectStream& objects = output_->objects;
     ZqQXRReactorMgr& service = output_->sheet->service;
     ZqQXREntityInfo& info = service.currentEntityInfo();

@@ -229,6 +229,14 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
         {5, [&] {}, zqPublishedWithErrors, "Ground.pdf: Kitchen\n", "Error 4219: "},
         {0,
             [&] {
+                std::string house = readFile(folder / "house.krt");
+                house.insert(house.find("<text"), "<insert block=\"Gone\" at=\"0 0\"/>");
+                house.insert(house.find("<layout"), "<block name=\"Gone\" path=\"gone.krt\"/>");
+                writeFile(folder / "house.krt", house);
+            },
+            zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "and is left out: gone.krt"},
+        {0,
+            [&] {
                 ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
                 ZqDbDatabase& house = *zqdbHostApplicationServices()->workingDatabase();
                 const ZqDbObjectId bad = house.contents().add(std::make_unique<Bad>());
@@ -242,7 +250,7 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
                 };
                 listener.heard.clear();
             },
-            zqPublishedWithErrors, "Ground.qvx:\n", "Error 4074: "},
+            zqPublishedWithErrorsAndWarnings, "Ground.qvx:\n", "Error 4074: "},
     };
     for (const auto& [sheetType, change, result, files, reason] : cases) {
         list.sheetType = sheetType;
