@@ -2,8 +2,17 @@
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 namespace {
+
+// A block may hold what shows although its reference lies on a layer that is off, but not on a frozen one.
+bool isOnHiddenLayer(const ZqDbEntity& entity)
+{
+    const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity.layerId);
+    return layer &&
+        (layer->isFrozen || (!zqrxCast<ZqDbBlockReference>(&entity) && (layer->isOff || !layer->isPlottable)));
+}
 
 // Draws nowhere, and keeps how far it went.
 class Ruler : public ZqGiGeometry {
@@ -91,8 +100,9 @@ public:
     bool draw(const ZqGiDrawable* drawable) override
     {
         const auto entity = zqrxCast<ZqDbEntity>(drawable);
-        if (entity && entity->visibility != 0) return false;
+        if (entity && (entity->visibility != 0 || (isInside_ && isOnHiddenLayer(*entity)))) return false;
         const size_t outer = matrices_.size();
+        const bool wasInside = std::exchange(isInside_, true);
         try {
             drawable->worldDraw(&draw_);
             if (const auto curve = zqrxCast<ZqDbCurve>(drawable); curve && curve->thickness != 0) {
@@ -104,6 +114,7 @@ public:
             // One of another module that cannot draw itself. The others still have their size.
         }
         matrices_.resize(outer);
+        isInside_ = wasInside;
         return false;
     }
 
@@ -121,6 +132,7 @@ private:
 
     ZqGiWorldDraw& draw_;
     ZqArray<ZqGeMatrix3d> matrices_{ZqGeMatrix3d()};
+    bool isInside_ = false; // of the entity that is measured
 };
 
 class Measuring : public ZqGiWorldDraw {

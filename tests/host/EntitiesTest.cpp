@@ -8,8 +8,10 @@ protected:
     const ZqDbBlockTableRecord& model(const std::string& entities)
     {
         writeFile(folder / "plan.krt",
-            "<drawing version=\"1\"><block name=\"Step\" base=\"1 0\"><line from=\"1 0\" to=\"3 1\"/>"
-            "<attdef tag=\"A\" at=\"900 900\" height=\"9\">unseen</attdef></block><block name=\"Stair\">"
+            "<drawing version=\"1\"><layer name=\"Off\" off=\"yes\"/><block name=\"Step\" base=\"1 0\"><line from=\"1 "
+            "0\" to=\"3 1\"/>"
+            "<attdef tag=\"A\" at=\"900 900\" height=\"9\">unseen</attdef>"
+            "<line layer=\"Off\" from=\"0 0\" to=\"900 0\"/></block><block name=\"Stair\">"
             "<insert block=\"Step\" at=\"0 0\"/><insert block=\"Step\" at=\"2 1\"/></block>"
             "<layout name=\"Model\">" +
                 entities + "</layout></drawing>");
