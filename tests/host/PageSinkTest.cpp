@@ -22,10 +22,11 @@ TEST(PageSink, everythingLiesWhereItShould)
 {
     const TempFolder folder;
     DisplayList page = a4();
-    page.dashes = {{6, 3}};
+    page.dashes = {{6, 3}, {0.01, 49.999}};
     page.clips = {{100, 100, 120, 120}};
     add(page, DisplayList::stroke, {.color = 0x0000FF, .width = 2}, {{20, 20}, {70, 20}});
     add(page, DisplayList::stroke, {.width = 0.5, .dashes = 0}, {{20, 40}, {70, 40}});
+    add(page, DisplayList::stroke, {.width = 4, .dashes = 1}, {{20, 140}, {70.019, 140}});
     add(page, DisplayList::closedStroke, {.width = 2, .angular = true}, {{20, 60}, {40, 60}, {40, 80}, {20, 80}});
     add(page, DisplayList::closedStroke, {.width = 2, .angular = true}, {{120, 160}, {180, 160}, {120, 165}});
     add(page, DisplayList::stroke, {.width = 2, .angular = true}, {{120, 180}, {180, 180}, {120, 185}});
@@ -38,6 +39,7 @@ TEST(PageSink, everythingLiesWhereItShould)
         expectInk(seen, {0, 0, 100, 30}, {19, 19, 71, 21});
         EXPECT_EQ(seen.color(50, 20), 0xFF0000u);
         expectInk(seen, {24, 35, 28, 45}, {24, 39.75, 26.25, 40.25}); // the first dash, then a gap
+        expectInk(seen, {50, 130, 90, 150}, {68, 138, 72, 142});      // a dot at the very end
         expectInk(seen, {0, 50, 99, 90}, {19, 59, 41, 81});
         EXPECT_EQ(seen.color(19.2, 59.2), 0u);                          // a sharp corner
         expectInk(seen, {99, 150, 220, 170}, {119, 159, 180.1, 166.1}); // no corner is a needle
