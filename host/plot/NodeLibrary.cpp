@@ -88,7 +88,8 @@ QVXObject* NodeLibrary::Sheet::object(int node)
     if (!isNew) return known->second;
 
     QVXObject*& object = known->second;
-    object = content_.addObject(content_.addEntity({}), parent(place), {});
+    if (!library_.entity_) library_.entity_ = content_.addEntity({});
+    object = content_.addObject(library_.entity_, parent(place), {});
     object->setLabel(QVXString(name));
     for (const ZqQXRPropertySet* const set : sets) {
         QVXPropertySet* const own = object->addPropertySet(QVXString());

@@ -8,6 +8,7 @@
 
 namespace QVXToolkit {
 class QVXContent;
+class QVXEntity;
 class QVXObject;
 class QVXPackageWriter;
 class QVXResource;
@@ -26,6 +27,7 @@ private:
     class Sheet;
 
     QVXCore::TextMap<QVXToolkit::QVXObject*> objects_; // by all that they say, and of what
+    QVXToolkit::QVXEntity* entity_ = nullptr;          // of them all; it says nothing itself
 };
 
 }
