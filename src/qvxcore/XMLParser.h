@@ -10,6 +10,10 @@ struct XML_ParserStruct;
 
 namespace QVXCore {
 
+// Elements that may be open at a time, also when they are written. What readers build of them is often written and
+// deleted by recursion.
+inline constexpr int deepestXML = 2000;
+
 class QVXXMLParser {
 public:
     explicit QVXXMLParser(QVXXMLCallback& callback) : callback_(&callback) {}

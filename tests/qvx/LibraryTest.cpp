@@ -398,8 +398,12 @@ TEST(Content, writesNoTreeThatCouldNotBeRead)
         top = tower.addObject(entity, top, {});
     copy.mergeContent(tower, true);
     EXPECT_EQ(copy.all<QVXObject>().size(), 50'000u);
-    EXPECT_EQ(
-        messageOf<QVXIllegalStateException>([&] { written(copy, contentForm); }), u"The objects are nested too deeply");
+    QVXPropertySet* set = tower.addSharedPropertySet(u"", u"");
+    for (int i = 0; i < 2'000; ++i)
+        set = set->addPropertySet(u"");
+    for (QVXContent* const content : {&tower, &copy})
+        EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { written(*content, contentForm); }),
+            u"The elements are nested too deeply");
 }
 
 // But for the lines, which only the page has.

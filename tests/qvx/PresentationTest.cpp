@@ -295,7 +295,7 @@ TEST(Presentations, keepTheirOrderAndTheirIds)
         deep->addNode(next);
         deep = next;
     }
-    EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { written(view); }), u"The nodes are nested too deeply");
+    EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { written(view); }), u"The elements are nested too deeply");
 
     const auto nested = [](int depth) {
         std::string text;

@@ -148,6 +148,10 @@ TEST_F(XMLSerializer, refusesWhatMakesNoDocument)
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.insertXMLStream(nullptr); }), u"No input stream specified");
     xml.addCData(u"text");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.addCData(u"text"); }), u"No open element");
+    for (int i = 1; i < 2000; ++i)
+        xml.startElement(u"a");
+    EXPECT_EQ(
+        messageOf<QVXIllegalStateException>([&] { xml.startElement(u"a"); }), u"The elements are nested too deeply");
     xml.detach();
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.endElement(); }), u"No output stream attached");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([] { QVXXMLNamespaceBase(u"p", u""); }),

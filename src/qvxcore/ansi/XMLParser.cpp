@@ -13,7 +13,6 @@ namespace QVXCore {
 namespace {
 
 constexpr int blockSize = 16384;
-constexpr int deepest = 2000; // open elements; what readers build of them is often written and deleted by recursion
 
 // Passes events on. The parser is written in C, so an exception has to wait until it has returned.
 struct Events {
@@ -39,7 +38,7 @@ struct Events {
     static void start(void* data, const char* name, const char** attributes)
     {
         auto& events = *static_cast<Events*>(data);
-        if (++events.open > deepest) {
+        if (++events.open > deepestXML) {
             events.tooDeep = true;
             XML_StopParser(events.parser, XML_FALSE);
         }

@@ -2,6 +2,7 @@
 
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
+#include "qvxcore/XMLParser.h"
 #include "qvxcore/ansi/XMLEscape.h"
 
 #include <algorithm>
@@ -152,6 +153,7 @@ void QVXXMLSerializer::emitXMLHeader()
 void QVXXMLSerializer::startElement(const QVXString& name, const QVXString& prefix)
 {
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
+    if (starts_.size() == deepestXML) QVX_THROW(QVXIllegalStateException, u"The elements are nested too deeply");
     stream_->markup(startTagOpen_ ? "><" : "<");
     stream_->name(prefix.view(), name.view());
     starts_.push_back(names_.size());
