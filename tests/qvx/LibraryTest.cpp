@@ -87,6 +87,8 @@ TEST(PropertySet, answersForAllThatItLeadsTo)
     const std::pair<std::function<void()>, const char16_t*> refused[] = {
         {[&] { b->addPropertySet(&root); }, u"A property set cannot be below itself"},
         {[&] { b->addPropertyContainer(b); }, u"A property set cannot be below itself"},
+        {[&] { root.addPropertySet(b); }, u"The property set is in another one"},
+        {[&] { a->addPropertyContainer(b); }, u"The property set is in another one"},
         {[&] { b->setClosed({}); }, u"A property set cannot be made closed without providing a Set ID."},
         {[&] {
              QVXPropertyContainer other;
