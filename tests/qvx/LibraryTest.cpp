@@ -210,6 +210,7 @@ TEST(Content, refusesWhatCannotBe)
             u"Cannot create an instance without a valid renderable feature or object."},
         {[&] { content.addNamespace(u"ui:", u"urn:other"); }, u"This namespace has already been defined."},
         {[&] { content.addNamespace(u"qvx", u"urn:other"); }, u"This namespace has already been defined."},
+        {[&] { content.addNamespace(u"schemaLocation:", u"urn:other"); }, u"This namespace has already been defined."},
         {[&] { QVXContent(static_cast<QVXContentManager*>(nullptr), {}); },
             u"The content manager pointer cannot be NULL in the content constructor."},
         {[&] {
