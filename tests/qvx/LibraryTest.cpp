@@ -278,6 +278,23 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     EXPECT_FALSE(content.all<QVXClass>().empty()) << "The filter was for one time";
 }
 
+// Nothing is left over from the document before.
+TEST(Content, takesWhatAnotherOneReads)
+{
+    Package package;
+    QVXContentManager manager;
+    QVXContent source(&package, u"library"), content(&manager, u"all");
+    const auto load = [&](const char* lists) {
+        package.entries["library.content.xml"] = libraryOf(lists);
+        source.load(static_cast<QVXContentReader&>(content));
+    };
+    load("<Classes><Class id=\"c\"><Properties id=\"nested\"/></Class></Classes>");
+    load("<Classes><Class id=\"d\" refs=\"nested\"/></Classes>");
+    EXPECT_EQ(content.all<QVXClass>().size(), 2u);
+    EXPECT_TRUE(content.all<QVXClass>().find(u"d")->referencedSets().empty());
+    EXPECT_TRUE(source.all<QVXClass>().empty());
+}
+
 // An element that had no id is still there when writing has given it one.
 TEST(Content, writesTheSameEachTime)
 {
