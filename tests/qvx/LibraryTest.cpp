@@ -466,6 +466,7 @@ TEST(Readers, takeElementsFromTheBuilderOfTheCaller)
         QVXFeature* buildFeature(const char**, References&) override { return nullptr; }
         QVXInstance* buildInstance(const char**) override { return new QVXInstance(u"mine", nullptr, 5); }
         QVXDefinedObject* buildDefinedObject(const char**) override { return new QVXDefinedObject(u"mine"); }
+        QVXDefinedObjectInstance* buildDefinedObjectInstance(const char**, std::uint32_t) override { return nullptr; }
         QVXContentPresentationNode* buildContentPresentationNode(const char**) override { return nullptr; }
     } builder;
     Package package;
@@ -483,8 +484,11 @@ TEST(Readers, takeElementsFromTheBuilderOfTheCaller)
 
     QVXObjectDefinition definition(nullptr);
     definition.setElementBuilder(&builder);
-    read(definition, "<ObjectDefinition><Objects><Object id=\"1\"/></Objects></ObjectDefinition>");
+    read(definition,
+        "<ObjectDefinition><Objects><Object id=\"1\"/></Objects><Instances><Instance><Properties><Property/>"
+        "</Properties></Instance></Instances></ObjectDefinition>");
     EXPECT_TRUE(definition.objects().contains(u"mine"));
+    EXPECT_TRUE(definition.instances().empty());
     QVXContentPresentationDocument presentations;
     presentations.setElementBuilder(&builder);
     read(presentations,

@@ -77,13 +77,18 @@ void R::endSet()
     providePropertySet(id, references, properties);
 }
 
-void R::startObject(const char** attributes) { object_.reset(builder_->buildDefinedObject(attributes)); }
+void R::startObject(const char** attributes)
+{
+    object_.reset(builder_->buildDefinedObject(attributes));
+    if (!object_) passOver();
+}
 
 void R::endObject() { provide(&R::provideObject, object_); }
 
 void R::startInstance(const char** attributes)
 {
     object_.reset(builder_->buildDefinedObjectInstance(attributes, ++instanceCount_));
+    if (!object_) passOver();
 }
 
 void R::endInstance()
