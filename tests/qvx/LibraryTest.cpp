@@ -300,7 +300,7 @@ TEST(Content, writesTheSameEachTime)
 {
     Package package;
     package.entries["library.content.xml"] =
-        libraryOf("<Classes><Class label=\"1\"/><Class id=\"c\" label=\"2\"/><Class id=\"c\" label=\"3\"/></Classes>");
+        libraryOf("<Classes><Class label=\"1\"/><Class id=\"~\" label=\"2\"/><Class id=\"~\" label=\"3\"/></Classes>");
     QVXContent content(&package, u"library");
     content.load(nullptr, QVXContentReader::allParts);
     const std::string text = written(content, contentForm);
