@@ -428,6 +428,10 @@ TEST(Presentations, areFilesOfSectionsAndPackages)
     EXPECT_EQ(package.times, 2);
     ASSERT_NE(presentations.getView(u"v"), nullptr);
     EXPECT_EQ(presentations.getView(u"v")->label(), u"seen");
+    QVXContentPresentationResource more(&package);
+    more.parseAttributeList(attributes);
+    more.addPresentation(new QVXContentPresentation({}, u"q"), true);
+    EXPECT_EQ(idsIn(more.presentations), "p q ") << "Also what was not read yet";
     EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { QVXPackageContentPresentations().load(filter); }),
         u"If a package reader is not set load cannot be called on the content");
 }

@@ -37,6 +37,20 @@ void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigne
         QVXResource::serializeXML(xml, flags);
 }
 
+void QVXContentPresentationResource::addPresentation(QVXContentPresentation* presentation, bool own)
+{
+    if (packageReader() && !href().empty() && !wasRead_)
+        if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
+            parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
+    QVXContentPresentationDocument::addPresentation(presentation, own);
+}
+
+void QVXContentPresentationResource::startDocument()
+{
+    wasRead_ = true;
+    QVXContentPresentationDocument::startDocument();
+}
+
 void QVXContentPresentationResource::gatherContentIDs()
 {
     eachNode([&](QVXContentPresentationNode& node) {

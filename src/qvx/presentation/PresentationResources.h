@@ -12,6 +12,9 @@ public:
     explicit QVXContentPresentationResource(QVXPackageReader* reader) : QVXResource(reader) {}
     explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, u"text/xml", {}) {}
 
+    // What the package has is read first, since all that is held here takes its place.
+    void addPresentation(QVXContentPresentation* presentation, bool own) override;
+    void startDocument() override;
     void gatherContentIDs() override;
     void followSections(const SectionNames& names) override;
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
@@ -25,6 +28,7 @@ protected:
 
 private:
     DeclaredNamespaces namespaces_;
+    bool wasRead_ = false;
 };
 
 }
