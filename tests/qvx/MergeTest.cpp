@@ -243,5 +243,27 @@ TEST(Packages, holdTheInstancesOfTheirSections)
             ASSERT_EQ(instances.size(), 1u);
             EXPECT_EQ(instances[0]->node, 7);
         }
+
+        // What is added before the rest was read does not take its place.
+        QVXPackageReader again(fileOf(path), {});
+        QVXSection* const same = again.getManifest()->sections()[0];
+        same->readDescriptor(nullptr);
+        QVXContent* const library = again.getManifest()->contentManager()->getContent(u"library");
+        QVXObject* const window = library->addObject(library->addEntity(u"window"), nullptr, u"north-window");
+        library->addInstance(same->findResourcesByRole(u"content definition").get()->objectID(), window, 8);
+        {
+            const auto writer = writerOf(xps, folder / "more");
+            writer->setContentMergeMode(0);
+            writer->addSection(same);
+            write(*writer);
+        }
+        QVXPackageReader more(fileOf(folder / "more"), {});
+        more.getManifest()->sections()[0]->readDescriptor(nullptr);
+        for (QVXSection* const each : {same, more.getManifest()->sections()[0]}) {
+            const std::unique_ptr<QVXIterator<QVXContent*>> contents(each->getContentDefinition(nullptr, true));
+            ASSERT_NE(contents, nullptr);
+            EXPECT_EQ(contents->get()->all<QVXInstance>().size(), 2u);
+            EXPECT_EQ(contents->get()->all<QVXObject>().size(), 2u);
+        }
     }
 }

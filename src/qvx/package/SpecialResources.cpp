@@ -91,6 +91,15 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     content_ = content;
 }
 
+void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
+{
+    if (!packageReader() || !content_ || !content_->isUnread(objectID())) return;
+    const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream());
+    if (!stream) return;
+    content_->load(nullptr, QVXContentReader::allParts);
+    content_->readInstances(*stream, objectID(), filter);
+}
+
 bool QVXSectionContentResource::isWrittenHere() const { return content_ && content_->_hasResourceObjectID(objectID()); }
 
 std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
@@ -120,6 +129,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
 {
     if (flags & instancesForm) {
         if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
+        readStored();
         QVXString schema(u"QVX-ContentResource:");
         schema.append(version_);
         QVXString location = schema;
