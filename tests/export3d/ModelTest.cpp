@@ -92,6 +92,23 @@ std::string describe(const SeenModel& model)
     return text;
 }
 
+// For each place # if a face covers it, as seen from above.
+std::string covered(const SeenModel& model, const std::vector<ZqGePoint2d>& places)
+{
+    const auto isIn = [](const SeenModel::Shape& face, const ZqGePoint2d& at) {
+        bool in = false;
+        for (size_t i = 0; i < face.points.size(); ++i) {
+            const ZqGePoint3d &a = face.points[i], &b = face.points[(i + 1) % face.points.size()];
+            if ((a.y > at.y) != (b.y > at.y) && at.x < a.x + (b.x - a.x) * (at.y - a.y) / (b.y - a.y)) in = !in;
+        }
+        return in;
+    };
+    std::string answer;
+    for (const ZqGePoint2d& at : places)
+        answer += std::ranges::any_of(model.shapes, [&](const auto& face) { return isIn(face, at); }) ? '#' : '.';
+    return answer;
+}
+
 }
 
 TEST_F(Model, isTheDrawing)
@@ -184,6 +201,35 @@ TEST_F(Model, isTheDrawing)
         EXPECT_EQ(describe(model), expected) << what;
         for (const auto& [name, file] : model.images)
             EXPECT_TRUE(file == readFile("docs/fair.png")) << name;
+    }
+}
+
+// Places beside a joint, on its left and right side before and after it: just within the line, then just outside.
+TEST_F(Model, hasNoGapsWhereWideLinesMeetArcs)
+{
+    const struct {
+        const char *what, *line;
+        std::vector<ZqGePoint2d> inside, outside;
+    } cases[] = {
+        {"straight on", R"(points="0 0 10 0 15 5" bulges="0 0.41421 0" width="2")",
+            {{9.99, 0.98}, {9.99, -0.98}, {10.01, 0.98}, {10.01, -0.98}},
+            {{9.99, 1.02}, {9.99, -1.02}, {10.01, 1.02}, {10.01, -1.02}}},
+        {"straight on, wider there",
+            R"(points="0 0 10 0 15 -5 15 -9" bulges="0 -0.41421 0 0" widths="1 3 3 1 1 2 0 0")",
+            {{9.99, 1.48}, {9.99, -1.48}, {10.01, 1.48}, {10.01, -1.48}, {14.52, -4.99}, {15.48, -5.01}},
+            {{9.99, 1.52}, {9.99, -1.52}, {10.01, 1.52}, {10.01, -1.52}, {14.48, -4.99}, {15.52, -5.01}}},
+        {"at a right angle, and away again", R"(points="0 0 10 0 20 0 30 0" bulges="0 1 0 0" width="2")",
+            {{10.98, 0.98}, {10.9, -0.02}, {19.02, 0.98}, {19.1, -0.02}},
+            {{10.98, 1.02}, {11.02, 0.98}, {18.98, 0.98}}},
+        {"arcs, and where the line closes", R"(points="0 0 10 0" bulges="0.41421 0.41421" closed="yes" width="2")",
+            {{11.4, 0}, {-1.4, 0}, {5, 2.7}, {5, -2.7}}, {{11.43, 0}, {-1.43, 0}, {5, 0}}},
+    };
+    for (const auto& [what, line, inside, outside] : cases) {
+        writeFile(folder / "line.krt",
+            std::string("<drawing version=\"1\"><layout name=\"Model\"><polyline ") + line + "/></layout></drawing>");
+        const SeenModel model = exported(folder / "line.krt");
+        EXPECT_EQ(covered(model, inside), std::string(inside.size(), '#')) << what;
+        EXPECT_EQ(covered(model, outside), std::string(outside.size(), '.')) << what;
     }
 }
 
