@@ -233,6 +233,37 @@ TEST_F(Model, hasNoGapsWhereWideLinesMeetArcs)
     }
 }
 
+TEST_F(Model, drawsEllipsesWhereCirclesAreStretched)
+{
+    const struct {
+        const char* insert;
+        ZqGeVector3d x, y; // what becomes of the radius along the axes
+    } cases[] = {
+        {R"(<insert block="Round" at="0 0" scale="30 10 10"/>)", {30, 0, 0}, {0, 10, 0}},
+        {R"(<insert block="Turned" at="0 0" scale="0.2 0.1 -0.1"/>)", {0.12, 0.08, 0}, {-0.16, 0.06, 0}},
+    };
+    for (const auto& [insert, x, y] : cases) {
+        writeFile(folder / "round.krt",
+            std::string(R"(<drawing version="1"><block name="Round"><circle at="0 0" radius="1"/></block>
+            <block name="Turned"><insert block="Round" at="0 0" rotation="53.13010235"/></block><layout name="Model">)") +
+                insert + "</layout></drawing>");
+        double length = 0, expected = 0;
+        for (const SeenModel::Shape& shape : exported(folder / "round.krt").shapes) {
+            ASSERT_EQ(shape.kind, 's');
+            length += shape.points[0].distanceTo(shape.points[1]);
+            const ZqGeVector3d out = shape.points[0] - ZqGePoint3d();
+            const double across = x.crossProduct(y).z;
+            EXPECT_NEAR(std::hypot(out.crossProduct(y).z, x.crossProduct(out).z) / across, 1, 1e-5) << insert;
+        }
+        constexpr int steps = 10'000;
+        for (int i = 0; i < steps; ++i) {
+            const double angle = 2 * std::numbers::pi * i / steps;
+            expected += (y * std::cos(angle) - x * std::sin(angle)).length() * 2 * std::numbers::pi / steps;
+        }
+        EXPECT_NEAR(length / expected, 1, 0.001) << insert;
+    }
+}
+
 // Each surface has a material of its own, with an image.
 TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
 {
