@@ -1,5 +1,4 @@
 #include "export3d/Selection.h"
-#include "host/api/Entities.h"
 #include "publish/base/Texts.h"
 
 #include <algorithm>
@@ -37,7 +36,8 @@ public:
         return reference && isEmpty(reference->blockTableRecord);
     }
 
-    // Takes the entities of a linked drawing, and of those that are linked to it. The path leads to the reference.
+    // Takes the entities of a linked drawing, and of those that are linked to it, and the attributes of the references.
+    // The path leads to the reference.
     void expand(const ZqDbBlockReference& reference, Zq3dQvxConfig::Path path)
     {
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(reference.blockTableRecord);
@@ -60,6 +60,10 @@ public:
                 config_.entityRefs.push_back({id, int(config_.refPaths.size()) - 1});
             }
         }
+        for (const ZqDbObjectId id : reference.shownAttributes())
+            if (const auto attribute = zqdbOpen<ZqDbEntity>(id);
+                attribute->visibility != 1 && !isOnHiddenLayer(*attribute))
+                config_.entityRefs.push_back({id, int(config_.refPaths.size()) - 1});
     }
 
 private:
@@ -139,6 +143,12 @@ void refreshSelection(Zq3dQvxConfig& config)
 }
 
 bool hasXref(ZqDbDatabase& drawing) { return !zqdbGetHostKrtXrefGraph(&drawing).empty(); }
+
+ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference)
+{
+    const bool isAttribute = std::ranges::count(reference.attributes, entity.objectId());
+    return isAttribute ? ZqGeMatrix3d() : reference.blockTransform();
+}
 
 bool isXrefReference(ZqDbObjectId id) { return asXref(zqdbOpen<ZqDbEntity>(id).get()); }
 

@@ -3,6 +3,7 @@
 
 #include "host/api/Database.h"
 #include "host/api/Editor.h"
+#include "host/api/Entities.h"
 #include "host/api/PublishList.h"
 
 struct ObjectIdRefPath {
@@ -38,6 +39,9 @@ int selectNestedEntity(Zq3dQvxConfig& config);
 
 // Drops from an earlier pick what can't be exported any more.
 void refreshSelection(Zq3dQvxConfig& config);
+
+// From the entity to where a block reference of its path stands. The attributes of the reference stand there already.
+ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference);
 
 bool hasXref(ZqDbDatabase& drawing);
 bool isXrefReference(ZqDbObjectId id);

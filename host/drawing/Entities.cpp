@@ -139,6 +139,18 @@ const ZqArray<ZqDbObjectId>& ZqDbBlockTableRecord::shownEntities() const
     return zqdbOpen<ZqDbBlockTableRecord>(externalDatabase->modelSpace)->entities;
 }
 
+ZqArray<ZqDbObjectId> ZqDbBlockReference::shownAttributes() const
+{
+    const ZqDbDatabase* const drawing = objectId().database();
+    const int mode = drawing ? drawing->attmode : 1;
+    ZqArray<ZqDbObjectId> shown;
+    for (const ZqDbObjectId id : attributes)
+        if (const auto attribute = zqdbOpen<ZqDbAttribute>(id);
+            attribute && (mode == 2 || (mode == 1 && !attribute->isInvisible)))
+            shown.push_back(id);
+    return shown;
+}
+
 bool ZqDbBlockReference::worldDraw(ZqGiWorldDraw* draw) const
 {
     ZqGiGeometry& geometry = draw->geometry();
@@ -152,12 +164,7 @@ bool ZqDbBlockReference::worldDraw(ZqGiWorldDraw* draw) const
         geometry.popModelTransform();
     }
 
-    const ZqDbDatabase* const drawing = objectId().database();
-    const int shown = drawing ? drawing->attmode : 1;
-    for (const ZqDbObjectId id : attributes) {
-        const auto attribute = zqdbOpen<ZqDbAttribute>(id);
-        if (attribute && (shown == 2 || (shown == 1 && !attribute->isInvisible)) && geometry.draw(attribute.get()))
-            break;
-    }
+    for (const ZqDbObjectId id : shownAttributes())
+        if (geometry.draw(zqdbOpen<ZqDbAttribute>(id).get())) break;
     return true;
 }

@@ -185,6 +185,15 @@ TEST_F(Model, isTheDrawing)
             "2,0 0,0\n"
             "L (8)/Line [1]\n s 0000cc 0,0,0 -2,0,0\nL (8)/Text [2]\n t 0000cc -2,1,0 -4,1,0 -2,2,0 x\n"
             "L (8)/3D solid [3]\n f 0000cc 0,0,2 -8,0,2 -8,0,0 0,0,0 image VGlsZQ 0,1 2,1 2,0 0,0\n"},
+        {"attributes of a linked drawing stand in this one, and look as it does",
+            R"(<insert block="Linked" at="5 0" rotation="90" scale="2" color="#ff0000">
+                 <attribute tag="T" at="7 7" height="1" align="center" color="byblock">7</attribute>
+                 <attribute tag="U" at="7 7" height="1" invisible="yes">8</attribute></insert>)",
+            "0 (1)/Attribute [6]\n t ff0000 7,7,0 8,7,0 7,8,0 7\n"
+            "L (4)/Block reference - Fence\n f 0000cc 5,0,0 -0.6569,5.657,0 -0.6569,5.657,12 5,0,12 image VGlsZQ 0,0 "
+            "2,0 2,1 0,1\n"
+            "L (4)/Line [1]\n s 0000cc 5,0,0 5,2,0\nL (4)/Text [2]\n t 0000cc 3,2,0 3,4,0 1,2,0 x\n"
+            "L (4)/3D solid [3]\n f 0000cc 5,0,0 5,8,0 5,8,4 5,0,4 image VGlsZQ 0,0 2,0 2,1 0,1\n"},
     };
     writeFile(folder / "tiles.png", readFile("docs/fair.png"));
     writeFile(folder / "linked.krt", R"(<drawing version="1"><file name="Tiles" kind="image" source="tiles.png"/>

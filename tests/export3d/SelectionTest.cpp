@@ -91,10 +91,13 @@ TEST_F(Selection, takesWhatCanBeSeen)
             "name=\"Post\"><line " +
                 line + "<insert block=\"Nothing\" at=\"0 0\"/></block>",
             R"(<insert block="Nothing" at="0 0"/><insert handle="1" block="Post" at="0 0"/>)", "1@0 /"},
-        {"linked drawings come as their entities", "",
-            R"(<insert handle="a" block="Garden" at="0 0"/><insert block="Garden" visible="no" at="0 0"/><line handle="b" )" +
+        {"linked drawings come as their entities, and with their attributes", "",
+            R"(<insert handle="a" block="Garden" at="0 0"><attribute handle="c" tag="T" at="0 0" height="1">x</attribute>
+               <attribute tag="U" at="0 0" height="1" invisible="yes">x</attribute>
+               <attribute layer="Frozen" tag="V" at="0 0" height="1">x</attribute></insert>
+               <insert block="Garden" visible="no" at="0 0"/><line handle="b" )" +
                 line,
-            "1@1 1@2 6@3 B@0 //A//A/5//A/"},
+            "1@1 1@2 6@3 C@3 B@0 //A//A/5//A/"},
     };
     for (const auto& [what, blocks, model, selected] : cases) {
         selectAll(config, open(blocks, model));
