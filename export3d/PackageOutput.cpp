@@ -42,23 +42,15 @@ int unitsOf(const ZqDbDatabase& drawing)
     }
 }
 
-Q3DCamera cameraOf(const ZqGePoint3d& position, const ZqGePoint3d& target, const ZqGeVector3d& up, double width,
-    double height, bool isPerspective)
+// In the coordinates of the model. Cameras turn by the exact angle, unlike modelAxes().
+Q3DCamera cameraOf(ZqGsView view, bool isPerspective)
 {
-    return {{float(position.x), float(position.y), float(position.z)},
-        {float(target.x), float(target.y), float(target.z)}, {float(up.x), float(up.y), float(up.z)}, float(width),
-        float(height), isPerspective};
-}
-
-void setHomeView(QVXModel& model, const ZqDbDatabase& drawing)
-{
-    const auto home = zqdbOpen<ZqDbViewport>(drawing.homeView);
-    if (!home) return;
-    ZqGsView view = home->view();
     const ZqGeMatrix3d toModel = ZqGeMatrix3d().setToRotation(-std::numbers::pi / 2, {1, 0, 0});
-    model.createView(u"Home",
-        cameraOf(view.position.transformBy(toModel), view.target.transformBy(toModel), view.up.transformBy(toModel),
-            view.fieldWidth, view.fieldHeight, view.isPerspective));
+    const ZqGePoint3d position = view.position.transformBy(toModel), target = view.target.transformBy(toModel);
+    const ZqGeVector3d up = view.up.transformBy(toModel);
+    return {{float(position.x), float(position.y), float(position.z)},
+        {float(target.x), float(target.y), float(target.z)}, {float(up.x), float(up.y), float(up.z)},
+        float(view.fieldWidth), float(view.fieldHeight), isPerspective};
 }
 
 }
@@ -82,13 +74,14 @@ PackageOutput::PackageOutput(
     model_->open(publisher_->getContent(), unitsOf(drawing), 0);
     model_->setEdgeColor(0.1f, 0.9f, 0.9f);
     model_->setShowCompass(1);
-    setHomeView(*model_, drawing);
+    if (const auto home = zqdbOpen<ZqDbViewport>(drawing.homeView))
+        model_->createView(u"Home", cameraOf(home->view(), home->view().isPerspective));
 
     // These reach the stream only before the first segment.
     ZqValue perspective;
     const bool isPerspective =
         zqedGetVar(u"PERSPECTIVE", perspective) == zqNormal && perspective == ZqValue(int16_t(1));
-    model_->createView(cameraOf(view.position, view.target, view.up, view.fieldWidth, view.fieldHeight, isPerspective));
+    model_->createView(cameraOf(view.camera, isPerspective));
     const ZqGeMatrix3d toModel = modelAxes();
     const ZqGePoint3d min = ZqGePoint3d(view.min).transformBy(toModel),
                       max = ZqGePoint3d(view.max).transformBy(toModel);

@@ -11,12 +11,10 @@
 
 namespace publish {
 
-// How the model is shown first. Points are in the coordinates of the model, but the extents in those of the drawing.
+// How the drawing is seen first, and its extents.
 struct Zq3dQvxInitialView {
-    ZqGePoint3d position, target;
-    ZqGeVector3d up;
-    double fieldWidth = 0, fieldHeight = 0;
-    ZqGePoint3d min, max; // the extents of the drawing
+    ZqGsView camera{{}, {}, {}}; // sees nothing
+    ZqGePoint3d min, max;
 };
 
 // Gives a package a page that says what it holds, for viewers that show no models.

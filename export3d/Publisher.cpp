@@ -1,11 +1,11 @@
 #include "export3d/Publisher.h"
 #include "export3d/ClassNames.h"
+#include "export3d/Geometry.h"
 #include "export3d/ModelOutput.h"
 #include "export3d/NavTree.h"
 #include "export3d/ObjectStream.h"
 #include "export3d/PackageOutput.h"
 #include "export3d/Stream3dQvx.h"
-#include "publish/base/Scope.h"
 #include "publish/reactors/Metadata.h"
 
 using namespace publish;
@@ -17,16 +17,7 @@ Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing)
 {
     Zq3dQvxInitialView first;
     drawing.getExtents(first.min, first.max);
-    const auto viewport = publish::intVariable(u"CVPORT");
-    auto view = viewport ? zqgsGetGsView(*viewport) : std::nullopt;
-    if (!view) return first;
-    ZqGeMatrix3d toModel;
-    toModel.setToRotation(-std::numbers::pi / 2, {1, 0, 0});
-    first.position = view->position.transformBy(toModel);
-    first.target = view->target.transformBy(toModel);
-    first.up = view->up.transformBy(toModel);
-    first.fieldWidth = view->fieldWidth;
-    first.fieldHeight = view->fieldHeight;
+    first.camera = currentView().value_or(first.camera);
     return first;
 }
 

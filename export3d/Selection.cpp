@@ -1,4 +1,5 @@
 #include "export3d/Selection.h"
+#include "export3d/InForce.h"
 #include "publish/base/Texts.h"
 
 #include <algorithm>
@@ -15,18 +16,10 @@ const ZqDbBlockReference* asXref(const ZqDbEntity* entity)
     return block && block->isFromExternalReference() ? reference : nullptr;
 }
 
-// Knows what can be exported, and remembers what it found out about layers and blocks.
+// Knows what can be exported, and remembers what it found out about blocks.
 class Selector {
 public:
     explicit Selector(Zq3dQvxConfig& config) : config_(config) {}
-
-    bool isOnHiddenLayer(const ZqDbEntity& entity)
-    {
-        const auto [place, isNew] = isHidden_.try_emplace(entity.layerId, false);
-        const auto layer = isNew ? zqdbOpen<ZqDbLayerTableRecord>(entity.layerId) : nullptr;
-        if (layer) place->second = layer->isOff || layer->isFrozen || !layer->isPlottable;
-        return place->second;
-    }
 
     // It has no end, or there is nothing to see.
     bool isUnpublishable(const ZqDbEntity& entity)
@@ -52,7 +45,8 @@ public:
         config_.refPaths.push_back(path);
         for (const ZqDbObjectId id : block->shownEntities()) {
             const auto entity = zqdbOpen<ZqDbEntity>(id);
-            if (!entity || isOnHiddenLayer(*entity) || zqrxCast<ZqDbAttributeDefinition>(entity.get())) continue;
+            if (!entity || !publish::isShown(entity->layerId) || zqrxCast<ZqDbAttributeDefinition>(entity.get()))
+                continue;
             if (const auto* const inner = asXref(entity.get())) {
                 expand(*inner, path);
                 config_.refPaths.push_back(path); // for what follows
@@ -62,7 +56,7 @@ public:
         }
         for (const ZqDbObjectId id : reference.shownAttributes())
             if (const auto attribute = zqdbOpen<ZqDbEntity>(id);
-                attribute->visibility != 1 && !isOnHiddenLayer(*attribute))
+                attribute->visibility != 1 && publish::isShown(attribute->layerId))
                 config_.entityRefs.push_back({id, int(config_.refPaths.size()) - 1});
     }
 
@@ -79,7 +73,7 @@ private:
     }
 
     Zq3dQvxConfig& config_;
-    std::map<ZqDbObjectId, bool> isHidden_, isEmpty_;
+    std::map<ZqDbObjectId, bool> isEmpty_;
 };
 
 }
@@ -101,7 +95,7 @@ void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing)
     Selector selector(config);
     for (const ZqDbObjectId id : model->shownEntities()) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
-        if (!entity || selector.isOnHiddenLayer(*entity)) continue;
+        if (!entity || !isShown(entity->layerId)) continue;
         if (const auto* const linked = asXref(entity.get()))
             selector.expand(*linked, {});
         else if (!selector.isUnpublishable(*entity))
@@ -133,7 +127,7 @@ void refreshSelection(Zq3dQvxConfig& config)
     ZqArray<ObjectIdRefPath> linked;
     std::erase_if(config.entityRefs, [&](const ObjectIdRefPath& picked) {
         const auto entity = zqdbOpen<ZqDbEntity>(picked.id);
-        if (!entity || selector.isOnHiddenLayer(*entity)) return true;
+        if (!entity || !isShown(entity->layerId)) return true;
         const bool isXref = asXref(entity.get());
         if (isXref) linked.push_back(picked);
         return isXref || selector.isUnpublishable(*entity);

@@ -336,7 +336,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
 TEST_F(Model, takesWhatOthersDraw)
 {
     const ZqDbDatabase drawing;
-    const SeenModel model = written(drawing, {{1, 2, 3}, {4, 5, 6}, {0, 1, 0}, 7, 8, {0, 0, 0}, {10, 20, 30}},
+    const SeenModel model = written(drawing, {{{1, 2, 3}, {4, 5, 6}, {0, 1, 0}, 7, 8}, {0, 0, 0}, {10, 20, 30}},
         [](Zq3dQvxObjectStream& objects, ModelOutput& model) {
             const ZqDbLine line;
             const ZqArray<ZqDbObjectId> noPath;
@@ -375,7 +375,7 @@ TEST_F(Model, takesWhatOthersDraw)
         << model.library;
     EXPECT_NE(model.library.find(R"(xmlns:ui="urn:ui")"), std::string::npos);
 
-    EXPECT_TRUE(model.view.position.isEqualTo({1, -3, 2}));
+    EXPECT_TRUE(model.view.position.isEqualTo({1, 2, 3}));
     EXPECT_EQ(model.view.fieldHeight, 8);
     EXPECT_NEAR(model.max.z, 30, 1e-5);
 }
