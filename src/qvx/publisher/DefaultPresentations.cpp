@@ -76,7 +76,7 @@ void addNavigationPresentation(QVXModel& model, const QVXString& label, const st
     if (!resource) resource = &makePresentations(model);
     QVXContentPresentationView& view = addView(*resource, u"mnbIKdssFUOrLj3K7vZWHg", label);
 
-    std::unordered_map<const QVXObject*, QVXContentPresentationNode*> nodes;
+    std::unordered_map<const QVXObject*, QVXContentPresentationNode*> nodes(instances.size());
     for (const QVXInstance* const instance : instances) {
         if (excluded.contains(instance)) continue;
         QVXRenderable* const shown = instance->renderable;
