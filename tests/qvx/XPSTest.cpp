@@ -95,6 +95,20 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
     }
 }
 
+TEST(Packages, showTheirProxyWhereItWasLastAskedFor)
+{
+    const TempFolder folder;
+    const std::string path = folder / "package.xps";
+    QVXXPackageWriter writer(fileOf(path), {});
+    writer.addSection(sheet(1).release());
+    QVXSection* const proxy = sheet(9).release();
+    writer.addProxyGraphicsSection(proxy, static_cast<unsigned>(Proxy::withoutPages), false);
+    writer.addProxyGraphicsSection(proxy, static_cast<unsigned>(Proxy::always), true);
+    write(writer);
+    EXPECT_EQ(Drawn(path, 1).dot(180, 280), 0x0000ff); // where the shape of the first sheet has ended
+    EXPECT_EQ(Drawn(path, 2).dot(180, 280), 0xffffff);
+}
+
 TEST(Packages, findFontsBesideThePagesThatTheyShow)
 {
     XPSFixedPageResourceExtractor page(

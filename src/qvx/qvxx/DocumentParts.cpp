@@ -97,6 +97,7 @@ void QVXXQVXDocument::addContentPart(QVXXContentPart* part)
 
 void QVXXQVXDocument::setDocumentPresentationsPart(QVXXDocumentPresentationsPart* part)
 {
+    if (part == presentations_.get()) return;
     if (presentations_) deleteRelationshipsByTarget(presentations_.get());
     presentations_.reset(part);
     if (part) addRelationship(part, relationshipType(u"documentpresentations"));
