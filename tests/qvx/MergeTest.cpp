@@ -186,8 +186,10 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
     section->readDescriptor(nullptr);
     auto* const font = new QVXResource({}, u"font", u"application/vnd.ms-package.obfuscated-opentype", {});
     font->setPinnedName(u"Letters.odttf"); // for its part
+    font->setPackagePath(u"mine");         // in the first package
     section->addResource(font, true, true, true, nullptr);
-    for (const bool xps : {false, true, false, true}) {
+    for (const int round : {0, 1, 2, 3}) {
+        const bool xps = round % 2;
         font->setInputStream(streamOf("letters"), 0);
         const auto writer = writerOf(xps, folder / "next");
         writer->setContentMergeMode(0);
@@ -201,6 +203,7 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
         EXPECT_EQ(
             allOf(next.getManifest()->sections()[0]->findResourcesByRole(u"font").get()->getInputStream()), "letters");
         EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -c /Letters.odttf"), xps ? "1\n" : "0\n");
+        EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -cx mine"), round == 0 ? "1\n" : "0\n");
     }
 }
 
