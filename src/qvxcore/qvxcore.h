@@ -22,6 +22,7 @@
 #include "qvxcore/PagingAdapter.h"
 #include "qvxcore/PagingStrategy.h"
 #include "qvxcore/PerhapsOwned.h"
+#include "qvxcore/PlaceIndex.h"
 #include "qvxcore/Pointer.h"
 #include "qvxcore/Proxy.h"
 #include "qvxcore/STDMap.h"
