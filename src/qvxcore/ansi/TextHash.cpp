@@ -26,19 +26,23 @@ struct Key {
 
 }
 
+// Texts that follow each other often differ at the very end only, as numbered ones do. The last three bits change the
+// place by as much, so that these lie beside each other in a PlaceIndex, and in the cache.
 std::size_t TextHash::operator()(std::u16string_view text) const
 {
     static const Key key;
+    if (text.empty()) return key.start;
+    const std::uint64_t last = text.back();
     const char16_t* units = text.data();
-    std::size_t left = text.size();
+    std::size_t left = text.size() - 1;
     std::uint64_t hash = key.start ^ left, four = 0;
     for (; left >= 4; units += 4, left -= 4) {
         std::memcpy(&four, units, sizeof four);
         hash = mixed(hash ^ four, key.factor);
     }
     four = 0;
-    if (left > 0) std::memcpy(&four, units, left * sizeof *units);
-    return mixed(hash ^ four, key.factor);
+    std::memcpy(&four, units, left * sizeof *units);
+    return mixed(hash ^ four ^ last / 8 << 48, key.factor) ^ last % 8 << 32;
 }
 
 }
