@@ -1,5 +1,6 @@
 // A content library of 300,000 elements with a million properties, and a million properties of one container.
 #include "bench/Bench.h"
+#include "bench/Sink.h"
 #include "qvx/package/Content.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -10,25 +11,14 @@
 #include <malloc.h>
 #include <string>
 #include <vector>
-#include <zlib.h>
 
+using bench::Sink;
 using namespace QVXCore;
 using namespace QVXToolkit;
 
 namespace {
 
 constexpr int classCount = 1'000, entityCount = 99'000, objectCount = 200'000, propertyCount = 1'000'000;
-
-// Takes a document and keeps only its checksum.
-struct Sink : QVXOutputStream {
-    std::uint64_t sum = 1;
-    std::uint64_t write(const void* data, std::uint64_t bytes) override
-    {
-        sum = adler32(sum, static_cast<const Bytef*>(data), static_cast<uInt>(bytes));
-        return bytes;
-    }
-    void flush() override {}
-};
 
 struct Text : QVXOutputStream {
     std::string bytes;

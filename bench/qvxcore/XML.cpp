@@ -1,4 +1,5 @@
 #include "bench/Bench.h"
+#include "bench/Sink.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/XMLParser.h"
 #include "qvxcore/XMLSerializer.h"
@@ -8,24 +9,13 @@
 #include <string>
 #include <string_view>
 #include <vector>
-#include <zlib.h>
 
+using bench::Sink;
 using namespace QVXCore;
 
 namespace {
 
 constexpr int elements = 1'000'000;
-
-// Takes a document and keeps only its checksum.
-struct Sink : QVXOutputStream {
-    std::uint64_t sum = 1;
-    std::uint64_t write(const void* data, std::uint64_t bytes) override
-    {
-        sum = adler32(sum, static_cast<const Bytef*>(data), static_cast<uInt>(bytes));
-        return bytes;
-    }
-    void flush() override {}
-};
 
 template<class String> const std::vector<String>& values()
 {
