@@ -14,9 +14,9 @@ namespace {
 constexpr int objects = 1'000'000;
 constexpr int batch = 3686; // as many as leave memory together
 
-// Nine words: what a property with one owner takes.
+// Six words: what a property takes.
 struct Content {
-    std::uint64_t words[9];
+    std::uint64_t words[6];
 };
 
 struct Archive {
@@ -37,10 +37,10 @@ std::uint64_t proxies()
 {
     std::vector<QVXProxy<Content, Archive>> all(objects);
     for (int i = 0; i < objects; ++i)
-        all[i]->words[i % 9] = i;
+        all[i]->words[i % 6] = i;
     std::uint64_t sum = 0;
     for (int i = 0; i < objects; ++i)
-        sum = 3 * sum + std::as_const(all[i])->words[i % 9];
+        sum = 3 * sum + std::as_const(all[i])->words[i % 6];
     return sum;
 }
 
@@ -62,7 +62,7 @@ std::uint64_t sqlite()
         run("begin");
         for (int i = 0; i < objects; ++i) {
             Content content{};
-            content.words[i % 9] = i;
+            content.words[i % 6] = i;
             sqlite3_bind_int(insert.get(), 1, i);
             sqlite3_bind_blob(insert.get(), 2, &content, sizeof content, SQLITE_STATIC);
             sqlite3_step(insert.get());
@@ -75,7 +75,7 @@ std::uint64_t sqlite()
             if (sqlite3_step(select.get()) == SQLITE_ROW)
                 std::memcpy(&content, sqlite3_column_blob(select.get(), 0), sizeof content);
             sqlite3_reset(select.get());
-            sum = 3 * sum + content.words[i % 9];
+            sum = 3 * sum + content.words[i % 6];
         }
         run("commit");
     }
