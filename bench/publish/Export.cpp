@@ -17,7 +17,7 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
+#include <ctime>
 
 using namespace publish;
 
@@ -117,10 +117,9 @@ Cost costOf(int count, bool inBlocks)
         const auto drawing = drawingOf(count, inBlocks);
         double best = 1e9;
         for (int round = 0; round < 3; ++round) {
-            const auto start = std::chrono::steady_clock::now();
+            const std::clock_t start = std::clock(); // a busy machine would delay the longer job more
             if (exportModel(*drawing, folder / "model.qvx") == 0) _exit(1);
-            const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-            best = std::min(best, time.count());
+            best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
         }
         rusage usage{};
         getrusage(RUSAGE_SELF, &usage);
