@@ -2,7 +2,7 @@
 
 #include "qvxcore/Throw.h"
 
-#include <cstdio>
+#include <algorithm>
 #include <unistd.h>
 
 namespace QVXCore {
@@ -14,13 +14,25 @@ const QVXString& QVXUUID::uuid(bool compact)
         guid_.data3 = (guid_.data3 & 0x0FFF) | 0x4000; // the marks of a random identifier
         guid_.data4[0] = (guid_.data4[0] & 0x3F) | 0x80;
     }
-    char text[37] = {};
-    if (compact)
-        QVXString::EncodeBase64(&guid_, sizeof guid_, text, sizeof text, false);
-    else {
-        const std::uint8_t* const d = guid_.data4;
-        std::snprintf(text, sizeof text, "%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X", guid_.data1, guid_.data2,
-            guid_.data3, d[0], d[1], d[2], d[3], d[4], d[5], d[6], d[7]);
+    char16_t text[37] = {};
+    char16_t* end = text;
+    if (compact) {
+        char letters[22];
+        QVXString::EncodeBase64(&guid_, sizeof guid_, letters, sizeof letters, false);
+        std::ranges::copy(letters, text);
+    } else {
+        const auto put = [&](std::uint32_t value, int digits) {
+            while (digits-- > 0)
+                *end++ = u"0123456789ABCDEF"[value >> 4 * digits & 0xF];
+        };
+        put(guid_.data1, 8);
+        for (const int group : {+guid_.data2, +guid_.data3, guid_.data4[0] << 8 | guid_.data4[1]}) {
+            *end++ = u'-';
+            put(group, 4);
+        }
+        *end++ = u'-';
+        for (int i = 2; i < 8; ++i)
+            put(guid_.data4[i], 2);
     }
     return text_ = text;
 }
