@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -28,14 +29,13 @@ constexpr int zipBadPassword = -106;
 
 struct ZipWriter {
     struct Entry {
-        std::string record; // for the directory
+        std::string record = {}; // for the directory
         std::uint64_t header;
         std::uint64_t size = 0;
         std::uint64_t compressedSize = 0;
         std::uint32_t crc = 0;
         bool encrypted;
-        ZipKeys keys;
-        unsigned char buffer[16384];
+        ZipKeys keys = {};
     };
 
     PerhapsOwned<QVXFileDescriptor> file; // null once the archive is closed
@@ -43,9 +43,10 @@ struct ZipWriter {
     int error = zipOk; // the first one stays, since the archive can no longer become whole
     std::string directory;
     std::uint32_t entries = 0;
-    Deflater zlib;                // serves one entry after the other
-    std::unique_ptr<Entry> entry; // the open one
-    std::uint64_t opened = 0;     // how many have been, by which a stream knows its own
+    Deflater zlib; // serves one entry after the other, as the buffer does
+    unsigned char buffer[16384];
+    std::optional<Entry> entry; // the open one
+    std::uint64_t opened = 0;   // how many have been, by which a stream knows its own
 };
 
 // Null when the header cannot be written. The archive replaces the file when zipCloseArchive finds it whole.

@@ -45,12 +45,12 @@ int compress(ZipWriter& archive, ZipWriter::Entry& entry, int flush)
         result = deflate(&zlib, flush);
         if (result < 0) return archive.error = result;
         if (zlib.avail_out > 0 && result != Z_STREAM_END) continue;
-        const std::size_t bytes = sizeof entry.buffer - zlib.avail_out;
-        if (entry.encrypted) zipEncryptBuffer(entry.buffer, bytes, entry.keys);
-        if (!write(archive, {reinterpret_cast<const char*>(entry.buffer), bytes})) return archive.error;
+        const std::size_t bytes = sizeof archive.buffer - zlib.avail_out;
+        if (entry.encrypted) zipEncryptBuffer(archive.buffer, bytes, entry.keys);
+        if (!write(archive, {reinterpret_cast<const char*>(archive.buffer), bytes})) return archive.error;
         entry.compressedSize += bytes;
-        zlib.next_out = entry.buffer;
-        zlib.avail_out = sizeof entry.buffer;
+        zlib.next_out = archive.buffer;
+        zlib.avail_out = sizeof archive.buffer;
     }
     if (std::max(entry.size, entry.compressedSize) > greatest) archive.error = zipBadParameter;
     return archive.error;
@@ -115,22 +115,20 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
     if (std::max({storedName.size(), extra.size(), storedComment.size()}) > 0xFFFF) return zipBadParameter;
     if (archive->position > greatest || archive->entries == mostEntries) return zipBadParameter;
 
-    auto entry = std::make_unique_for_overwrite<ZipWriter::Entry>(); // its buffer needs no zeros
     if (const int result = archive->zlib.start(level, 8); result != Z_OK) return result;
-    archive->zlib.next_out = entry->buffer;
-    archive->zlib.avail_out = sizeof entry->buffer;
-    entry->header = archive->position;
-    entry->encrypted = !secret.empty();
+    archive->zlib.next_out = archive->buffer;
+    archive->zlib.avail_out = sizeof archive->buffer;
+    ZipWriter::Entry entry{.header = archive->position, .encrypted = !secret.empty()};
 
     const std::uint32_t time = localTime();
     std::string about; // in the header and in the directory alike; the sums are known in the end
-    zip::put(about, {{2, 20}, {2, flagsOf(level, entry->encrypted)}, {2, zip::deflated}, {4, time}});
+    zip::put(about, {{2, 20}, {2, flagsOf(level, entry.encrypted)}, {2, zip::deflated}, {4, time}});
     zip::put(about, {{4, 0}, {4, 0}, {4, 0}, {2, storedName.size()}});
 
-    zip::put(entry->record, {{4, zip::recordSignature}, {2, 20}});
-    entry->record += about;
-    zip::put(entry->record, {{2, 0}, {2, storedComment.size()}, {2, 0}, {2, 0}, {4, 32}, {4, entry->header}});
-    entry->record += storedName + storedComment;
+    zip::put(entry.record, {{4, zip::recordSignature}, {2, 20}});
+    entry.record += about;
+    zip::put(entry.record, {{2, 0}, {2, storedComment.size()}, {2, 0}, {2, 0}, {4, 32}, {4, entry.header}});
+    entry.record += storedName + storedComment;
 
     std::string header;
     zip::put(header, {{4, zip::entrySignature}});
@@ -138,12 +136,12 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
     zip::put(header, {{2, extra.size()}});
     header += storedName;
     header += extra;
-    if (entry->encrypted) {
-        entry->keys = zip::keysOf(storedName, extra, secret);
+    if (entry.encrypted) {
+        entry.keys = zip::keysOf(storedName, extra, secret);
         unsigned char random[zipCryptHeaderSize];
-        zipCryptHeader(time << 16, random, entry->keys);
+        zipCryptHeader(time << 16, random, entry.keys);
         header.append(reinterpret_cast<const char*>(random), sizeof random);
-        entry->compressedSize = sizeof random;
+        entry.compressedSize = sizeof random;
     }
     if (!write(*archive, header)) return archive->error;
     archive->entry = std::move(entry);
@@ -171,18 +169,18 @@ int zipWriteInFileInZip(ZipWriter* archive, const void* data, std::uint64_t byte
 int zipCloseFileInZip(ZipWriter* archive)
 {
     if (!archive || !archive->entry) return zipBadParameter;
-    const std::unique_ptr<ZipWriter::Entry> entry = std::move(archive->entry);
-    if (const int result = compress(*archive, *entry, Z_FINISH); result != zipOk) return result;
+    ZipWriter::Entry entry = *std::exchange(archive->entry, std::nullopt);
+    if (const int result = compress(*archive, entry, Z_FINISH); result != zipOk) return result;
 
     std::string sums;
-    zip::put(sums, {{4, entry->crc}, {4, entry->compressedSize}, {4, entry->size}});
-    if (entry->encrypted) {
+    zip::put(sums, {{4, entry.crc}, {4, entry.compressedSize}, {4, entry.size}});
+    if (entry.encrypted) {
         std::string again;
         zip::put(again, {{4, zip::sumsSignature}});
         if (!write(*archive, again + sums)) return archive->error;
     }
-    if (!rewrite(*archive, entry->header + zip::sumsInEntryHeader, sums)) return archive->error;
-    archive->directory += entry->record.replace(zip::sumsInRecord, sums.size(), sums);
+    if (!rewrite(*archive, entry.header + zip::sumsInEntryHeader, sums)) return archive->error;
+    archive->directory += entry.record.replace(zip::sumsInRecord, sums.size(), sums);
     ++archive->entries;
     return zipOk;
 }
