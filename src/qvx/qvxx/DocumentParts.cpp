@@ -36,7 +36,8 @@ void QVXXQVXSection::addResourcePart(QVXXResourcePart* part)
 {
     if (!part) return;
     resources_.add(part, true);
-    addRelationship(part, relationshipType(u"requiredresource"));
+    static const QVXString required = relationshipType(u"requiredresource");
+    addRelationship(part, required);
     if (const char16_t* const type = QVXXXML::lookup(part->resource()->role())) addRelationship(part, type);
 }
 

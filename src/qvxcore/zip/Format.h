@@ -4,6 +4,7 @@
 #include "qvxcore/String.h"
 #include "qvxcore/ZipEncryption.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <initializer_list>
 #include <string>
@@ -55,6 +56,9 @@ inline std::uint32_t get(std::string_view from, std::size_t at, int width)
 // Names and passwords as archives hold them.
 inline std::string encoded(const QVXString& text)
 {
+    const std::u16string_view letters = text.view();
+    if (std::ranges::all_of(letters, [](char16_t c) { return c > 0 && c < 0x80; })) // like most
+        return {letters.begin(), letters.end()};
     std::string bytes(3 * text.length() + 1, '\0');
     bytes.resize(text.getUTF8(bytes.data(), bytes.size()));
     return bytes;
