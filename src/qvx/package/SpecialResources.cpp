@@ -130,14 +130,8 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
     if (flags & instancesForm) {
         if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
         readStored();
-        QVXString schema(u"QVX-ContentResource:");
-        schema.append(version_);
-        QVXString location = schema;
-        for (const char16_t* const part : {u" ", namespaceRoot, u"/global/qvx/sectioncontent.xsd"})
-            location.append(part);
         xml.startElement("SectionContent"_x.text, namespaceXML(flags));
-        xml.addAttribute("qvx"_x.text, schema, u"xmlns:");
-        xml.addAttribute("schemaLocation"_x.text, location, u"xmlns:");
+        declareSchema(xml, u"QVX-ContentResource:", version_, u"sectioncontent.xsd");
         xml.addAttribute("version"_x.text, version_);
         const AtExit back([this] { content_->setCurrentResource({}); });
         content_->setCurrentResource(objectID());
