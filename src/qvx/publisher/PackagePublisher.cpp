@@ -121,8 +121,9 @@ void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
     auto* const from = dynamic_cast<QVXPublishableSection*>(&publishable);
     if (!from) return;
     if (section_) QVX_THROW(QVXUnexpectedException, unfinished);
+    auto* const model = dynamic_cast<QVXModel*>(from);
     std::unique_ptr<QVXSection> section;
-    if (auto* const model = dynamic_cast<QVXModel*>(from)) {
+    if (model) {
         const QVXUnits units(model->appearance().units);
         section =
             std::make_unique<QVXOrbisSection>(from->getTitle(), QVXString(), nextPlotOrder(), sourceOf(*from), &units);
@@ -137,7 +138,6 @@ void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
         section->setBehavior({true, false, false});
     }
     keepName(*from, *section);
-    auto* const model = dynamic_cast<QVXModel*>(from);
     if (model && model->getContent()) section->setContentManager(model->getContent()->manager());
     section_ = section.get();
     getPackageWriter().addSection(section.release(), nullptr);
