@@ -2,7 +2,7 @@
 #pragma once
 
 #include "qvx/package/reader/PackageReader.h"
-#include "qvx/xml/DocumentStream.h"
+#include "qvx/package/writer/Bytes.h"
 #include "qvx/xml/PlannedReader.h"
 
 #include "qvxcore/BufferInputStream.h"
@@ -18,7 +18,7 @@ using namespace QVXToolkit;
 inline std::string written(QVXXMLSerializableBase& object, unsigned flags)
 {
     QVXUUID ids;
-    const auto stream = documentStream(object, flags, ids);
+    const auto stream = streamOf(documentOf(object, flags, ids), true);
     std::string text(stream->available(), 0);
     stream->read(text.data(), text.size());
     return text;

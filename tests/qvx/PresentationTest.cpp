@@ -2,10 +2,10 @@
 #include "qvx/package/ContentManager.h"
 #include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
+#include "qvx/package/writer/Bytes.h"
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/presentation/PackagePresentations.h"
 #include "qvx/presentation/PresentationResources.h"
-#include "qvx/xml/DocumentStream.h"
 
 #include "Damage.h"
 #include "Example.h"
@@ -32,7 +32,7 @@ std::string textOf(QVXInputStream& stream)
 std::string written(QVXXMLSerializableBase& object, unsigned flags = presentationsForm)
 {
     QVXUUID ids;
-    return textOf(*documentStream(object, flags, ids));
+    return textOf(*streamOf(documentOf(object, flags, ids), true));
 }
 
 // A node with a scene is serializable in two ways, which write the same.

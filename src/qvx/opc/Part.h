@@ -41,7 +41,7 @@ class OPCXMLPart : public OPCPart {
 public:
     virtual void serializeXML(QVXCore::QVXXMLSerializer& xml) = 0; // with its header
 
-    QVXCore::QVXInputStream* getInputStream() override; // through a temporary file, or in memory
+    QVXCore::QVXInputStream* getInputStream() override; // in memory, or a long one in a temporary file
     virtual void setUseTempFile(bool on) { useTempFile_ = on; }
     virtual bool useTempFile() const { return useTempFile_; }
     void write(QVXCore::QVXOutputStream& out) override; // with no such detour

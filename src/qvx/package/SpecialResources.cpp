@@ -3,8 +3,8 @@
 #include "qvx/package/Content.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
+#include "qvx/package/writer/Bytes.h"
 #include "qvx/xml/Attributes.h"
-#include "qvx/xml/DocumentStream.h"
 #include "qvx/xml/Ownership.h"
 #include "qvx/xml/Settings.h"
 #include "qvxcore/Scope.h"
@@ -105,7 +105,7 @@ bool QVXSectionContentResource::isWrittenHere() const { return content_ && conte
 std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
 {
     QVXUUID ids;
-    return documentStream(*this, instancesForm, ids);
+    return streamOf(documentOf(*this, instancesForm, ids), true);
 }
 
 QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
@@ -149,7 +149,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
 QVXInputStream* QVXObjectDefinitionResource::getInputStream(bool)
 {
     QVXUUID ids;
-    return documentStream(*this, definitionsForm, ids).release();
+    return streamOf(documentOf(*this, definitionsForm, ids), true).release();
 }
 
 void QVXObjectDefinitionResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)

@@ -1,6 +1,6 @@
 #include "qvx/presentation/PresentationResources.h"
 
-#include "qvx/xml/DocumentStream.h"
+#include "qvx/package/writer/Bytes.h"
 #include "qvxcore/Throw.h"
 
 using namespace QVXCore;
@@ -26,7 +26,7 @@ QVXInputStream* QVXContentPresentationResource::getInputStream(bool cache)
 {
     if (presentations.empty()) return QVXResource::getInputStream(cache);
     QVXUUID ids;
-    return documentStream(documentSerializer(), presentationsForm, ids).release();
+    return streamOf(documentOf(documentSerializer(), presentationsForm, ids), true).release();
 }
 
 void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
