@@ -1,6 +1,6 @@
 // The packages that sheets are being plotted into. The drivers of package configurations add a section for each page;
 // whoever runs the plots lets the packages be written in the end, and clears them. All copies of a configuration share
-// one object, as their option "Folio Extension Object".
+// one object, as an option.
 #pragma once
 
 #include "host/api/Document.h"
@@ -32,6 +32,8 @@ struct CRepublishData : ZqPlSharedObject {
 
 class ZqFolioPackages : public ZqPlSharedObject {
 public:
+    static constexpr ZqText option = u"Folio Extension Object";
+
     struct Package {
         std::unique_ptr<QVXToolkit::QVXPackageWriter> writer;
         QVXToolkit::QVXSource source;

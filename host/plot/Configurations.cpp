@@ -64,7 +64,7 @@ template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
 ZqPlPlotConfig folio(std::shared_ptr<ZqPlSharedObject> packages)
 {
     ZqPlPlotConfig config = pdf();
-    config.options.emplace(packagesOption, std::move(packages));
+    config.options.emplace(ZqFolioPackages::option, std::move(packages));
     config.options.emplace(u"Republish Data", std::shared_ptr<ZqPlSharedObject>());
     config.options.emplace(u"Password", ZqString());
     return config;

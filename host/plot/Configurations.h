@@ -17,8 +17,6 @@ public:
 };
 Configurations& configurations();
 
-inline constexpr ZqText packagesOption = u"Folio Extension Object";
-
 // Where a device takes its jobs; empty for what makes files only.
 ZqString deviceFolder(const ZqPlPlotConfig& config);
 

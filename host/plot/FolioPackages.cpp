@@ -240,7 +240,7 @@ private:
 
 std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path, bool publishing)
 {
-    const auto object = optionOf(config, packagesOption, std::shared_ptr<ZqPlSharedObject>());
+    const auto object = optionOf(config, ZqFolioPackages::option, std::shared_ptr<ZqPlSharedObject>());
     auto packages = std::dynamic_pointer_cast<FolioPackages>(object);
     if (!packages) return nullptr;
     if (!publishing) packages = std::make_shared<FolioPackages>(packages->form);

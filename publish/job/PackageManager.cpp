@@ -14,7 +14,7 @@ ZqPlPackageManager::ZqPlPackageManager(const ZqPlDSDData& list)
     const auto config = zqplPlotConfigManagerPtr()->config(name);
     if (publish::plotsToDevices(list) || !config) return;
     defaultConfigName_.emplace(ZqPlGetHostAppServices()->internalServices()->defaultConfigName, name);
-    const ZqPlOption* const option = config->option(u"Folio Extension Object");
+    const ZqPlOption* const option = config->option(ZqFolioPackages::option);
     if (!option) return;
     packages_ = std::dynamic_pointer_cast<ZqFolioPackages>(std::get<std::shared_ptr<ZqPlSharedObject>>(*option));
     if (!packages_) return;

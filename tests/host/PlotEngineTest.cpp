@@ -234,7 +234,8 @@ TEST_F(PlotEngine, aPlotHasAPackageOfItsOwnWhileAJobCollectsSheets)
     ZqPlPlotInfo info = validInfo(u"Ground");
     info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"QVX6 Folio.kpc");
     ASSERT_EQ(ZqPlPlotInfoValidator().validate(info), zqOk);
-    const auto shared = std::get<std::shared_ptr<ZqPlSharedObject>>(*info.deviceOverride->option(host::packagesOption));
+    const auto shared =
+        std::get<std::shared_ptr<ZqPlSharedObject>>(*info.deviceOverride->option(ZqFolioPackages::option));
     auto& job = dynamic_cast<ZqFolioPackages&>(*shared);
     job.isMultiSheet = true;
     info.publishing = true;
