@@ -21,8 +21,6 @@ Section sectionNamed(ZqText name);
 inline constexpr int listVersion = 1;
 inline constexpr ZqText precisionKey = u"precision"; // with a number behind it
 
-// The page setup is that of the layout, with what was set for exports. All other setup types follow from the names.
-
 template<class Io> void fields(Io& io, ZqPlDSDData& list)
 {
     io(u"sheetType", list.sheetType);
@@ -62,7 +60,7 @@ template<class Io> void fields(Io& io, ZqPlDSDEntry& sheet)
     io(u"krtName", Source{sheet.krtName});
     io(u"layout", sheet.layout);
     io(u"title", sheet.title);
-    io(u"setupType", sheet.setupType);
+    io(u"setupType", sheet.setupType); // only forExport counts; all others follow from the names
     io(u"NPS", sheet.NPS);
     io(u"NPSSourceKRT", Source{sheet.NPSSourceKRT});
     io(u"has3dQvxSetup", sheet.has3dQvxSetup);

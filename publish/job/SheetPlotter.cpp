@@ -230,7 +230,7 @@ bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& l
         if (!settings) return fail(zqMsg::noForeignPageSetup);
     } else if (entry.setupType == entry.forExport) {
         settings = setups.getExportPlotSettings();
-    } else if (entry.setupType != entry.ofLayout && entry.setupType != 3) {
+    } else if (entry.setupType != entry.ofLayout && entry.setupType != entry.alsoOfLayout) {
         return fail(zqMsg::noPageSetup);
     }
     return !job_.plotter.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
