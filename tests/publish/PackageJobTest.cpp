@@ -90,12 +90,14 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
 {
     list.sheetType = 1;
     list.pwdProtectPublishedQVX = true;
+    Listener listener;
     EXPECT_EQ(publish(), zqNothingPublished);
+    EXPECT_EQ(listener.heard, "begin failed ending"); // before a sheet is plotted
+    EXPECT_NE(log().find("nobody gave a password"), std::string::npos) << log();
     EXPECT_EQ(results(), "");
 
     // Somebody else decides about it when the job has begun.
     list.pwdProtectPublishedQVX = false;
-    Listener listener;
     ZqString told;
     listener.act = [&] {
         list.pwdProtectPublishedQVX = true;
