@@ -141,7 +141,7 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
 
     for (const ZqQXRProperty& property : reactorMgr().currentSheetInfo().pageProperties)
         section->addProperty(reactorMgr().makeProperty(property).release(), true);
-    sheets_[&package].nodes.add(*package.writer, *section, *sheet, page, reactorMgr().collected());
+    sheets_[&package].nodes.add(*package.writer, *section, *sheet, page, reactorMgr().collected(), *spool_);
 
     package.section = section.get();
     package.writer->addSection(section.release());
@@ -149,6 +149,8 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
 
 void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata)
 {
+    for (auto& [package, sheets] : sheets_)
+        sheets.nodes = {}; // no sheet comes any more, and the writers need the memory
     std::exception_ptr failure;
     for (std::size_t i = 0; i < packages.size(); ++i)
         try {

@@ -1,4 +1,5 @@
 #include "host/plot/NodeLibrary.h"
+#include "host/plot/FolioPackages.h"
 #include "qvx/package/Content.h"
 #include "qvx/package/SpecialResources.h"
 #include "qvx/package/writer/PackageWriter.h"
@@ -101,7 +102,7 @@ QVXObject* NodeLibrary::Sheet::object(int node)
 }
 
 void NodeLibrary::add(QVXPackageWriter& writer, QVXSection& section, QVXResource& graphics, const DisplayList& page,
-    const EntityInfo& found)
+    const EntityInfo& found, Spool& spool)
 {
     std::set<int> nodes;
     for (const DisplayList::Item& item : page.items)
@@ -113,6 +114,13 @@ void NodeLibrary::add(QVXPackageWriter& writer, QVXSection& section, QVXResource
     Sheet sheet(*this, content, page.drawing, found);
     for (const int node : nodes)
         if (QVXObject* const object = sheet.object(node)) content.addInstance(instances->objectID(), object, node);
+
+    // Nobody asks for the instances again, so only their document stays, and that on disk.
+    const std::unique_ptr<QVXInputStream> document(instances->getInputStream());
+    std::string text(document->available(), ' ');
+    document->read(text.data(), text.size());
+    instances->setInputStream(spool.keep(text), text.size());
+    content.unloadResourceInstances(instances->objectID(), false);
     section.addResource(instances.release(), true, true, true, &graphics);
 }
 

@@ -17,11 +17,14 @@ class QVXSection;
 
 namespace host {
 
+class Spool;
+
 class NodeLibrary {
 public:
-    // The graphics are those of the page, and found is what was collected while it was drawn.
+    // The graphics are those of the page, and found is what was collected while it was drawn. The spool takes the
+    // instances.
     void add(QVXToolkit::QVXPackageWriter& writer, QVXToolkit::QVXSection& section, QVXToolkit::QVXResource& graphics,
-        const DisplayList& page, const EntityInfo& found);
+        const DisplayList& page, const EntityInfo& found, Spool& spool);
 
 private:
     class Sheet;
