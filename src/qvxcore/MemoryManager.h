@@ -32,11 +32,10 @@ public:
 
     // An object in memory. The records are made in blocks and used again.
     struct tInfoHolder {
-        void* object = nullptr;
+        void* object = nullptr;            // of a free record, the next free one
         tInfoHolderBase* holder = nullptr; // null while the record is free
         std::uint64_t stamp = 0;           // grows with every access of the thread to any object
         bool modified = false;
-        tInfoHolder* nextFree = nullptr;
     };
 
     static QVXMemoryManager& instance();

@@ -74,7 +74,7 @@ QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder(bool toRead)
     }
     tInfoHolder* record = free_;
     if (record)
-        free_ = record->nextFree;
+        free_ = static_cast<tInfoHolder*>(record->object);
     else
         record = &records_.emplace_back();
     assert(!record->holder);
@@ -85,7 +85,7 @@ QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder(bool toRead)
 void QVXMemoryManager::releaseInfoHolder(tInfoHolder* record)
 {
     assert(inUse_ > 0 && record->holder);
-    *record = {.nextFree = free_};
+    *record = {.object = free_};
     free_ = record;
     if (--inUse_ <= strategy_->high()) tolerated_ = 0;
     if (strategy_->low() > 2 * inUse_) strategy_->notifyLowUse(*this);
