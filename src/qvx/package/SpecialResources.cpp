@@ -6,7 +6,6 @@
 #include "qvx/package/writer/Bytes.h"
 #include "qvx/xml/Attributes.h"
 #include "qvx/xml/Ownership.h"
-#include "qvx/xml/Settings.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
 
