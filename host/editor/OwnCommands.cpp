@@ -12,6 +12,7 @@
 #include "host/runtime/Text.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace host {
 namespace {
@@ -63,28 +64,51 @@ bool saveQuickly(OpenDrawing& drawing)
     return drawing.isNamedDrawing() ? save(drawing, drawing.fileName) : saveUnderName(drawing);
 }
 
+enum class Changes { none, saved, givenUp };
+
+// What becomes of them at a close. Empty when the drawing stays open.
+std::optional<Changes> settleChanges(OpenDrawing& drawing)
+{
+    if (!(zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask())) return Changes::none;
+    const auto answer =
+        askKeyword(u"Save the changes of " + drawing.fileName + u"? [Yes/No] <Yes>: ", u"Yes No", false);
+    if (!answer && interrupted()) { // the user thinks better of it
+        commands().cancel();
+        return std::nullopt;
+    }
+    if (!answer) {
+        terminal().complain(u"Its changes were not saved: " + drawing.fileName);
+        commands().failed = true;
+    }
+    if (!answer || *answer == u"No") return Changes::givenUp;
+    return saveQuickly(drawing) ? std::optional(Changes::saved) : std::nullopt;
+}
+
+// A close that saves is followed by what follows a save.
+void publishAtClose(Changes changes)
+{
+    const auto followsSaves = publishing<bool()>(u"publishOnSave");
+    if (!followsSaves || variableText(u"AUTOMATICPUB") == u"0") return;
+    publishing<void()>(changes == Changes::saved && followsSaves() ? u"autoPublish" : u"autoPublishOnClose")();
+}
+
 bool closeDrawing(OpenDrawing& drawing)
 {
     documents().activateDocument(&drawing);
-    const auto publish = publishing<void()>(u"autoPublishOnClose");
-    if (publish && variableText(u"AUTOMATICPUB") != u"0") publish();
-
-    if (zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask()) {
-        const auto answer =
-            askKeyword(u"Save the changes of " + drawing.fileName + u"? [Yes/No] <Yes>: ", u"Yes No", false);
-        if (!answer && interrupted()) { // the user thinks better of it
-            commands().cancel();
-            return false;
-        }
-        if (!answer) {
-            terminal().complain(u"Its changes were not saved: " + drawing.fileName);
-            commands().failed = true;
-        }
-        if (answer && *answer != u"No" && !saveQuickly(drawing)) return false;
+    const auto changes = settleChanges(drawing);
+    if (!changes) return false;
+    if (changes != Changes::givenUp) publishAtClose(*changes);
+    const ZqString file = drawing.isNamedDrawing() ? drawing.fileName : ZqString();
+    if (documents().appContextCloseDocument(&drawing) != zqOk) {
+        refuse(u"The drawing is in use: " + drawing.fileName);
+        return false;
     }
-    if (documents().appContextCloseDocument(&drawing) == zqOk) return true;
-    refuse(u"The drawing is in use: " + drawing.fileName);
-    return false;
+    // What the user has given up is not published, but what the file holds.
+    if (changes != Changes::givenUp || file.empty() || variableText(u"AUTOMATICPUB") == u"0") return true;
+    if (!openDrawing(file)) return true;
+    ZqApDocument* const unchanged = documents().currentDocument();
+    publishAtClose(Changes::none);
+    return documents().appContextCloseDocument(unchanged) == zqOk;
 }
 
 void open()

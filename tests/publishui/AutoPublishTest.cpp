@@ -50,6 +50,23 @@ TEST_F(AutoPublish, followsASaveOrAClose)
     EXPECT_EQ(published({u"QSAVE"}), "");
 }
 
+TEST_F(AutoPublish, showsAtACloseWhatTheFileHoldsThen)
+{
+    const struct {
+        uint32_t publishOn;
+        ZqText saves;
+        std::string expected;
+    } cases[] = {{1, u"No", "Kitchen Bedroom"}, {0, u"No", ""}, {0, u"Yes", "Workshop Bedroom"},
+        {1, u"Yes", "Workshop Bedroom"}};
+    for (const auto& [publishOn, saves, expected] : cases) {
+        set(u"PublishOn", publishOn);
+        if (zqDocManagerPtr()->documents.empty()) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
+        turnKitchenIntoWorkshop();
+        EXPECT_EQ(published({u"CLOSE", saves}), expected) << publishOn << printed;
+        EXPECT_TRUE(zqDocManagerPtr()->documents.empty());
+    }
+}
+
 TEST_F(AutoPublish, includesWhatTheOptionsTell)
 {
     set(u"IncludeOption", 0);
