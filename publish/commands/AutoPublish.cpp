@@ -143,6 +143,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing)
     FixDestinationExtension(list);
     list.promptForQvxName = false;
     list.autoPublish = true;
+    list.acceptUninitialized = true; // model space that nobody has set up is published as EXPORTPDF does it
 
     const AtExit noErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
     if (place.isCloud)

@@ -73,6 +73,10 @@ TEST_F(AutoPublish, includesWhatTheOptionsTell)
     EXPECT_EQ(published({u"QSAVE"}), "Left Right");
     set(u"IncludeOption", 2);
     EXPECT_EQ(published({u"QSAVE"}), "Left Right Kitchen Bedroom");
+
+    writeFile(folder / "plain.krt", R"(<drawing version="1"><layout name="Model">
+        <text at="0 0" height="5">Never set up</text></layout></drawing>)");
+    EXPECT_EQ(published({u"OPEN", path("plain.krt"), u"QSAVE"}, "plain.pdf"), "Never set up") << printed;
 }
 
 TEST_F(AutoPublish, findsItsFolder)
