@@ -126,12 +126,14 @@ void changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
     publishOptions(options);
 }
 
-void save(Form& form, const ZqPlDSDData& list, ZqString& path)
+void save(Form& form, ZqPlDSDData list, ZqString& path)
 {
     const ZqString old = path;
     form.file(u"Publish list", path);
     path = listName(path);
     if (!form || path.empty() || (path != old && !publish::mayReplaceInScripts(path))) return;
+    ZqString& output = list.destinationName; // which needs a folder in a list
+    if (!output.empty() && folderOf(output).empty()) output = u"./" + output;
     if (list.writeDSD(path) != zqOk) {
         zqutPrintf(u"Not saved: " + path + u'\n');
         return zqedFailCommand();

@@ -160,6 +160,10 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
     EXPECT_EQ(read.entries[1].NPSSourceKRT, path("setups.krt"));
     EXPECT_EQ(zqNativePath(read.destinationName).lexically_normal(), zqNativePath(out));
     EXPECT_FALSE(read.promptForQvxName);
+
+    show(publish::publishFromApiDialog, params, {u"File", u"here.pdf", u"Save", path("bare"), u"Close"});
+    ASSERT_EQ(read.readDSD(path("bare.dsd")), zqOk) << printed;
+    EXPECT_EQ(zqNativePath(read.destinationName), std::filesystem::current_path() / "here.pdf");
 }
 
 TEST_F(Dialogs, modelsHaveAFormAndOptions)
