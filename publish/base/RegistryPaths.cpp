@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr size_t longestText = 259;
-
 ZqString profilesKey() { return zqdbHostApplicationServices()->userRegistryProductRootKey() + u"\\Profiles"; }
 
 bool writeValue(ZqRegRoot root, ZqText key, ZqText name, const ZqRegValue& value)
@@ -49,9 +47,8 @@ bool ReadZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, ZqString& v
 {
     const auto found = zqRegRead(root, key, name);
     const auto* text = found ? std::get_if<ZqString>(&*found) : nullptr;
-    if (!text || text->size() > longestText) return false;
-    value = *text;
-    return true;
+    if (text) value = *text;
+    return text;
 }
 
 bool WriteZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, uint32_t value)

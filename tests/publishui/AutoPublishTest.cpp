@@ -82,6 +82,8 @@ TEST_F(AutoPublish, includesWhatTheOptionsTell)
 TEST_F(AutoPublish, findsItsFolder)
 {
     const ZqString home = path("home");
+    const std::string deep = std::string(200, 'a') + '/' + std::string(200, 'b'), inDeep = deep + "/house.pdf";
+    create_directories(folder.path() / deep);
     const struct {
         uint32_t publishTo;
         ZqString location;
@@ -91,6 +93,7 @@ TEST_F(AutoPublish, findsItsFolder)
         {1, path("out"), {u"QSAVE"}, "house.pdf"},
         {2, path("out"), {u"QSAVE"}, "QVX and PDF/house.pdf"},
         {0, path("out"), {u"QSAVE"}, "out/house.pdf"},
+        {0, path(deep), {u"QSAVE"}, inDeep.c_str()},
         {0, u"", {u"QSAVE"}, "house.pdf"},
         {0, path("out"), {u"AUTOPUBLISH", u""}, "out/house.pdf"},
         {0, path("out"), {u"AUTOPUBLISH", u"Location", u"/missing", home}, "home/house.pdf"},
