@@ -32,7 +32,7 @@ bool password(ZqApHostDialogQVXPasswordParams& params);
 bool confirmPassword(ZqApHostDialogQVXPasswordParams& params);
 
 ZqString folderOf(ZqText path); // empty for a mere name
-ZqString listName(ZqText path); // with the ending of a publish list, if it has none
+ZqString listName(ZqText path); // with the ending of a publish list, without which none is read
 void rememberList(ZqText path); // for the next time that somebody picks one
 bool pickList(ZqApHostDialogNavFileParams& params);
 bool outputFile(ZqApHostDialogNavFileParams& params);

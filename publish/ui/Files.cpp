@@ -39,7 +39,7 @@ ZqString folderOf(ZqText path) { return QVXCore::toUtf16(zqNativePath(path).pare
 ZqString listName(ZqText path)
 {
     CKqUiPathname name;
-    const bool isComplete = !name.Parse(path) || !name.GetExtension().empty();
+    const bool isComplete = !name.Parse(path) || !zqStricmp(name.GetExtension(), u"dsd");
     return ZqString(path) + (isComplete ? u"" : u".dsd");
 }
 

@@ -161,8 +161,8 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
     EXPECT_EQ(zqNativePath(read.destinationName).lexically_normal(), zqNativePath(out));
     EXPECT_FALSE(read.promptForQvxName);
 
-    show(publish::publishFromApiDialog, params, {u"File", u"here.pdf", u"Save", path("bare"), u"Close"});
-    ASSERT_EQ(read.readDSD(path("bare.dsd")), zqOk) << printed;
+    show(publish::publishFromApiDialog, params, {u"File", u"here.pdf", u"Save", path("house.krt"), u"Close"});
+    ASSERT_EQ(read.readDSD(path("house.krt.dsd")), zqOk) << printed;
     EXPECT_EQ(zqNativePath(read.destinationName), std::filesystem::current_path() / "here.pdf");
 }
 
