@@ -4,6 +4,7 @@
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
 #include "publish/base/Lifetime.h"
+#include "publish/base/RegistryPaths.h"
 #include "publish/base/Texts.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/JobStatus.h"
@@ -369,6 +370,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     if (!isFile) return true;
     if (file_.empty()) {
         ZqString folder = job_.list.projectPath;
+        if (folder.empty()) GetProjectPathInRegistry(folder);
         PathAddAndFixSlash(folder);
         if (!canWriteTo(folder)) {
             job_.log.error(zqMsg::unwritableFolder, folder);

@@ -1,5 +1,6 @@
 #include "publish/commands/Execute.h"
 #include "HouseFixture.h"
+#include "publish/base/RegistryPaths.h"
 
 class Execute : public HouseFixture {
 protected:
@@ -90,6 +91,12 @@ TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
     run({u"-PUBLISH", path("hall.dsd")});
     EXPECT_NE(printed.find("Published: Hall\n"), printed.npos) << printed;
     EXPECT_FALSE(std::filesystem::is_empty(folder / "spool"));
+
+    // Files of devices go where other files go when the list names no folder.
+    writeFile(folder / "upper.dsd", "[Target]\nsheetType=2\n[QVX6Sheet1]\nkrtName=house.krt\nlayout=Upper\ntitle=Up\n");
+    WriteZqPublishDlgRegKey(ZqCurrentUser, GetZqPublishRegPath(), u"Location", path("home"));
+    run({u"-PUBLISH", path("upper.dsd")});
+    EXPECT_EQ(words("home/Up.pdf"), "Bedroom") << printed;
 }
 
 TEST_F(Execute, publishesWhatIsOnTheScreen)
