@@ -157,9 +157,8 @@ private:
         if (!isThere(path)) return refuse(zqMsg::noBlockTemplate);
         const BlockReader& reader = the<BlockReader>();
         if (!reader.host) zqrxLoadModule(dialogModule, false, true); // which may bring one
-        if (!reader.host) return false;
-        reader.host->openTemplate(path);
-        return reader.host->lastOpenSucceeded() || refuse(zqMsg::unreadableBlockTemplate);
+        if (reader.host) reader.host->openTemplate(path);
+        return (reader.host && reader.host->lastOpenSucceeded()) || refuse(zqMsg::unreadableBlockTemplate);
     }
 
     void end()

@@ -120,7 +120,7 @@ TEST_F(MetadataReactors, leaveOutWhatCannotBeHad)
         {"no hatches either", [&] { zqedSetVar(u"PUBLISHHATCH", 0); }, 1, u"", ""},
         {"no template", [&] { list.includeBlockInfo = true, list.blockTemplatePath += u"x"; }, 1, u"", "was not found"},
         {"no readable one", [&] { list.blockTemplatePath.pop_back(), blocks.isReadable = false; }, 1, u"", "be read"},
-        {"nobody to read it", [&] { setPublishMgdServicesHost(nullptr); }, 1, u"", ""},
+        {"nobody to read it", [&] { setPublishMgdServicesHost(nullptr); }, 1, u"", "be read"},
         {"a device", [&] { list.sheetType = 2; }, 0, u"", ""},
         {"a PDF", [&] { list.sheetType = 6; }, 0, u"", ""},
     };
