@@ -7,12 +7,16 @@
 
 namespace {
 
+// Takes the place of a drawing's or an output's ending. Any other belongs to the name, such as that of "plan 12.05.2024".
 ZqString replaceExtension(ZqText path, ZqText extension)
 {
+    constexpr ZqText replaced[] = {u".krt", u".krx", u".pdf", u".qvx", u".qvxx"};
     const size_t name = path.rfind(u'/') + 1;       // 0 when there is no folder
     if (name == path.size()) return ZqString(path); // there is nothing but a folder
     const size_t dot = path.rfind(u'.');
-    return ZqString(path.substr(0, dot != ZqText::npos && dot > name ? dot : path.size())) += extension;
+    const bool hasEnding = dot != ZqText::npos && dot > name &&
+        std::ranges::any_of(replaced, [=](ZqText ending) { return !zqStricmp(ending, path.substr(dot)); });
+    return ZqString(path.substr(0, hasEnding ? dot : path.size())) += extension;
 }
 
 }

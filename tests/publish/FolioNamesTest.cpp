@@ -29,6 +29,14 @@ TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
             EXPECT_EQ(list.destinationName, expected.destination);
             EXPECT_EQ(zqplGetQvxConfigName(list), zqplPlotConfigManagerPtr()->standardName(expected.configuration));
         }
+
+    ZqPlDSDData dated;
+    dated.sheetType = 6;
+    for (const ZqText before : {u"/plan 12.05.2024", u"/plan 12.05.2024.QVX"}) {
+        dated.destinationName = before;
+        FixDestinationExtension(dated);
+        EXPECT_EQ(dated.destinationName, u"/plan 12.05.2024.pdf");
+    }
 }
 
 TEST_F(FolioNames, noTitleLeadsOutOfItsFolder)
