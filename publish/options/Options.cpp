@@ -64,7 +64,12 @@ ZqString outputPath(ZqString folder, ZqText name, std::optional<ZqPlDSDData::Fol
 {
     if (name.empty()) return {};
     PathAddAndFixSlash(folder);
-    return folder + ZqString(name) + ZqString(format ? publish::extensionOf(*format) : ZqText());
+    ZqPlDSDData list;
+    list.destinationName = folder + ZqString(name);
+    if (!format) return list.destinationName;
+    publish::setOutput(list, *format, true);
+    FixDestinationExtension(list); // the name may have been typed with its ending
+    return list.destinationName;
 }
 
 template<class Options> void apply(const ZqString& key, ZqPlDSDData& list)

@@ -123,6 +123,9 @@ TEST_F(Options, nameTheOutput)
         EXPECT_EQ(options.fileName, expected.fileName);
         options.UpdateDSD(list, false);
         EXPECT_EQ(list.destinationName, expected.becomes);
+        if (!options.fileName.empty()) options.fileName += u".pdf"; // as people may type it
+        options.UpdateDSD(list, false);
+        EXPECT_EQ(list.destinationName, expected.becomes);
     }
 }
 
