@@ -131,6 +131,7 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
     ZqPublishOptions options;
     options.InitializeFromRegistry(key);
     options.publishFormat = int(usualFormat()) + 1;
+    const ZqString nameForAll = options.fileName;
     ZqPlDSDData list;
     if (params.dsdData) {
         list = *params.dsdData;
@@ -144,10 +145,10 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
         form.decide(u"All sheets in one file", options.isMultiSheetFolio);
         form.folder(u"Folder", options.location);
         if (options.isMultiSheetFolio) form.decide(u"Ask for the file name when publishing", options.promptForFileName);
-        if (options.isMultiSheetFolio && !options.promptForFileName)
-            form.text(u"File name", options.fileName);
-        else
-            options.fileName.clear(); // the next list gets a name of its own
+        const bool isNamed = options.isMultiSheetFolio && !options.promptForFileName;
+        if (isNamed) form.text(u"File name", options.fileName);
+        // The next list gets a name of its own, unless the user has typed one for all.
+        if (!isNamed || (options.fileName == presentName && presentName != nameForAll)) options.fileName.clear();
         askForPrecision(form, list);
         askForContents(form, options);
         askForSheets(form, options);

@@ -121,6 +121,9 @@ TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
                       u"", u""}),
         1);
     EXPECT_EQ(list.destinationName, path("house.qvxx"));
+    ZqPublishOptions kept;
+    kept.InitializeFromRegistry(GetZqPublishRegPath());
+    EXPECT_EQ(kept.fileName, u""); // which other drawings would replace
     EXPECT_EQ(list.currentPrecision, u"For Architecture");
     EXPECT_EQ(list.password, u"secret");
     EXPECT_FALSE(shows("secret"));
