@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <limits>
+#include <malloc.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <vector>
@@ -35,6 +37,7 @@ double seconds(const Work& work, std::uint64_t& result)
 // Both take turns, and the best of each counts: whatever else the machine does only ever adds time.
 bool time(const Line& line, Sizes& best)
 {
+    keepMemory();
     const Pair pair = line.prepare();
     best = {1e9, 1e9};
     double spent = 0;
@@ -62,6 +65,12 @@ bool run(const Line& line)
     return true;
 }
 
+}
+
+void keepMemory()
+{
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
 }
 
 Row::Row(const char* job, const char* yardstick, double aim, Pair (*prepare)())

@@ -20,6 +20,9 @@ public:
     Row(const char* job, const char* yardstick, double aim, Pair (*prepare)());
 };
 
+// Lets the process keep what memory it has had. It would pay the kernel for each page again in the next round.
+void keepMemory();
+
 // A figure that is no time, such as a size: ours, the yardstick's, and the ratio aimed at.
 struct Sizes {
     double ours;

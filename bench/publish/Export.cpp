@@ -114,6 +114,7 @@ Cost costOf(int count, bool inBlocks)
     host::tempFolder(); // is there before, or the child would leave one of its own behind
     const pid_t child = fork();
     if (child == 0) {
+        bench::keepMemory();
         const auto drawing = drawingOf(count, inBlocks);
         double best = 1e9;
         for (int round = 0; round < 3; ++round) {

@@ -42,7 +42,7 @@ std::size_t TextHash::operator()(std::u16string_view text) const
     }
     four = 0;
     std::memcpy(&four, units, left * sizeof *units);
-    return mixed(hash ^ four ^ last / 8 << 48, key.factor) ^ last % 8 << 32;
+    return mixed(hash ^ four ^ last / 8 << 48, key.factor) ^ last % 8 << 33;
 }
 
 }
