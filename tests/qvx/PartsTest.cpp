@@ -243,7 +243,7 @@ TEST(Parts, sayWhatAPageDoesNotTake)
     for (const auto& [add, role, mime, message] : cases) {
         QVXImageResource image({}, role, mime, {});
         QVXXResourcePart part(&image);
-        EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { add(page, part); }), message);
+        EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&, add = add] { add(page, part); }), message);
     }
     EXPECT_EQ(page.relationshipCount(), 0u);
 
