@@ -119,9 +119,10 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
             sheet->addResource(last, true, true, true, nullptr);
 
             for (const auto& [source, name] : content.images()) {
+                Part part = partOf(file, source, page.name);
                 auto* const image = new QVXResource({}, u"raster reference", imageType(source), {});
                 image->setPinnedName(name);
-                image->setInputStream(partOf(file, source, page.name).stream.release(), 0);
+                image->setInputStream(part.stream.release(), 0);
                 sheet->addResource(image, true, true, true, nullptr);
             }
             std::unique_ptr<QVXInputStream> links(file.read(relationshipsOf(page.name)));
