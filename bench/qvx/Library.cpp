@@ -193,7 +193,6 @@ double megabytes()
     return (info.uordblks + info.hblkhd) / 1e6;
 }
 
-// These come first: beside the library, memory would be short, and properties wait on disk.
 const bench::Row writingMany("write a million properties of one container", "libxml2's xmlTextWriter", 1.2, [] {
     static const std::vector<Event> events = eventsOf(manifestDocument());
     return bench::Pair{

@@ -6,12 +6,10 @@
 
 namespace {
 
-// A block may hold what shows although its reference lies on a layer that is off, but not on a frozen one.
 bool isOnHiddenLayer(const ZqDbEntity& entity)
 {
     const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity.layerId);
-    return layer &&
-        (layer->isFrozen || (!zqrxCast<ZqDbBlockReference>(&entity) && (layer->isOff || !layer->isPlottable)));
+    return layer && !layer->isShown(zqrxCast<ZqDbBlockReference>(&entity));
 }
 
 // Draws nowhere, and keeps how far it went.

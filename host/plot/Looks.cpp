@@ -89,7 +89,7 @@ Layer& Looks::layer(ZqDbObjectId id)
         .weight = from.lineWeight,
         .linetype = from.linetypeObjectId,
         .isZero = !record || id == database->layerZero,
-        .isHidden = from.isOff || from.isFrozen || !from.isPlottable,
+        .isHidden = !from.isShown(),
         .isFrozen = from.isFrozen};
 
     // Linked drawings may have layers of the same names.

@@ -180,8 +180,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     const SheetSet sheetSet(job.list);
     const JobReactor reactor(*this); // before those of others, who may want to change what it tells
     if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);
-    const bool lacksPassword = makesPackages(job.list) && job.list.pwdProtectPublishedQVX && job.list.password.empty();
-    if (lacksPassword && !job.isPreview) return refuse(zqMsg::noPassword);
+    if (makesPackages(job.list) && job.lacksPassword() && !job.isPreview) return refuse(zqMsg::noPassword);
     settleCollation(job);
     sheetInfo = describeSheets(job);
     if (job.allOrNothing && !canPublishAll(job)) {

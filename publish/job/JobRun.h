@@ -51,6 +51,7 @@ struct JobRun {
     JobFiles files;
 
     bool isWhole() const { return pages == int(entries.size()); }
+    bool lacksPassword() const { return list.pwdProtectPublishedQVX && list.password.empty(); }
     void logProblems(const ZqPlDSDEntry& entry) const; // of one that cannot be plotted
 };
 

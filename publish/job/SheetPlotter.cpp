@@ -300,8 +300,7 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     const ZqPlPlotConfig& device = *info.validatedConfig;
     job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
     job_.log.field(zqLogDevice, device.deviceName);
-    const bool lacksPassword = job_.list.pwdProtectPublishedQVX && job_.list.password.empty();
-    if (job_.toDevices && lacksPassword && makesOpenPackages(device)) return fail(zqMsg::noPassword);
+    if (job_.toDevices && job_.lacksPassword() && makesOpenPackages(device)) return fail(zqMsg::noPassword);
     const bool isRight = job_.toDevices || device.modelName == modelNameOf(FolioFormatOfList(job_.list));
     return isRight || fail(zqMsg::wrongConfiguration);
 }

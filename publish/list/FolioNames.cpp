@@ -5,22 +5,6 @@
 
 #include <algorithm>
 
-namespace {
-
-// Takes the place of a drawing's or an output's ending. Any other belongs to the name, such as that of "plan 12.05.2024".
-ZqString replaceExtension(ZqText path, ZqText extension)
-{
-    constexpr ZqText replaced[] = {u".krt", u".krx", u".pdf", u".qvx", u".qvxx"};
-    const size_t name = path.rfind(u'/') + 1;       // 0 when there is no folder
-    if (name == path.size()) return ZqString(path); // there is nothing but a folder
-    const size_t dot = path.rfind(u'.');
-    const bool hasEnding = dot != ZqText::npos && dot > name &&
-        std::ranges::any_of(replaced, [=](ZqText ending) { return !zqStricmp(ending, path.substr(dot)); });
-    return ZqString(path.substr(0, hasEnding ? dot : path.size())) += extension;
-}
-
-}
-
 bool IsMultiSheetDSD(const ZqPlDSDData& list)
 {
     return list.sheetType == list.oneQvx || list.sheetType == list.oneQvxx || list.sheetType == list.onePdf;
@@ -60,7 +44,7 @@ ZqString zqplGetQvxConfigName(const ZqPlDSDData& list)
 
 void PathRenameExtensionFolio(const ZqPlDSDData& list, ZqString& path)
 {
-    path = replaceExtension(path, publish::extensionOf(FolioFormatOfList(list)));
+    path = publish::withExtensionOf(FolioFormatOfList(list), path);
 }
 
 void FixDestinationExtension(ZqPlDSDData& list)
@@ -89,6 +73,18 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
     const ZqString& drawing = list.entries.front().orgSheetPath;
     file += drawing.substr(drawing.rfind(u'/') + 1);
     PathRenameExtensionFolio(list, file);
+}
+
+// Takes the place of a drawing's or an output's ending. Any other belongs to the name, such as that of "plan 12.05.2024".
+ZqString publish::withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path)
+{
+    constexpr ZqText replaced[] = {u".krt", u".krx", u".pdf", u".qvx", u".qvxx"};
+    const size_t name = path.rfind(u'/') + 1;       // 0 when there is no folder
+    if (name == path.size()) return ZqString(path); // there is nothing but a folder
+    const size_t dot = path.rfind(u'.');
+    const bool hasEnding = dot != ZqText::npos && dot > name &&
+        std::ranges::any_of(replaced, [=](ZqText ending) { return !zqStricmp(ending, path.substr(dot)); });
+    return ZqString(path.substr(0, hasEnding ? dot : path.size())) += extensionOf(format);
 }
 
 ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format)

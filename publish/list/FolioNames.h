@@ -28,6 +28,7 @@ bool plotsToDevices(const ZqPlDSDData& list); // else it makes files: packages o
 bool makesPackages(const ZqPlDSDData& list);
 
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
+ZqString withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path);
 
 // The title, with "_" in the place of what file names cannot hold, so that it leads to no other folder. Package files
 // take no dots either.

@@ -64,12 +64,8 @@ ZqString outputPath(ZqString folder, ZqText name, std::optional<ZqPlDSDData::Fol
 {
     if (name.empty()) return {};
     PathAddAndFixSlash(folder);
-    ZqPlDSDData list;
-    list.destinationName = folder + ZqString(name);
-    if (!format) return list.destinationName;
-    publish::setOutput(list, *format, true);
-    FixDestinationExtension(list); // the name may have been typed with its ending
-    return list.destinationName;
+    folder += name;
+    return format ? publish::withExtensionOf(*format, folder) : folder; // the name may have been typed with its ending
 }
 
 template<class Options> void apply(const ZqString& key, ZqPlDSDData& list)

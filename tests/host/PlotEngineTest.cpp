@@ -1,7 +1,6 @@
 #include "PlotFixture.h"
 #include "WriteLimit.h"
 #include "host/api/FolioPackages.h"
-#include "host/plot/Configurations.h"
 #include "host/plot/PlotLog.h"
 #include "host/runtime/Folders.h"
 #include "qvx/package/Manifest.h"
