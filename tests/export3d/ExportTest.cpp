@@ -132,6 +132,20 @@ TEST_F(Export, takesWhatTheUserAsksFor)
     EXPECT_EQ(seen("out.qvx"), everything);
 }
 
+TEST_F(Export, takesAllThatWasPickedOfABlock)
+{
+    writeFile(folder / "site.krt", R"(<drawing version="1">
+        <block name="In"><text handle="5" at="3 1" height="1" align="right">deep</text></block>
+        <block name="Out"><insert handle="7" block="In" at="10 0" scale="2"/><line handle="8" from="0 0" to="0 5"/></block>
+        <layout name="Model"><insert handle="30" block="Out" at="100 0" rotation="90"/></layout></drawing>)");
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("site.krt")), zqOk);
+    answer({u"Select", u"30/8 30/7/5", u"No", u"No"});
+    export3dQVX(false, path("out.qvx"), true);
+    const auto shapes = SeenModel(folder / "out.qvx").shapes;
+    ASSERT_EQ(shapes.size(), 2u) << printed;
+    EXPECT_LT(shapes[1].points[0].distanceTo({98, 16, 0}), 1e-3);
+}
+
 TEST_F(Export, isACommandForModelSpace)
 {
     static ZqString chosen;
@@ -269,4 +283,7 @@ TEST_F(Export, leavesTheOldFileUnlessTheNewOneIsWhole)
     EXPECT_EQ(folder.files(), files);
     EXPECT_EQ(readFile(folder / "b.qvx"), "old");
     EXPECT_EQ(readFile(folder / "house.krt"), drawing);
+    answer({u"No"});
+    export3dQVX(false, path("b.qvx"), false); // nothing of all that stays
+    EXPECT_NE(seen("b.qvx"), "") << printed;
 }

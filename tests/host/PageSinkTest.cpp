@@ -57,12 +57,14 @@ TEST(PageSink, textCanBeSearched)
     DisplayList page = a4();
     addText(page, u"Küche,\n14 m², Κουζίνα, Кухня, ffi, 漢字\xFFFF", 20, 30); // perhaps no font has the last ones
     addText(page, u"E", 20, 60);
+    addText(page, u"{14}", 20, 90);
     const std::string file = folder / "page.pdf";
     for (const bool layers : {true, false})
         EXPECT_NE(
             pdfText(pdfOf(page, file, layers)).find("Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字"), std::string::npos);
     const std::string xps = xpsOf(page, folder / "page.xps");
     EXPECT_NE(xpsText(xps).find("Küche, 14 m², Κουζίνα, Кухня"), std::string::npos);
+    EXPECT_NE(host::markUp(page, false).text.find("UnicodeString=\"{}{14}"), std::string::npos); // no markup extension
     for (const std::string& shown : {file, xps}) {
         const PdfPage::Box capital = PdfPage(shown).ink({10, 55, 50, 80});
         EXPECT_NEAR(capital.bottom, 60, onWholeDots);
@@ -110,6 +112,12 @@ TEST(PageSink, layersKeepWhatCoversWhat)
     EXPECT_EQ(seen.color(60, 50), 0xFF0000u);
     EXPECT_EQ(seen.color(90, 50), 0x0000FFu);
     EXPECT_EQ(seen.color(220, 50), 0x00FF00u);
+
+    page.items.clear();
+    addSquare(20, 0x00FF00, 0);
+    add(page, DisplayList::stroke, {.color = 0x0000FF, .width = 0.3, .layer = 1}, {{140, 45}, {190, 45}});
+    addSquare(140, 0x00FF00, 0); // over the thin line
+    EXPECT_EQ(PdfPage(pdfOf(page, folder / "page.pdf", true)).color(165, 45), 0x00FF00u);
 }
 
 TEST(PageSink, imagesAreScaledDownToTheLimit)

@@ -1,3 +1,4 @@
+#include "PdfPage.h"
 #include "TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -93,6 +94,8 @@ TEST_F(Program, plotsTheSelectedLayouts)
         R"(<drawing version="1">
              <layout name="Model" model="yes" tab="0"><line from="0 0" to="100 100"/></layout>
              <layout name="Roof" tab="2" media="A3" config="Lost.kpc"/>
+             <layout name="Packed" tab="3" media="A3" config="QVX6 Folio.kpc"/>
+             <layout name="Top" tab="9" media="A4"/>
              <layout name="Ground" tab="1" media="A3" current="yes"/>
            </drawing>)");
     EXPECT_EQ(
@@ -101,11 +104,16 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both.pdf\nWrote both.pdf\n"
         "Ended: PLOT\nBye\n0");
     EXPECT_TRUE(readFile(folder / "both.pdf").starts_with("%PDF"));
+    run("plan.krt -c LAYOUT -c 'Top;Ground' -c PLOT -c two.pdf");
+    EXPECT_GT(pageSizes(folder / "two.pdf").front().first, 400); // in the order of the tabs
     EXPECT_EQ(run("plan.krt -c LAYOUT -c '?' -c ''"),
-        "Layout <Ground>: ?\nOne of these, or several divided by \";\": Model, Roof, Ground\nLayout <Ground>: \n"
+        "Layout <Ground>: ?\nOne of these, or several divided by \";\": Model, Roof, Packed, Top, Ground\nLayout "
+        "<Ground>: \n"
         "Ended: LAYOUT\nBye\n0");
     EXPECT_EQ(run("plan.krt -c PLOT -c no/such.pdf"),
         "Plot file <plan-Ground.pdf>: no/such.pdf\nno/such.pdf: No such file or directory\nBye\n1");
+    EXPECT_TRUE(
+        run("plan.krt -c LAYOUT -c Packed -c PLOT -c no/such.qvx").ends_with("No such file or directory\nBye\n1"));
     EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
         "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found\nBye\n1");
 }
@@ -164,6 +172,8 @@ public:
     {
         child_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
         if (child_ == 0) {
+            for (const int signal : {SIGHUP, SIGINT}) // which a shell in the background ignores
+                std::signal(signal, SIG_DFL);
             execl(program.c_str(), "zqhost", nullptr);
             _exit(127);
         }

@@ -19,6 +19,8 @@ TEST_F(Sheet, comesToItsPlaceOnPaper)
             {30, 40, 110, 80}},
         {R"(media="A4" rotation="180" plot="window" window="0 0 6000 4000" scale="1:50")", 210, 297,
             {110, 237, 190, 277}},
+        {R"(media="A4" rotation="270" plot="window" window="6000 4000 0 0" scale="1:50")", 297, 210,
+            {197, 150, 277, 190}},
         {R"(paper="297 210" paperunits="inches" plot="extents" scale="1:1000")", 297, 210, {0, 0, 101.6, 50.8}},
         {R"(media="A4" plot="extents" scale="fit")", 210, 297, {5, 5, 205, 105}},
         {R"(paper="300 200" plot="display" scale="fit")", 300, 200, {50, 50, 250, 150}},
@@ -82,6 +84,31 @@ TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
     EXPECT_TRUE(isEmpty(65, 78)); // of a block that is off, only what lies on a layer of its own is seen
     EXPECT_TRUE(isEmpty(85, 105));
     EXPECT_EQ(page.color(91.8, 108.2), 0x0000FFu); // the corner of a wide polyline is sharp
+}
+
+TEST_F(Sheet, textsStandAsTheyAreWritten)
+{
+    open(R"(<block name="Sign"><text at="10 0" height="10">HHHH</text></block>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="200 200" plot="layout" scale="1:1">
+          <text at="10 10" height="10">HHHH</text>
+          <text at="10 40" height="10" width="0.5">HHHH</text>
+          <text at="180 10" height="10" rotation="90">HHHH</text>
+          <text at="10 70" height="10" oblique="45">HHHH</text>
+          <insert block="Sign" at="0 100" scale="2 1"/>
+        </layout>)");
+    const PdfPage page(plot(u"Sheet"));
+    const PdfPage::Box plain = page.ink({0, 5, 150, 30}), narrow = page.ink({0, 35, 150, 60}),
+                       upright = page.ink({150, 0, 200, 100}), slanted = page.ink({0, 65, 150, 90}),
+                       wide = page.ink({0, 95, 200, 120});
+    const double length = plain.right - plain.left;
+    EXPECT_NEAR(plain.bottom, 10, 0.3);
+    EXPECT_NEAR(plain.top, 20, 0.3);
+    EXPECT_NEAR(narrow.right - narrow.left, length / 2, 0.5);
+    EXPECT_NEAR(upright.right, 180, 0.3);
+    EXPECT_NEAR(upright.top - upright.bottom, length, 0.5);
+    EXPECT_NEAR(slanted.right - slanted.left, length + 10, 0.5);
+    EXPECT_NEAR(slanted.right, plain.right + 10, 0.5);
+    EXPECT_NEAR(wide.right - wide.left, 2 * length, 0.5);
 }
 
 TEST_F(Sheet, dashesLieAtEndsAndCorners)

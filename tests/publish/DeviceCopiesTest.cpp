@@ -79,6 +79,16 @@ TEST_F(DeviceCopies, goToTheDeviceOneByOne)
     EXPECT_FALSE(std::filesystem::exists(folder / "A") || std::filesystem::exists(folder / "B"));
 }
 
+TEST_F(DeviceCopies, goEachToItsOwnDevice)
+{
+    std::filesystem::create_directory(folder / "hall");
+    writeFile(folder / "home/Hall.kpc", "base=PostScript.kpc\nfolder=" + (folder / "hall") + "\n");
+    list.entries[1].finalFilePath = u"Hall.kpc";
+    EXPECT_TRUE(send());
+    EXPECT_EQ(spooled(), "AAA");
+    EXPECT_EQ(readFile(folder / "hall/plan-B-3.ps"), std::string(10000, 'B'));
+}
+
 TEST_F(DeviceCopies, ofOneDocumentAreItsFirstFile)
 {
     EXPECT_TRUE(send(true));
@@ -90,6 +100,8 @@ TEST_F(DeviceCopies, thatFailAreLoggedOnceAndDoNotStopTheOthers)
     list.entries[0].finalFilePath = u"Missing.kpc";
     EXPECT_TRUE(send());
     EXPECT_EQ(spooled(), "BBB");
+    const std::string log = readFile(folder / "home/plot.log");
+    EXPECT_EQ(log.find("Error"), log.rfind("Error")) << log;
     EXPECT_EQ(result, zqPublishedWithErrors);
 }
 

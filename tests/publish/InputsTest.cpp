@@ -165,7 +165,9 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         list.projectPath = path("");
         ZqPlDSDEntry& sheet = list.entries.emplace_back();
         sheet.orgSheetPath = u"/drawings/plan.krt";
-        sheet.title = u"old";
+        sheet.title = u"new";
+        list.entries.push_back(sheet);
+        list.entries.back().title = u"old"; // whichever sheet it is
         file = expected.chosen;
         answer(expected.answers);
         EXPECT_EQ(publish::promptForInputs(list), expected.goesOn);

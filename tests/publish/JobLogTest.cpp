@@ -24,16 +24,18 @@ TEST_F(PublishJobLog, makesTheResultOfWhatWasLogged)
         {false, true, false, false, zqNothingPublished},
         {true, true, false, true, zqPreviewNext},
     };
-    for (const auto& expected : cases) {
-        JobLog log({});
-        log.startJob({}, true);
-        log.isPublished = expected.published;
-        log.wantsNext = expected.next;
-        if (expected.error) log.error(4018);
-        if (expected.warning) log.warning(4018);
-        EXPECT_EQ(log.finish(), expected.result);
-        log.error(4018); // after the end it changes nothing any more
-    }
+    for (const bool byOthers : {false, true}) // such as the host, when an image is missing
+        for (const auto& expected : cases) {
+            JobLog log({});
+            log.startJob({}, true);
+            log.isPublished = expected.published;
+            log.wantsNext = expected.next;
+            ZqPlPlotLogger& others = *log.logger();
+            if (expected.error) byOthers ? others.logLine(u"no", zqLogError) : log.error(4018);
+            if (expected.warning) byOthers ? others.logLine(u"hm", zqLogWarning) : log.warning(4018);
+            EXPECT_EQ(log.finish(), expected.result);
+            log.error(4018); // after the end it changes nothing any more
+        }
     JobLog log({});
     log.isPublished = true;
     EXPECT_EQ(log.finish(), zqNothingPublished);

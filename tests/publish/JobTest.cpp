@@ -34,7 +34,13 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              list.destinationName = path("out/house");
          },
             zqPublished, "house.pdf: Kitchen Bedroom\n"},
-        {[&] { list.sheetType = 5; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
+        {[&] { // a page setup for model space
+             list.sheetType = 5;
+             list.entries[0].setupType = list.entries[0].ofDrawing;
+             list.entries[0].NPS = u"Space";
+         },
+            zqPublishedWithErrors, "Upper.pdf: Bedroom\n"},
+        {[&] { list.entries[0].NPS = u"Small"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"Ground"; }, zqPublished, "Ground-2.pdf: Bedroom\nGround.pdf: Kitchen\n"},
         {[&] { list.entries[1].title = u""; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"../up.1"; }, zqPublished, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
@@ -171,7 +177,7 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
         return contents;
     };
     writeFile(folder / "garden.krt", R"(<drawing version="1"><layer name="Green"/><layout name="Model">
-        <view height="77"/><text handle="a" layer="Green" at="0 0" height="5">Tree</text></layout>
+        <view height="77" twist="90"/><text handle="a" layer="Green" at="0 0" height="5">Tree</text></layout>
         <layout name="Bed" tab="1"/></drawing>)");
     list.entries = {list.entries[0], list.entries[0], list.entries[0], list.entries[1]};
     for (const int i : {1, 2}) {
@@ -209,7 +215,9 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
     list.entries[2].layout = u"Bed"; // the view is still that of model space
     EXPECT_EQ(publish(), zqPublished) << log();
     EXPECT_EQ(contentsOf("own.qvxx"), house);
-    EXPECT_EQ(SeenModel(folder / "out/Garden.qvxx", u"secret").view.fieldHeight, 77);
+    const ZqGsView view = SeenModel(folder / "out/Garden.qvxx", u"secret").view;
+    EXPECT_EQ(view.fieldHeight, 77);
+    EXPECT_NEAR(view.up.x, 1, 1e-6);
 }
 
 TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
@@ -245,12 +253,14 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
             zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "Warning 6136: "},
         {0,
             [&] {
-                listener.act = [&] {
-                    if (listener.heard.ends_with("sheet sheet")) dialog.wantsNextSheet = [] { return true; };
+                dialog.wantsNextSheet = [&, isClicked = false]() mutable {
+                    return listener.heard == "begin sheet sheet" && !std::exchange(isClicked, true);
                 };
                 listener.heard.clear();
+                list.entries.push_back(list.entries[1]);
+                list.entries.back().title = u"Next"; // which the user still wants
             },
-            zqPublishedWithErrorsAndWarnings, "Ground.qvx:\n", "Error 4074: "},
+            zqPublishedWithErrorsAndWarnings, "Ground.qvx:\nNext.qvx:\n", "Error 6137: "},
     };
     for (const auto& [sheetType, change, result, files, reason] : cases) {
         list.sheetType = sheetType;
@@ -357,7 +367,17 @@ TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
         EXPECT_NE(printed.find(type == 6 ? "File too large" : "takes no more sheets"), printed.npos) << printed;
         EXPECT_EQ(readFile(file), "old");
         EXPECT_EQ(publish(), zqPublished);
+        std::filesystem::remove(file);
+        std::filesystem::create_symlink("/dev/full", file); // only where the result goes
+        EXPECT_EQ(publish(), zqNothingPublished);
     }
+
+    std::filesystem::remove(folder / "home/plot.log");
+    list.sheetType = 5;
+    const WriteLimit limit(4000);
+    EXPECT_EQ(publish(), zqNothingPublished);
+    EXPECT_NE(log().find("Sheet failed"), std::string::npos);
+    EXPECT_EQ(log().find("Sheet done"), std::string::npos) << log();
 }
 
 TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
@@ -436,7 +456,11 @@ TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)
     list.sheetType = 6;
     list.acceptUninitialized = true;
     addSheet(u"Attic");
+    std::filesystem::copy(folder / "house.krt", folder / "other.krt");
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("other.krt")), zqOk);
     EXPECT_EQ(publish(), zqPublished) << log();
+    EXPECT_EQ(zqDocManagerPtr()->currentDocument()->fileName, path("other.krt")); // where the user is
+    zqDocManagerPtr()->setCurrentDocument(zqDocManagerPtr()->documents.front());
     const auto attic = zqdbOpen<ZqDbLayout>(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Attic"));
     EXPECT_EQ(attic->paperWidth, 0);
     EXPECT_EQ(attic->canonicalMediaName, u"");

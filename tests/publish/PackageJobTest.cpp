@@ -75,6 +75,9 @@ TEST_F(PackageJob, makesOneFileOrOneForEachSheet)
                 const Package package(file, password);
                 EXPECT_EQ(package.manifest.sections().size(), isOneFile ? 2u : 1u);
                 EXPECT_EQ(package.manifest.sections().front()->title(), isOneFile ? "Ground" : name.c_str());
+                auto sheet = package.manifest.sections().front()->findResourcesByRole(u"2d streaming graphics");
+                const double unit = dynamic_cast<QVXGraphicResource&>(*sheet.get()).transform[0]; // in millimetres
+                EXPECT_NEAR(unit, type < 2 ? 0.001 : 25.4 / 96, 1e-6);
                 const std::string embedded = package.publishList();
                 EXPECT_TRUE(embedded.starts_with("dsd for markup.dsd\n[QVX6Version]\n")) << embedded;
                 EXPECT_EQ(embedded.find("secret"), embedded.npos);

@@ -136,23 +136,23 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
 {
     ZqPlDSDData list;
     list.sheetType = 6;
-    for (const ZqText title : {u"house-Ground", u"house-Upper", u"house-Site"}) {
+    for (const ZqText title : {u"house-Cellar", u"house-Ground", u"house-Upper", u"house-Site"}) {
         ZqPlDSDEntry& entry = list.entries.emplace_back();
         entry.title = entry.layout = title;
         entry.krtName = path("house.krt");
     }
-    list.entries[0].has3dQvxSetup = true;
+    list.entries[1].has3dQvxSetup = true;
     ZqApPublishDialogParams params;
     params.dsdData = &list;
     params.npsArray = {u"A3 sheet"};
     params.npsKrtsArray = {path("setups.krt")};
     const ZqString out = path("out.pdf"), saved = path("house");
     EXPECT_EQ(show(publish::publishFromApiDialog, params,
-                  {u"Remove", u"4", u"2, 2", u"PAgesetup", u"2", u"1", u"Type", u"Pdf", u"", u"File", out, u"Save",
+                  {u"Remove", u"5", u"1, 3, 3", u"PAgesetup", u"2", u"1", u"Type", u"Pdf", u"", u"File", out, u"Save",
                       saved, u"Close"}),
         0);
     EXPECT_TRUE(shows("1  house-Ground (3D model)") && shows("2  house-Site (A3 sheet)")) << printed;
-    EXPECT_EQ(list.entries.size(), 3u); // the caller's own stays
+    EXPECT_EQ(list.entries.size(), 4u); // the caller's own stays
 
     ZqPlDSDData read;
     ASSERT_EQ(read.readDSD(saved + u".dsd"), zqOk) << printed;
@@ -181,6 +181,9 @@ TEST_F(Dialogs, modelsHaveAFormAndOptions)
     ZqPlSet3DQvxDefault(1);
     EXPECT_EQ(show(publish::modelFileDialog, file, {path("site.krt"), u""}), 1);
     EXPECT_EQ(file.fileName, path("site.qvxx"));
+    writeFile(folder / "old.qvx", "");
+    EXPECT_EQ(show(publish::modelFileDialog, file, {path("old.qvx"), u"No", path("new.qvx"), u""}), 1);
+    EXPECT_EQ(file.fileName, path("new.qvx"));
     EXPECT_EQ(show(publish::modelFileDialog, file, {}), 0);
 
     ZqPl3dQvxOptions options;

@@ -59,6 +59,14 @@ TEST_F(Exports, takeThePresentLayoutAndLeaveTheDrawingAlone)
     turnKitchenIntoWorkshop();
     run({u"EXPORTPDF", target});
     EXPECT_EQ(words("out/export.pdf"), "Workshop");
+
+    // Fields name the drawing, not the copy of it that is published while it has unsaved changes.
+    writeFile(folder / "site.krt", R"(<drawing version="1"><layout name="A" tab="1" current="yes" paper="900 90">
+        <text at="10 10" height="5" field="path">?</text></layout></drawing>)");
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("site.krt")), zqOk);
+    drawing().dbmod = 1;
+    run({u"EXPORTPDF", target});
+    EXPECT_EQ(words("out/export.pdf"), folder / "site.krt");
 }
 
 TEST_F(Exports, makeModelsOfWhatIsPicked)

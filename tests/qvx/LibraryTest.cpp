@@ -388,8 +388,21 @@ TEST(Content, mergesWithAllThatElementsSay)
     EXPECT_EQ(child->parent()->id(), u"elsewhere");
     EXPECT_EQ(written(from, contentForm), before);
 
-    // The properties take the namespaces of their further attributes along.
+    // Into an empty library goes all that there is, whatever refers to what.
     Package package;
+    package.entries["whole.content.xml"] =
+        "<Content version=\"1.0\"><SharedProperties><Properties id=\"a\" refs=\"b \"/><Properties "
+        "id=\"b\"/></SharedProperties>"
+        "<Classes><Class id=\"c\" refs=\"a \"/></Classes><Features><Feature id=\"f\" refs=\"a \" classRefs=\"c "
+        "\"/></Features>"
+        "<Entities><Entity id=\"e\" refs=\"a \" classRefs=\"c \" featureRefs=\"f \"/></Entities>"
+        "<Objects><Object id=\"o\" refs=\"a \" entityRef=\"e\"/></Objects>"
+        "<Groups><Group id=\"g\" refs=\"a \" contentElementRefs=\"o \"/></Groups></Content>";
+    QVXContent whole(&package, u"whole"), empty(&manager, u"empty");
+    empty.mergeContent(whole, true);
+    EXPECT_EQ(written(empty, contentForm), written(whole, contentForm));
+
+    // The properties take the namespaces of their further attributes along.
     package.entries["foreign.content.xml"] =
         "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"x\" xmlns:ui=\"urn:ui\"><qvx:Classes>"
         "<qvx:Class id=\"c\"><qvx:Property name=\"p\" ui:hint=\"warm\"/></qvx:Class></qvx:Classes></qvx:Content>";

@@ -48,6 +48,8 @@ TEST(CompressionStreams, giveTheSameBytesBack)
         EXPECT_EQ(packed, readAll(QVXCompressingInputStream(streamOf(bytes), 1), 16384));
         EXPECT_TRUE(readAll(QVXDecompressingInputStream(streamOf(packed)), block) == bytes);
     }
+    const std::string noise = bytes.substr(61'000, 32'768); // whole blocks, which grow: zlib keeps what has no room
+    EXPECT_TRUE(readAll(QVXDecompressingInputStream(new QVXCompressingInputStream(streamOf(noise), 9)), 100) == noise);
     EXPECT_EQ(readAll(QVXCompressingInputStream(streamOf(""), 9), 100), "");
     EXPECT_EQ(readAll(QVXDecompressingInputStream(streamOf("")), 100), "");
 }

@@ -127,6 +127,11 @@ TEST(ZipArchive, isReadByOthers)
         if (c.plain) {
             EXPECT_EQ(shell("unzip -tqq -P '" + c.password + "' " + path), "");
             EXPECT_NE(shell("7zz t -p'" + c.password + "' " + path).find("Everything is Ok\n"), std::string::npos);
+            EXPECT_EQ(shell("python3 -c 'import sys, time, zipfile\n"
+                            "made = zipfile.ZipFile(sys.argv[1]).infolist()[0].date_time + (0, 0, -1)\n"
+                            "print(abs(time.mktime(made) - time.time()) < 60)' " +
+                          path),
+                "True\n");
         }
 
         ZipNameIndex index;
@@ -291,6 +296,16 @@ TEST(ZipArchive, refusesWhatTheFormatCannotHold)
     EXPECT_EQ(zipWriteInFileInZip(archive.get(), "0123456789", 10), zipOk);
     EXPECT_EQ(zipWriteInFileInZip(archive.get(), "0123456789", 10), zipBadParameter);
     EXPECT_EQ(zipCloseArchive(archive.get()), zipBadParameter); // the damage is done, and not forgotten
+
+    // No reader would find the directory behind the last entry, so the old file stays.
+    const TempFolder folder;
+    writeFile(folder / "archive", "old");
+    const auto large = zipOpen(named(folder / "archive"), {});
+    ASSERT_EQ(zipOpenNewFileInZip(large.get(), u"a", "", QVXString(), 1, QVXString()), zipOk);
+    EXPECT_EQ(zipCloseFileInZip(large.get()), zipOk);
+    large->position = 0xFFFFFFFF;
+    EXPECT_EQ(zipCloseArchive(large.get()), zipBadParameter);
+    EXPECT_EQ(readFile(folder / "archive"), "old");
 }
 
 TEST(ZipFileDescriptor, hasOneEntryOpen)
