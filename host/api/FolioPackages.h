@@ -13,6 +13,8 @@
 #include <span>
 #include <vector>
 
+inline constexpr const char16_t* publishListRole = u"Brixel Drawing Set Data"; // of the list that made the package
+
 // What goes into a package besides its sheets.
 struct QVXGlobalSectionMetadata {
     std::vector<std::unique_ptr<QVXToolkit::QVXProperty>> properties;

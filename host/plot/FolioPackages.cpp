@@ -5,6 +5,7 @@
 #include "host/plot/Configurations.h"
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/PageMarkup.h"
+#include "host/plot/Q2dFields.h"
 #include "host/plot/Q2dStream.h"
 #include "host/plot/Thumbnail.h"
 #include "host/runtime/FailPoint.h"
@@ -29,8 +30,8 @@ std::unique_ptr<QVXResource> publishList(const ZqString& path)
 {
     CKqUiPathname name;
     name.Parse(path);
-    auto list = std::make_unique<QVXResource>(
-        QVXString(name.GetBasename()), u"Brixel Drawing Set Data", u"application/x-dsd", QVXString());
+    auto list =
+        std::make_unique<QVXResource>(QVXString(name.GetBasename()), publishListRole, mimes::publishList, QVXString());
     list->setInputStream(new LateFileStream(QVXFile(QVXString(path))), 0);
     return list;
 }
@@ -107,10 +108,10 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
     auto section = std::make_unique<QVXFolioSection>(title, QVXString(), 0, sourceOf(page), &paper);
 
     const bool asPage = form == PackageForm::qvxx;
-    auto graphics = std::make_unique<QVXGraphicResource>(title, u"2d streaming graphics",
-        asPage ? u"application/vnd.cvan-package.qvxx-fixedpage+xml" : u"application/x-q2d", QVXString());
+    auto graphics = std::make_unique<QVXGraphicResource>(
+        title, roles::graphics2d, asPage ? mimes::fixedPage : mimes::q2d, QVXString());
     graphics->setObjectID(QVXUUID().next(true));
-    const double unit = asPage ? 25.4 / 96 : 0.001; // of the stream, in millimetres
+    const double unit = asPage ? pageUnit : q2d::unit;
     graphics->transform[0] = graphics->transform[5] = graphics->transform[10] = unit;
     graphics->extents[2] = page.width;
     graphics->extents[3] = page.height;
@@ -118,7 +119,7 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
         const PageMarkup markup = markUp(page, layers);
         graphics->setInputStream(spool_->keep(markup.text), markup.text.size());
         for (const PageMarkup::Part& part : markup.parts) {
-            auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? u"font" : u"raster reference",
+            auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? roles::font : roles::rasterReference,
                 QVXString(ZqString(part.mimeType).c_str()), QVXString());
             file->setPinnedName(part.name.c_str());
             file->setInputStream(spool_->keep(part.bytes), part.bytes.size());
@@ -132,7 +133,7 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
     section->addResource(sheet, true, true, true, nullptr);
 
     const std::string picture = thumbnail(page);
-    auto preview = std::make_unique<QVXImageResource>(QVXString(), u"thumbnail", u"image/png", QVXString());
+    auto preview = std::make_unique<QVXImageResource>(QVXString(), roles::thumbnail, mimes::png, QVXString());
     preview->extents[2] = page.width;
     preview->extents[3] = page.height;
     preview->colorDepth = 24;

@@ -59,7 +59,7 @@ std::vector<QVXGlobalSectionMetadata> describePackages(const JobRun& job, const 
 {
     ZqPublishGlobalMetadata global;
     if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
-    if (!list.path.empty()) global.resources.push_back({u"Brixel Drawing Set Data", u"application/x-dsd", list.path});
+    if (!list.path.empty()) global.resources.push_back({publishListRole, QVXToolkit::mimes::publishList, list.path});
     std::erase_if(global.resources, [&job](const ZqQXRResource& resource) {
         if (access(zqNativePath(resource.path).c_str(), R_OK) == 0 && !isFolder(resource.path)) return false;
         job.log.error(zqMsg::unreadableResource, resource.path);

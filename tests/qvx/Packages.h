@@ -61,7 +61,7 @@ inline std::unique_ptr<QVXFolioSection> sheet(int number, const QVXString& conte
     paper.height = 3;
     const QVXString title(("Sheet " + std::to_string(number)).c_str());
     auto section = std::make_unique<QVXFolioSection>(title, QVXString(), 0, QVXSource(u"house", u"test", {}), &paper);
-    auto* const graphic = new QVXGraphicResource({}, u"2d streaming graphics", fixedPageMIME, {});
+    auto* const graphic = new QVXGraphicResource({}, u"2d streaming graphics", mimes::fixedPage, {});
     graphic->transform[0] = graphic->transform[5] = 1 / 96.;
     addFile(*section, graphic, fragment(number));
     auto* const image = new QVXImageResource({}, u"raster overlay", u"image/png", {});

@@ -250,7 +250,7 @@ TEST(Parts, sayWhatAPageDoesNotTake)
     QVXFolioSection bare(u"No paper", {}, 0, {}, nullptr);
     QVXXFixedPage blank(&bare);
     blank.addGraphicResource(
-        addFile(bare, new QVXGraphicResource({}, u"2d streaming graphics", fixedPageMIME, {}), fragment(1)));
+        addFile(bare, new QVXGraphicResource({}, u"2d streaming graphics", mimes::fixedPage, {}), fragment(1)));
     EXPECT_EQ(messageOf<QVXInvalidTypeException>([&] { delete blank.getInputStream(); }),
         u"Logical-to-paper transform can only be calculated for FolioSections.");
 }

@@ -43,13 +43,13 @@ void QVXGlobalSection::writeDescriptor(QVXXMLSerializer& xml, unsigned flags, co
 void QVXFolioGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXGlobalSection::serializeXML(xml, flags);
-    writeDescriptor(xml, (flags & ~(orbisForm | dataForm)) | folioForm, u"Folio:");
+    writeDescriptor(xml, (flags & ~kindForms) | folioForm, u"Folio:");
 }
 
 void QVXOrbisGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXGlobalSection::serializeXML(xml, flags);
-    writeDescriptor(xml, (flags & ~(folioForm | dataForm)) | orbisForm, u"Orbis:");
+    writeDescriptor(xml, (flags & ~kindForms) | orbisForm, u"Orbis:");
 }
 
 }

@@ -13,7 +13,6 @@ using R = QVXSectionDescriptorReader;
 // What sheets, models and data have in common.
 constexpr unsigned commonParts = R::namePart | R::versionPart | R::orderPart | R::contentResourcesPart |
     R::oldNamePart | R::fontsPart | R::imagesPart | R::presentationsPart | R::relationshipsPart;
-constexpr unsigned kindForms = folioForm | orbisForm | dataForm;
 
 QVXInterface* interfaceOf(const char16_t* name, const char16_t* id)
 {
@@ -49,10 +48,7 @@ QVXFolioSectionDescriptorReader::QVXFolioSectionDescriptorReader(
 {
 }
 
-QVXInterface* QVXFolioSection::buildInterface()
-{
-    return interfaceOf(u"Folio", u"715941D4-1AC2-4545-8185-BC40E053B551");
-}
+QVXInterface* QVXFolioSection::buildInterface() { return interfaceOf(u"Folio", folioInterface); }
 
 void QVXFolioSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
@@ -76,10 +72,7 @@ QVXOrbisSectionDescriptorReader::QVXOrbisSectionDescriptorReader(
 {
 }
 
-QVXInterface* QVXOrbisSection::buildInterface()
-{
-    return interfaceOf(u"Orbis", u"75E513A9-6C41-4C91-BAA6-81E593FAAC10");
-}
+QVXInterface* QVXOrbisSection::buildInterface() { return interfaceOf(u"Orbis", orbisInterface); }
 
 void QVXOrbisSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {

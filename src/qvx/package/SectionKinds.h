@@ -8,6 +8,10 @@
 
 namespace QVXToolkit {
 
+// What a viewer must be able to do for sheets and for models.
+inline constexpr const char16_t* folioInterface = u"715941D4-1AC2-4545-8185-BC40E053B551";
+inline constexpr const char16_t* orbisInterface = u"75E513A9-6C41-4C91-BAA6-81E593FAAC10";
+
 // The type identifier of a kind: "Folio" or the like.
 QVXCore::QVXString sectionTypeOf(const char16_t* kind);
 

@@ -44,7 +44,7 @@ void QVXFontResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 }
 
 QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
-    : QVXResource({}, u"content definition", u"text/xml", {})
+    : QVXResource({}, roles::contentDefinition, mimes::xml, {})
 {
     if (!content) QVX_THROW(QVXNullPointerException, u"An null content pointer was passed to the resource.");
     addContentID(content->id());

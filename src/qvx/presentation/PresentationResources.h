@@ -10,7 +10,7 @@ namespace QVXToolkit {
 class QVXContentPresentationResource : public QVXResource, public QVXContentPresentationDocument {
 public:
     explicit QVXContentPresentationResource(QVXPackageReader* reader) : QVXResource(reader) {}
-    explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, u"text/xml", {}) {}
+    explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, mimes::xml, {}) {}
 
     // What the package has is read first, since all that is held here takes its place.
     void addPresentation(QVXContentPresentation* presentation, bool own) override;

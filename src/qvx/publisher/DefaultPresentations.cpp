@@ -15,8 +15,6 @@ namespace QVXToolkit {
 
 namespace {
 
-constexpr const char16_t* role = u"content presentation";
-
 // A presentation with one view, without names, in the model's resource for presentations. Its id is the same in all
 // packages, so that viewers know it.
 QVXContentPresentationView& addView(
@@ -33,7 +31,7 @@ QVXContentPresentationView& addView(
 // Null when the model has none.
 QVXContentPresentationResource* presentationsOf(QVXModel& model)
 {
-    auto found = model.findResourcesByRole(role);
+    auto found = model.findResourcesByRole(roles::contentPresentation);
     if (!found.valid()) return nullptr;
     auto* const resource = dynamic_cast<QVXContentPresentationResource*>(found.get());
     if (!resource) QVX_THROW(QVXMemoryException, u"The ContentPresentationResource could not be allocated.");
@@ -42,7 +40,7 @@ QVXContentPresentationResource* presentationsOf(QVXModel& model)
 
 QVXContentPresentationResource& makePresentations(QVXModel& model)
 {
-    auto* const made = new QVXContentPresentationResource(role);
+    auto* const made = new QVXContentPresentationResource(roles::contentPresentation);
     model.addResource(made, true, true, true, nullptr);
     return *made;
 }

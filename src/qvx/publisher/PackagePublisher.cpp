@@ -23,20 +23,20 @@ struct ImageUse {
     bool ofGraphics;
 };
 constexpr ImageUse imageUses[] = {
-    {u"preview", true},
-    {u"overlay preview", false},
-    {u"markup preview", false},
-    {u"texture", true},
-    {u"thumbnail", true},
-    {u"icon", false},
-    {u"raster overlay", false},
-    {u"raster markup", false},
+    {roles::preview, true},
+    {roles::overlayPreview, false},
+    {roles::markupPreview, false},
+    {roles::texture, true},
+    {roles::thumbnail, true},
+    {roles::icon, false},
+    {roles::rasterOverlay, false},
+    {roles::rasterMarkup, false},
 };
 
 ImageUse useOf(const QVXImage& image)
 {
     const bool known = image.kind >= 0 && std::size_t(image.kind) < std::size(imageUses);
-    return known ? imageUses[image.kind] : ImageUse{u"preview", false};
+    return known ? imageUses[image.kind] : ImageUse{roles::preview, false};
 }
 
 constexpr const char16_t* unfinished = u"A section of the package could not be finished";
@@ -164,7 +164,7 @@ void QVXPackagePublisher::beginMetadata(QVXModel& model)
             elements_->visitor.addNotificationSink(elements_.get());
         } else {
             definitions_->resource =
-                std::make_unique<QVXObjectDefinitionResource>(u"SpaceObjectDefinition", u"object definition");
+                std::make_unique<QVXObjectDefinitionResource>(u"SpaceObjectDefinition", roles::objectDefinition);
             definitions_->visitor.definitionResource = definitions_->resource.get();
             definitions_->properties.definitionResource = definitions_->resource.get();
         }
@@ -202,8 +202,8 @@ QVXGraphicResource& QVXPackagePublisher::addGraphics(std::unique_ptr<QVXGraphicR
 
 void QVXPackagePublisher::fillModelSection(QVXModel& model, QVXSection& section)
 {
-    auto made = std::make_unique<QVXGraphicResource>(
-        model.getTitle(), u"3d streaming graphics", model.getMIMEType(), QVXString());
+    auto made =
+        std::make_unique<QVXGraphicResource>(model.getTitle(), roles::graphics3d, model.getMIMEType(), QVXString());
     addViewProperties(model, *made);
     QVXGraphicResource& graphics = addGraphics(std::move(made), model, model.getInputStream(), section);
 
@@ -231,8 +231,7 @@ QVXGraphicResource* QVXPackagePublisher::fillPlotSection(QVXPlot& plot, QVXSecti
 {
     QVXGraphicResource* graphics = nullptr;
     if (QVXInputStream* const stream = plot.getInputStream()) {
-        auto made =
-            std::make_unique<QVXGraphicResource>(plot.getTitle(), u"2d streaming graphics", plotType(), QVXString());
+        auto made = std::make_unique<QVXGraphicResource>(plot.getTitle(), roles::graphics2d, plotType(), QVXString());
         made->setObjectID(QVXUUID().next(true));
         std::ranges::copy(plot.transform, made->transform);
         if (plot.extents) std::ranges::copy(*plot.extents, made->extents);

@@ -30,8 +30,8 @@ QVXXPackagePublisher::QVXXPackagePublisher(const QVXFile& file, const QVXString&
 
 void QVXXPackagePublisher::finishPlot(QVXGraphicResource& graphics, QVXSection& section)
 {
-    static constexpr std::u16string_view supporting[] = {u"2d graphics extension", u"2d graphics dictionary",
-        u"observation mesh", u"geographic coordinate system", u"raster reference", u"font"};
+    static constexpr std::u16string_view supporting[] = {roles::graphics2dExtension, roles::graphics2dDictionary,
+        roles::observationMesh, roles::geographicCoordinateSystem, roles::rasterReference, roles::font};
     for (QVXResource* const resource : section.resourcesByRole())
         if (std::ranges::find(supporting, resource->role().view()) != std::end(supporting))
             graphics.addRelationship(new QVXResourceRelationship(resource, QVXXXML::lookup(resource->role())));

@@ -18,7 +18,7 @@ public:
     QVX6PackageWriter& getPackageWriter() override { return writer_; }
 
 private:
-    const char16_t* plotType() const override { return u"application/x-q2d"; }
+    const char16_t* plotType() const override { return mimes::q2d; }
 
     QVX6PackageWriter writer_;
 };
@@ -38,7 +38,7 @@ public:
     virtual void addProxyPage(const QVXCore::QVXString& path) { writer_.addProxyPage(path); }
 
 private:
-    const char16_t* plotType() const override { return u"application/vnd.cvan-package.qvxx-fixedpage+xml"; }
+    const char16_t* plotType() const override { return mimes::fixedPage; }
     void finishPlot(QVXGraphicResource& graphics, QVXSection& section) override;
 
     QVXXPackageWriter writer_;

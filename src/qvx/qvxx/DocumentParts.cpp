@@ -44,7 +44,7 @@ void QVXXQVXSection::addResourcePart(QVXXResourcePart* part)
 void QVXXQVXSection::setPath(const QVXString& path)
 {
     OPCXMLPart::setPath(path);
-    auto descriptors = section_->findResourcesByRole(u"descriptor");
+    auto descriptors = section_->findResourcesByRole(roles::descriptor);
     if (!descriptors.valid()) return;
     descriptors.get()->setPartName(name());
     descriptors.get()->setManifestHRef(uri());

@@ -75,9 +75,9 @@ const char16_t* imageType(const QVXString& name)
     const std::string text = toUtf8(name.view());
     const char* const dot = std::strrchr(text.c_str(), '.');
     const auto endsIn = [&](const char* ending) { return dot && strcasecmp(dot + 1, ending) == 0; };
-    if (endsIn("png")) return u"image/png";
-    if (endsIn("jpg") || endsIn("jpeg")) return u"image/jpeg";
-    if (endsIn("tif") || endsIn("tiff")) return u"image/tiff";
+    if (endsIn("png")) return mimes::png;
+    if (endsIn("jpg") || endsIn("jpeg")) return mimes::jpeg;
+    if (endsIn("tif") || endsIn("tiff")) return mimes::tiff;
     return u"image/vnd.ms-photo"; // XPS knows no others
 }
 
@@ -109,7 +109,7 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
             std::unique_ptr<QVXInputStream> markup(content.getFixedPageStream());
             size += markup->available();
             if (size > longestDocument) QVX_THROW(QVXIOException, u"The pages of the XPS document are too long");
-            last = new QVXGraphicResource(u"ProxyFixedPage", u"2d streaming graphics", fixedPageMIME, {});
+            last = new QVXGraphicResource(u"ProxyFixedPage", roles::graphics2d, mimes::fixedPage, {});
             last->setObjectID(ids.next(true));
             for (const int i : {0, 5, 10, 15})
                 last->transform[i] = 1 / 96.;
@@ -120,7 +120,7 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
 
             for (const auto& [source, name] : content.images()) {
                 Part part = partOf(file, source, page.name);
-                auto* const image = new QVXResource({}, u"raster reference", imageType(source), {});
+                auto* const image = new QVXResource({}, roles::rasterReference, imageType(source), {});
                 image->setPinnedName(name);
                 image->setInputStream(part.stream.release(), 0);
                 sheet->addResource(image, true, true, true, nullptr);
@@ -130,8 +130,7 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
             for (const QVXString& target : sourcesIn<XPSFontResourceExtractor>(std::move(links))) {
                 Part part = partOf(file, target, page.name);
                 if (!fonts.insert(part.name).second) continue;
-                auto* const font =
-                    new QVXResource(u"Font File", u"font", u"application/vnd.ms-package.obfuscated-opentype", {});
+                auto* const font = new QVXResource(u"Font File", roles::font, mimes::obfuscatedFont, {});
                 font->setPinnedName(fontName(target));
                 font->setInputStream(part.stream.release(), 0);
                 sheet->addResource(font, true, true, true, nullptr);
@@ -139,7 +138,7 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
         }
     }
     if (last)
-        for (const char16_t* const role : {u"raster reference", u"font"})
+        for (const char16_t* const role : {roles::rasterReference, roles::font})
             for (auto file = sheet->findResourcesByRole(role); file.valid(); file.next())
                 last->addRelationship(new QVXResourceRelationship(file.get(), QVXXXML::lookup(role)));
     return sheet;
