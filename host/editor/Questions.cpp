@@ -185,6 +185,14 @@ void zqedHelp(ZqText topic)
     host::terminal().print((hint ? (*hint)() : u"There is no help on " + ZqString(topic)) + u'\n');
 }
 
+bool zqedAskAgain(ZqText reason)
+{
+    host::terminal().complain(reason);
+    if (host::terminal().isAttended()) return true;
+    host::commands().fail();
+    return false;
+}
+
 void zqedInitGet(ZqText keywords) { the<host::Asking>().keywords = keywords; }
 
 ZqResult zqedGetKword(ZqText prompt, ZqString& answer)

@@ -136,7 +136,8 @@ std::optional<ZqString> Terminal::next(bool hidden)
     return line ? std::optional(QVXCore::toUtf16(*line)) : std::nullopt;
 }
 
-bool Terminal::isInteractive() const { return typed.empty() && readsInput && !isLeft && isatty(STDIN_FILENO); }
+bool Terminal::isAttended() const { return readsInput && !isLeft && isatty(STDIN_FILENO); }
+bool Terminal::isInteractive() const { return typed.empty() && isAttended(); }
 
 void Terminal::hangUp()
 {
@@ -169,5 +170,6 @@ Terminal& terminal() { return the<Terminal>(); }
 }
 
 void zqutPrintf(ZqText text) { host::terminal().print(text); }
+bool zqedIsAttended() { return host::terminal().isAttended(); }
 bool zqedIsInterrupted() { return host::interrupted(); }
 bool zqedIsEnding() { return host::isLeft; }

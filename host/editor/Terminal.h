@@ -29,8 +29,8 @@ public:
 
     void hangUp(); // nothing more is read
 
-    // Somebody sits there, rather than a script or a pipe.
-    bool isInteractive() const;
+    bool isAttended() const;    // somebody sits there, rather than a script or a pipe
+    bool isInteractive() const; // and types the next line, since none is typed already
 
 private:
     std::optional<ZqString> next(bool hidden);

@@ -4,6 +4,7 @@
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <sys/stat.h>
 
 bool CKqUiPathname::Parse(ZqText path)
 {
@@ -28,6 +29,23 @@ ZqString CKqUiPathname::GetExtension() const
 }
 
 std::filesystem::path zqNativePath(ZqText path) { return QVXCore::toUtf8(path); }
+
+bool zqIsSameFile(ZqText a, ZqText b)
+{
+    std::error_code none;
+    const std::filesystem::path one = absolute(zqNativePath(a), none), other = absolute(zqNativePath(b), none);
+    if (one == other || equivalent(one, other, none)) return true;
+    const std::filesystem::path target = weakly_canonical(one, none);
+    return !target.empty() && target == weakly_canonical(other, none);
+}
+
+ZqFileState ZqFileState::of(ZqText path)
+{
+    struct stat file {};
+    if (stat(zqNativePath(path).c_str(), &file) != 0) return {};
+    constexpr int64_t second = 1'000'000'000;
+    return {file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec * second + file.st_mtim.tv_nsec};
+}
 
 bool zqMayHoldPlots(ZqText path)
 {

@@ -116,3 +116,23 @@ TEST_F(Runtime, temporaryFilesAreGoneAtTheEnd)
     host::end();
     EXPECT_FALSE(exists(path.parent_path()));
 }
+
+TEST_F(Runtime, filesAreComparedByWhatTheyAre)
+{
+    const TempFolder folder;
+    const ZqString plan = QVXCore::toUtf16(folder / "plan.krt"), link = QVXCore::toUtf16(folder / "way/plan.krt");
+    std::filesystem::create_directory(folder / "real");
+    std::filesystem::create_directory_symlink(folder.path(), folder / "way");
+    EXPECT_TRUE(zqIsSameFile(plan, link)); // still to be made
+    EXPECT_TRUE(ZqFileState::of(plan) == ZqFileState());
+
+    writeFile(folder / "plan.krt", "old");
+    const ZqFileState before = ZqFileState::of(plan);
+    EXPECT_TRUE(zqIsSameFile(plan, link));
+    EXPECT_TRUE(zqIsSameFile(plan, QVXCore::toUtf16(folder / "real/../plan.krt")));
+    EXPECT_FALSE(zqIsSameFile(plan, QVXCore::toUtf16(folder / "real/plan.krt")));
+    EXPECT_TRUE(ZqFileState::of(link) == before);
+    writeFile(folder / "new", "new"); // the way in which others save
+    std::filesystem::rename(folder / "new", folder / "plan.krt");
+    EXPECT_FALSE(ZqFileState::of(plan) == before);
+}
