@@ -58,7 +58,7 @@ ZqStatus prepare(ZqPlPlotInfo& sheet)
     settings.copyFrom(layout.get());
     InternalServices::initSettings(settings);
     auto& configs = *zqplPlotConfigManagerPtr();
-    if (settings.plotCfgName.empty()) sheet.deviceOverride = configs.config(configs.standardName(10));
+    if (settings.plotCfgName.empty()) sheet.deviceOverride = configs.config(configs.standardName(configs.pdfFiles));
     sheet.overrideSettings = &settings;
     const ZqStatus status = ZqPlPlotInfoValidator().validate(sheet); // it keeps a copy
     sheet.overrideSettings = nullptr;

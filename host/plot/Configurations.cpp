@@ -19,13 +19,46 @@ namespace {
 
 constexpr uintmax_t longestFile = 1 << 20;
 
-ZqPlPlotConfig pdf()
+template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
+{
+    struct Kept {
+        std::shared_ptr<ZqPlSharedObject> object = std::make_shared<FolioPackages>(form);
+    };
+    return the<Kept>().object;
+}
+
+void addFolder(ZqPlPlotConfig& config)
+{
+    config.options.emplace(u"folder", ZqString()); // where a device takes its jobs; empty: there is none
+}
+
+template<PackageForm form> void addPackages(ZqPlPlotConfig& config)
+{
+    config.options.emplace(ZqFolioPackages::option, packages<form>());
+    config.options.emplace(u"Republish Data", std::shared_ptr<ZqPlSharedObject>());
+    config.options.emplace(u"Password", ZqString());
+}
+
+constexpr struct BuiltIn {
+    ZqText name, deviceName, model, extension;
+    int standardNumber; // 0: none
+    void (*addOptions)(ZqPlPlotConfig&);
+} builtIns[] = {
+    {u"KRT To PDF.kpc", u"PDF file", zqPlModel::pdf, u".pdf", ZqPlPlotConfigManager::pdfFiles, [](auto&) {}},
+    {u"PostScript.kpc", u"PostScript", zqPlModel::postScript, u".ps", 0, addFolder},
+    {u"QVX6 Folio.kpc", u"QVX6 package", zqPlModel::qvx6, u".qvx", ZqPlPlotConfigManager::qvx6Packages,
+        addPackages<PackageForm::qvx6>},
+    {u"QVXx Folio (XPS Compatible).kpc", u"QVXx package", zqPlModel::qvxx, u".qvxx",
+        ZqPlPlotConfigManager::qvxxPackages, addPackages<PackageForm::qvxx>},
+};
+
+ZqPlPlotConfig make(const BuiltIn& device)
 {
     ZqPlPlotConfig config;
-    config.name = u"KRT To PDF.kpc";
-    config.deviceName = u"PDF file";
-    config.modelName = u"pdf";
-    config.defaultExtension = u".pdf";
+    config.name = device.name;
+    config.deviceName = device.deviceName;
+    config.modelName = device.model;
+    config.defaultExtension = device.extension;
     config.options = {
         {u"Hardcopy_Resolution", 600},
         {u"Gradient_Limit", 400},
@@ -39,61 +72,14 @@ ZqPlPlotConfig pdf()
         {u"Republishing", false},
         {u"Publishing To Qvx", false},
     };
-    return config;
-}
-
-ZqPlPlotConfig postScript()
-{
-    ZqPlPlotConfig config = pdf();
-    config.name = u"PostScript.kpc";
-    config.deviceName = u"PostScript";
-    config.modelName = u"postscript";
-    config.defaultExtension = u".ps";
-    config.options.emplace(u"folder", ZqString()); // where a device takes its jobs; empty: there is none
-    return config;
-}
-
-template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
-{
-    struct Kept {
-        std::shared_ptr<ZqPlSharedObject> object = std::make_shared<FolioPackages>(form);
-    };
-    return the<Kept>().object;
-}
-
-ZqPlPlotConfig folio(std::shared_ptr<ZqPlSharedObject> packages)
-{
-    ZqPlPlotConfig config = pdf();
-    config.options.emplace(ZqFolioPackages::option, std::move(packages));
-    config.options.emplace(u"Republish Data", std::shared_ptr<ZqPlSharedObject>());
-    config.options.emplace(u"Password", ZqString());
-    return config;
-}
-
-ZqPlPlotConfig qvx6()
-{
-    ZqPlPlotConfig config = folio(packages<PackageForm::qvx6>());
-    config.name = u"QVX6 Folio.kpc";
-    config.deviceName = u"QVX6 package";
-    config.modelName = u"QVX6_Folio_for_plotting";
-    config.defaultExtension = u".qvx";
-    return config;
-}
-
-ZqPlPlotConfig qvxx()
-{
-    ZqPlPlotConfig config = folio(packages<PackageForm::qvxx>());
-    config.name = u"QVXx Folio (XPS Compatible).kpc";
-    config.deviceName = u"QVXx package";
-    config.modelName = u"QVXx_Folio_for_plotting";
-    config.defaultExtension = u".qvxx";
+    device.addOptions(config);
     return config;
 }
 
 std::unique_ptr<ZqPlPlotConfig> builtIn(ZqText name)
 {
-    for (const ZqPlPlotConfig& config : {pdf(), postScript(), qvx6(), qvxx()})
-        if (zqStricmp(config.name, name) == 0) return std::make_unique<ZqPlPlotConfig>(config);
+    for (const BuiltIn& device : builtIns)
+        if (zqStricmp(device.name, name) == 0) return std::make_unique<ZqPlPlotConfig>(make(device));
     return nullptr;
 }
 
@@ -188,9 +174,8 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
 
 ZqStatus Configurations::save(const ZqPlPlotConfig& config, ZqText path)
 {
-    ZqPlPlotConfig base = pdf();
-    for (const ZqPlPlotConfig& other : {postScript(), qvx6(), qvxx()})
-        if (other.modelName == config.modelName) base = other;
+    const auto* const own = std::ranges::find(builtIns, config.modelName, &BuiltIn::model);
+    const ZqPlPlotConfig base = make(own == std::end(builtIns) ? builtIns[0] : *own);
     ZqString text = u"base=" + base.name + u"\n";
     if (config.lineMerge) text += u"lineMerge=yes\n";
     for (const auto& [name, option] : config.options) {
@@ -209,16 +194,8 @@ ZqStatus Configurations::save(const ZqPlPlotConfig& config, ZqText path)
 
 ZqString Configurations::standardName(int number)
 {
-    switch (number) {
-    case 2:
-        return qvx6().name;
-    case 8:
-        return qvxx().name;
-    case 10:
-        return pdf().name;
-    default:
-        return {};
-    }
+    const auto* const found = std::ranges::find(builtIns, number, &BuiltIn::standardNumber);
+    return number == 0 || found == std::end(builtIns) ? ZqString() : ZqString(found->name);
 }
 
 Configurations& configurations() { return the<Configurations>(); }

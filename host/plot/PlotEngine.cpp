@@ -27,7 +27,7 @@ public:
 
 std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::string& path, bool publishing)
 {
-    if (config.modelName == u"postscript") return newPostScriptSink(path);
+    if (config.modelName == zqPlModel::postScript) return newPostScriptSink(path);
     if (config.options.contains(ZqFolioPackages::option)) return newPackageSink(config, path, publishing);
     return newPdfSink(path, optionOf(config, u"Include_Layer", false));
 }

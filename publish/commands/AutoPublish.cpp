@@ -56,9 +56,9 @@ bool userAgrees()
 {
     ZqPlDSDData list;
     updateAutoPublishList(list);
-    constexpr unsigned questions[] = {zqMsg::publishQvxNow, zqMsg::publishQvxxNow, zqMsg::publishPdfNow}; // by format
     constexpr int yesOrNo = 0x44, yes = 6;
-    return zqMessageBox(text(questions[FolioFormatOfList(list)]), text(zqMsg::autoPublishCaption), yesOrNo) == yes;
+    return zqMessageBox(
+               text(outputFormats[FolioFormatOfList(list)].question), text(zqMsg::autoPublishCaption), yesOrNo) == yes;
 }
 
 bool isDue(When when)

@@ -156,11 +156,10 @@ void exportWindow(bool asBefore)
 // The three questions below answer false when the user cancels.
 bool askForFormat(Format& format)
 {
-    constexpr unsigned names[] = {zqMsg::qvx, zqMsg::qvxx, zqMsg::pdf};
-    const auto answer = askKeyword(text(zqMsg::whichExportFormat, text(names[format])), zqMsg::exportFormatKeywords);
-    if (answer == u"Pdf") format = ZqPlDSDData::PDF;
-    if (answer == u"Qvx") format = ZqPlDSDData::QVX6;
-    if (answer == u"qvxX") format = ZqPlDSDData::QVXx;
+    const ZqString present = text(outputFormats[format].keywordText);
+    const auto answer = askKeyword(text(zqMsg::whichExportFormat, present), zqMsg::exportFormatKeywords);
+    const auto* const chosen = formatWith(&OutputFormat::keyword, answer.value_or(u""));
+    if (chosen) format = chosen->id;
     return answer.has_value();
 }
 

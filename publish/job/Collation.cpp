@@ -21,11 +21,8 @@ std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
     const ZqString& drawing = entry.setupType == entry.ofDrawing ? entry.krtName : entry.NPSSourceKRT;
     const auto setup = zqplPageSetupOverrideManagerPtr()->importNamedPageSetup(entry.NPS, drawing);
     const auto config = setup ? zqplPlotConfigManagerPtr()->config(setup->plotCfgName) : nullptr;
-    if (!config) return {};
-    if (config->modelName == u"QVXx_Folio_for_plotting") return ZqPlDSDData::oneQvxx;
-    if (config->modelName == u"QVX6_Folio_for_plotting") return ZqPlDSDData::oneQvx;
-    if (config->modelName == u"pdf") return ZqPlDSDData::onePdf;
-    return {};
+    const OutputFormat* const format = config ? formatWith(&OutputFormat::model, config->modelName) : nullptr;
+    return format ? std::optional(format->oneFile) : std::nullopt;
 }
 
 }

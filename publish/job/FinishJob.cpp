@@ -127,7 +127,7 @@ int copy(ZqText source, ZqText target)
 // False when it could not be brought there.
 bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool mayReplace = true)
 {
-    const bool isPdf = zqLower(target).ends_with(u".pdf");
+    const bool isPdf = zqLower(target).ends_with(extensionOf(ZqPlDSDData::PDF));
     const auto fail = [&job](unsigned reason, ZqText detail) {
         job.log.error(reason, detail);
         return false;

@@ -164,8 +164,7 @@ ZqPublishJobResult ZqPublishJobPlotter::giveUp()
 
 ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 {
-    if (job.list.sheetType < job.list.qvxFiles || job.list.sheetType > job.list.onePdf)
-        return refuse(zqMsg::unknownOutput);
+    if (!job.toDevices && !formatOfFiles(job.list)) return refuse(zqMsg::unknownOutput);
     if (!isKnownPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
     if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
     if (job.entries.empty()) return refuse(zqMsg::noSheets);

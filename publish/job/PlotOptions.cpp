@@ -1,5 +1,6 @@
 #include "publish/job/PlotOptions.h"
 #include "host/api/Entities.h"
+#include "publish/list/FolioNames.h"
 #include "publish/options/Precisions.h"
 
 #include <algorithm>
@@ -69,7 +70,9 @@ ZqStatus PlotOptionOverrides::setVectorResolution(int dpi)
 
 ZqStatus PlotOptionOverrides::setViewNewFile(bool view)
 {
-    return config_ && config_->name == u"KRT To PDF.kpc" ? setOption(u"View_New_File", view) : zqOk;
+    return config_ && config_->name == zqplGetQvxConfigName(zqplPlotConfigManagerPtr(), ZqPlDSDData::PDF)
+        ? setOption(u"View_New_File", view)
+        : zqOk;
 }
 
 void PlotOptionOverrides::setLineMerge(bool merge)

@@ -77,12 +77,6 @@ bool makesOpenPackages(const ZqPlPlotConfig& device)
     return password != device.options.end() && password->second == ZqPlOption(ZqString());
 }
 
-ZqText modelNameOf(ZqPlDSDData::FolioFormat format)
-{
-    constexpr ZqText names[] = {u"QVX6_Folio_for_plotting", u"QVXx_Folio_for_plotting", u"pdf"};
-    return names[format];
-}
-
 }
 
 SheetPlotter::SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine)
@@ -301,7 +295,7 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
     job_.log.field(zqLogDevice, device.deviceName);
     if (job_.toDevices && job_.lacksPassword() && makesOpenPackages(device)) return fail(zqMsg::noPassword);
-    const bool isRight = job_.toDevices || device.modelName == modelNameOf(FolioFormatOfList(job_.list));
+    const bool isRight = job_.toDevices || device.modelName == outputFormats[FolioFormatOfList(job_.list)].model;
     return isRight || fail(zqMsg::wrongConfiguration);
 }
 

@@ -5,36 +5,39 @@
 
 #include <algorithm>
 
-bool IsMultiSheetDSD(const ZqPlDSDData& list)
-{
-    return list.sheetType == list.oneQvx || list.sheetType == list.oneQvxx || list.sheetType == list.onePdf;
-}
+using publish::OutputFormat;
+
+bool IsMultiSheetDSD(const ZqPlDSDData& list) { return formatWith(&OutputFormat::oneFile, list.sheetType); }
 
 ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list)
 {
-    if (list.sheetType == list.qvxFiles || list.sheetType == list.oneQvx) return list.QVX6;
-    return list.sheetType == list.pdfFiles || list.sheetType == list.onePdf ? list.PDF : list.QVXx;
+    const OutputFormat* const format = publish::formatOfFiles(list);
+    return format ? format->id : ZqPlDSDData::QVXx;
+}
+
+const OutputFormat* publish::formatOfFiles(const ZqPlDSDData& list)
+{
+    const OutputFormat* const format = formatWith(&OutputFormat::eachSheet, list.sheetType);
+    return format ? format : formatWith(&OutputFormat::oneFile, list.sheetType);
 }
 
 bool publish::plotsToDevices(const ZqPlDSDData& list) { return list.sheetType == list.devices; }
 
 bool publish::makesPackages(const ZqPlDSDData& list)
 {
-    return !plotsToDevices(list) && FolioFormatOfList(list) != ZqPlDSDData::PDF;
+    return !plotsToDevices(list) && outputFormats[FolioFormatOfList(list)].isPackage;
 }
 
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::FolioFormat format)
 {
-    constexpr int standardNumbers[] = {2, 8, 10};
-    const bool isKnown = size_t(format) < std::size(standardNumbers);
-    return manager && isKnown ? manager->standardName(standardNumbers[format]) : ZqString();
+    const OutputFormat* const known = formatWith(&OutputFormat::id, format);
+    return manager && known ? manager->standardName(known->device) : ZqString();
 }
 
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, const ZqPlDSDData& list)
 {
-    const bool isFile =
-        list.sheetType >= list.qvxFiles && list.sheetType <= list.onePdf && !publish::plotsToDevices(list);
-    return zqplGetQvxConfigName(manager, isFile ? FolioFormatOfList(list) : ZqPlDSDData::QVX6);
+    const OutputFormat* const format = publish::formatOfFiles(list);
+    return zqplGetQvxConfigName(manager, format ? format->id : ZqPlDSDData::QVX6);
 }
 
 ZqString zqplGetQvxConfigName(const ZqPlDSDData& list)
@@ -78,20 +81,16 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
 // Takes the place of a drawing's or an output's ending. Any other belongs to the name, such as that of "plan 12.05.2024".
 ZqString publish::withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path)
 {
-    constexpr ZqText replaced[] = {u".krt", u".krx", u".pdf", u".qvx", u".qvxx"};
     const size_t name = path.rfind(u'/') + 1;       // 0 when there is no folder
     if (name == path.size()) return ZqString(path); // there is nothing but a folder
     const size_t dot = path.rfind(u'.');
+    const auto is = [=](ZqText ending) { return !zqStricmp(ending, path.substr(dot)); };
     const bool hasEnding = dot != ZqText::npos && dot > name &&
-        std::ranges::any_of(replaced, [=](ZqText ending) { return !zqStricmp(ending, path.substr(dot)); });
+        (is(u".krt") || is(u".krx") || std::ranges::any_of(outputFormats, is, &OutputFormat::extension));
     return ZqString(path.substr(0, hasEnding ? dot : path.size())) += extensionOf(format);
 }
 
-ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format)
-{
-    constexpr ZqText extensions[] = {u".qvx", u".qvxx", u".pdf"};
-    return extensions[format];
-}
+ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format) { return outputFormats[format].extension; }
 
 ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
 {

@@ -3,6 +3,7 @@
 
 #include "host/api/PlotConfig.h"
 #include "host/api/PublishList.h"
+#include "publish/list/Formats.h"
 
 bool IsMultiSheetDSD(const ZqPlDSDData& list); // all sheets in one file
 
@@ -24,7 +25,8 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list);
 
 namespace publish {
 
-bool plotsToDevices(const ZqPlDSDData& list); // else it makes files: packages or PDF
+const OutputFormat* formatOfFiles(const ZqPlDSDData& list); // null for devices, and for types that nobody knows
+bool plotsToDevices(const ZqPlDSDData& list);               // else it makes files: packages or PDF
 bool makesPackages(const ZqPlDSDData& list);
 
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"

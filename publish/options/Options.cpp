@@ -46,13 +46,6 @@ int passwordMode(bool isProtected, bool asks)
     return asks ? ZqPublishOptionsBase::askWhenPublishing : ZqPublishOptionsBase::passwordInOptions;
 }
 
-// Options count the formats from 1, and may hold anything.
-std::optional<ZqPlDSDData::FolioFormat> formatOf(int option)
-{
-    if (option < ZqPublishOptionsBase::toQVX6 || option > ZqPublishOptionsBase::toPDF) return {};
-    return ZqPlDSDData::FolioFormat(option - 1);
-}
-
 ZqString nameWithoutEnding(ZqText path)
 {
     CKqUiPathname name;
@@ -147,7 +140,7 @@ void ZqPublishOptionsBase::InitializeFromDSD(const ZqPlDSDData& list, bool parti
     password = list.password;
     blockTemplateFile = list.blockTemplatePath;
     includeBlockInfo = list.includeBlockInfo && !blockTemplateFile.empty();
-    if (!partial && isToFile) publishFormat = int(FolioFormatOfList(list)) + 1;
+    if (!partial && isToFile) publishFormat = publish::optionOf(FolioFormatOfList(list));
 }
 
 void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
@@ -161,7 +154,7 @@ void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
     list.includeBlockInfo = includeBlockInfo;
     list.blockTemplatePath = blockTemplateFile;
     if (!partial) list.password = password;
-    const auto format = formatOf(publishFormat);
+    const auto format = publish::formatOfOption(publishFormat);
     if (!publishOptions && format && !publish::plotsToDevices(list))
         publish::setOutput(list, *format, isMultiSheetFolio);
     if (useRegistrySettings) {
@@ -221,7 +214,7 @@ void ZqPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
     list.includeSheetInfo = includeSheetInfo;
     list.options3d = {groupByXrefHierarchy, publishWithMaterials};
     if (partial) return;
-    list.destinationName = outputPath(location, fileName, formatOf(publishFormat));
+    list.destinationName = outputPath(location, fileName, publish::formatOfOption(publishFormat));
 }
 
 bool ZqPublishOptions::IsDifferentFromDSD(const ZqPlDSDData& list) const
@@ -311,8 +304,7 @@ void zqplUpdateQuickPublishDSD(ZqPlDSDData* list)
 
 void publish::setOutput(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format, bool multiSheet)
 {
-    constexpr int singleSheet[] = {ZqPlDSDData::qvxFiles, ZqPlDSDData::qvxxFiles, ZqPlDSDData::pdfFiles};
-    list.sheetType = singleSheet[format] + multiSheet;
+    list.sheetType = multiSheet ? outputFormats[format].oneFile : outputFormats[format].eachSheet;
 }
 
 void publish::updateAutoPublishList(ZqPlDSDData& list) { apply<ZqAutoPublishOptions>(GetZqAutoPublishRegPath(), list); }

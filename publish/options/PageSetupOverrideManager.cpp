@@ -2,6 +2,7 @@
 #include "host/api/Document.h"
 #include "publish/base/Scope.h"
 #include "publish/list/DirtyKrtHelper.h"
+#include "publish/list/Formats.h"
 
 using namespace publish;
 
@@ -92,13 +93,13 @@ bool ZqPlPageSetupOverrideManager::setModelSpaceExportArea(int area)
 
 ZqPlDSDData::FolioFormat ZqPlPageSetupOverrideManager::getExportFormat() const
 {
-    const auto format = intVariable(u"EXPORTFOLIOFORMAT");
-    return format == 0 ? ZqPlDSDData::PDF : format == 1 ? ZqPlDSDData::QVX6 : ZqPlDSDData::QVXx;
+    const auto* const format = formatWith(&OutputFormat::exportValue, intVariable(u"EXPORTFOLIOFORMAT").value_or(-1));
+    return format ? format->id : ZqPlDSDData::QVXx;
 }
 
 bool ZqPlPageSetupOverrideManager::setExportFormat(ZqPlDSDData::FolioFormat format)
 {
-    return setVariable(u"EXPORTFOLIOFORMAT", format == ZqPlDSDData::PDF ? 0 : format == ZqPlDSDData::QVX6 ? 1 : 2);
+    return setVariable(u"EXPORTFOLIOFORMAT", outputFormats[format].exportValue);
 }
 
 bool ZqPlPageSetupOverrideManager::getPageSetupOverride() const { return intVariable(u"EXPORTPAGESETUP") == 1; }

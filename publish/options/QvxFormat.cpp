@@ -2,6 +2,7 @@
 #include "host/api/Editor.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/base/Texts.h"
+#include "publish/list/Formats.h"
 
 namespace publish {
 namespace {
@@ -46,4 +47,8 @@ void cmdQvxFormat()
 
 }
 
-void ZqPlSetPublishQvxDefault(int qvxx) { WriteDlgRegKey(GetZqPublishRegPath(), u"DefaultFolioFormat", qvxx ? 2 : 1); }
+void ZqPlSetPublishQvxDefault(int qvxx)
+{
+    WriteDlgRegKey(
+        GetZqPublishRegPath(), u"DefaultFolioFormat", publish::optionOf(qvxx ? ZqPlDSDData::QVXx : ZqPlDSDData::QVX6));
+}

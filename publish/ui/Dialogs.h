@@ -10,6 +10,8 @@ bool publishSheets(ZqApPublishDialogParams& params);
 // Of new lists: what was chosen last, else the package format that is set, else PDF.
 ZqPlDSDData::FolioFormat usualFormat();
 
+ZqString formatKeywords(); // in the order of their numbers
+
 bool publishOptions(ZqApHostDialogPublishOptsParams& params);
 bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params);
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams& params);

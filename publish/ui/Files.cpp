@@ -11,6 +11,8 @@
 #include "publish/ui/Form.h"
 #include "qvxcore/Utf.h"
 
+#include <algorithm>
+
 namespace publishui {
 namespace {
 
@@ -94,9 +96,9 @@ bool modelFile(ZqApHostDialogNavFileParams& params)
     ZqString path = inFolder(params.initFilePath, params.initFileName);
     if (path.empty() && document) path = document->fileName;
     const auto complete = [&] {
-        CKqUiPathname name;
-        const ZqString ending = name.Parse(path) ? zqLower(name.GetExtension()) : ZqString();
-        if (ending != u"qvx" && ending != u"qvxx") PathRenameExtensionFolio(list, path);
+        const bool isNamed = std::ranges::any_of(publish::outputFormats,
+            [&path](const auto& format) { return format.isPackage && zqLower(path).ends_with(format.extension); });
+        if (!isNamed) PathRenameExtensionFolio(list, path);
     };
     complete();
     Form form;

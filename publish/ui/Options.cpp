@@ -50,7 +50,7 @@ bool edit(ZqPublishOptionsBase& options, const ZqString& key, const Others& othe
 void askForFormat(Form& form, ZqPublishOptionsBase& options)
 {
     int format = options.publishFormat - 1;
-    form.choose(u"Format", u"Qvx qvxX Pdf", format);
+    form.choose(u"Format", formatKeywords(), format);
     options.publishFormat = format + 1;
 }
 
@@ -116,12 +116,20 @@ void askForResolution(Form& form, ZqPlPlotConfig& device)
 
 }
 
+ZqString formatKeywords()
+{
+    ZqString all;
+    for (const publish::OutputFormat& format : publish::outputFormats)
+        (all += all.empty() ? u"" : u" ") += format.keyword;
+    return all;
+}
+
 ZqPlDSDData::FolioFormat usualFormat()
 {
     uint32_t format = 0;
     const ZqString key = GetZqPublishRegPath();
     if (!ReadDlgRegKey(key, u"FolioFormat", format)) ReadDlgRegKey(key, u"DefaultFolioFormat", format);
-    return format >= 1 && format <= 3 ? ZqPlDSDData::FolioFormat(format - 1) : ZqPlDSDData::PDF;
+    return publish::formatOfOption(int(format)).value_or(ZqPlDSDData::PDF);
 }
 
 bool publishOptions(ZqApHostDialogPublishOptsParams& params)
@@ -130,7 +138,7 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
     const ZqString key = GetZqPublishRegPath();
     ZqPublishOptions options;
     options.InitializeFromRegistry(key);
-    options.publishFormat = int(usualFormat()) + 1;
+    options.publishFormat = publish::optionOf(usualFormat());
     const ZqString nameForAll = options.fileName;
     ZqPlDSDData list;
     if (params.dsdData) {
@@ -223,7 +231,7 @@ ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
     ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
     ZqQuickPublishOptions options;
     options.InitializeFromRegistry(key);
-    options.publishFormat = int(exports.getExportFormat()) + 1;
+    options.publishFormat = publish::optionOf(exports.getExportFormat());
     own->returnCode = edit(options, key, exporting, &list_, [&](Form& form) {
         askForFormat(form, options);
         if (!own->isSaveDlg) {

@@ -16,8 +16,6 @@
 namespace publishui {
 namespace {
 
-constexpr ZqText formats[] = {u"QVX6", u"QVXx", u"PDF"};
-
 // The sheets of all drawings that there are copies for, else of the current one. Model space is for those without
 // sheets.
 void addSheets(ZqArray<ZqPlDSDEntry>& entries, const DirtyKrtHelper& copies)
@@ -54,7 +52,7 @@ bool begin(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
 ZqString outputOf(const ZqPlDSDData& list)
 {
     if (publish::plotsToDevices(list)) return u"The plotter of each sheet";
-    const ZqString format(formats[FolioFormatOfList(list)]);
+    const ZqString format(publish::outputFormats[FolioFormatOfList(list)].name);
     return IsMultiSheetDSD(list) ? format + u", one file: " + list.destinationName
                                  : format + u", a file for each sheet in " + list.projectPath;
 }
@@ -94,10 +92,10 @@ void choosePageSetup(Form& form, ZqPlDSDData& list, const ZqApPublishDialogParam
 
 void chooseType(Form& form, ZqPlDSDData& list)
 {
-    constexpr int device = 3; // after the formats
+    constexpr int device = std::size(publish::outputFormats); // after the formats
     int type = publish::plotsToDevices(list) ? device : int(FolioFormatOfList(list));
     bool oneFile = IsMultiSheetDSD(list);
-    form.choose(u"Type", u"Qvx qvxX Pdf Device", type);
+    form.choose(u"Type", formatKeywords() + u" Device", type);
     if (type == device) {
         form.number(u"Copies", 1, 99, list.noOfCopies);
         list.sheetType = list.devices;

@@ -1,0 +1,89 @@
+// The output formats, each with all that sets it apart from the others. A new one needs its row here, its names in
+// ZqPlDSDData, and a device in the host.
+#pragma once
+
+#include "host/api/PlotConfig.h"
+#include "host/api/PlotTexts.h"
+#include "host/api/PublishList.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace publish {
+
+struct OutputFormat {
+    ZqPlDSDData::FolioFormat id;
+    ZqText name;      // as people read it
+    ZqText extension; // ".pdf"
+    ZqText keyword;   // as people type it
+    unsigned keywordText;
+    unsigned question; // whether to publish now
+    int eachSheet;     // the sheet type of lists that make a file for each sheet,
+    int oneFile;       // and of those that put all into one
+    int device;        // by its standard number
+    ZqText model;      // of that device, and of others that make such files
+    int exportValue;   // in the variable EXPORTFOLIOFORMAT
+    bool isPackage;
+};
+
+inline constexpr OutputFormat outputFormats[] = { // by their ids
+    {
+        .id = ZqPlDSDData::QVX6,
+        .name = u"QVX6",
+        .extension = u".qvx",
+        .keyword = u"Qvx",
+        .keywordText = zqMsg::qvx,
+        .question = zqMsg::publishQvxNow,
+        .eachSheet = ZqPlDSDData::qvxFiles,
+        .oneFile = ZqPlDSDData::oneQvx,
+        .device = ZqPlPlotConfigManager::qvx6Packages,
+        .model = zqPlModel::qvx6,
+        .exportValue = 1,
+        .isPackage = true,
+    },
+    {
+        .id = ZqPlDSDData::QVXx,
+        .name = u"QVXx",
+        .extension = u".qvxx",
+        .keyword = u"qvxX",
+        .keywordText = zqMsg::qvxx,
+        .question = zqMsg::publishQvxxNow,
+        .eachSheet = ZqPlDSDData::qvxxFiles,
+        .oneFile = ZqPlDSDData::oneQvxx,
+        .device = ZqPlPlotConfigManager::qvxxPackages,
+        .model = zqPlModel::qvxx,
+        .exportValue = 2,
+        .isPackage = true,
+    },
+    {
+        .id = ZqPlDSDData::PDF,
+        .name = u"PDF",
+        .extension = u".pdf",
+        .keyword = u"Pdf",
+        .keywordText = zqMsg::pdf,
+        .question = zqMsg::publishPdfNow,
+        .eachSheet = ZqPlDSDData::pdfFiles,
+        .oneFile = ZqPlDSDData::onePdf,
+        .device = ZqPlPlotConfigManager::pdfFiles,
+        .model = zqPlModel::pdf,
+        .exportValue = 0,
+        .isPackage = false,
+    },
+};
+
+// Null when none has that value.
+template<class Value> const OutputFormat* formatWith(Value OutputFormat::*field, const std::type_identity_t<Value>& value)
+{
+    const auto* const found = std::ranges::find(outputFormats, value, field);
+    return found == std::end(outputFormats) ? nullptr : found;
+}
+
+// Options count the formats from 1, and may hold anything.
+inline int optionOf(ZqPlDSDData::FolioFormat format) { return format + 1; }
+inline std::optional<ZqPlDSDData::FolioFormat> formatOfOption(int option)
+{
+    if (option < 1 || size_t(option) > std::size(outputFormats)) return {};
+    return outputFormats[option - 1].id;
+}
+
+}
