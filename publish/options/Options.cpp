@@ -6,6 +6,7 @@
 #include "publish/base/RegistryPaths.h"
 #include "publish/list/FolioNames.h"
 #include "publish/neighbours/Dialogs.h"
+#include "publish/options/Fields.h"
 #include "publish/options/PageSetupOverrideManager.h"
 #include "publish/options/Precisions.h"
 #include "publish/options/QvxFormat.h"
@@ -17,34 +18,56 @@ struct QuickPublishPassword {
     ZqString text;
 };
 
-void read(ZqText key, ZqText name, bool& value)
-{
-    uint32_t number = 0;
-    if (ReadDlgRegKey(key, name, number)) value = number != 0;
-}
+struct FromSettings {
+    ZqText key;
 
-void read(ZqText key, ZqText name, int& value)
-{
-    uint32_t number = 0;
-    if (ReadDlgRegKey(key, name, number)) value = int(number);
-}
+    void operator()(ZqText name, ZqString& option, const auto&...) const
+    {
+        ReadZqPublishDlgRegKey(ZqCurrentUser, key, name, option);
+    }
+    void operator()(ZqText name, int& option) const
+    {
+        uint32_t number = 0;
+        if (ReadDlgRegKey(key, name, number)) option = int(number);
+    }
+    void operator()(ZqText name, auto&& flag, const auto&...) const
+    {
+        uint32_t number = 0;
+        if (ReadDlgRegKey(key, name, number)) flag = number != 0;
+    }
+};
 
-void read(ZqText key, ZqText name, ZqString& value) { ReadZqPublishDlgRegKey(ZqCurrentUser, key, name, value); }
+struct ToSettings {
+    ZqText key;
 
-void write(ZqText key, ZqText name, int value) { WriteDlgRegKey(key, name, uint32_t(value)); }
-void write(ZqText key, ZqText name, const ZqString& value) { WriteZqPublishDlgRegKey(ZqCurrentUser, key, name, value); }
+    void operator()(ZqText name, const ZqString& option, const auto&...) const
+    {
+        WriteZqPublishDlgRegKey(ZqCurrentUser, key, name, option);
+    }
+    void operator()(ZqText name, const auto& option, const auto&...) const
+    {
+        WriteDlgRegKey(key, name, uint32_t(option));
+    }
+};
 
-// Lists keep the password mode as two flags.
-bool isProtected(int mode)
-{
-    return mode == ZqPublishOptionsBase::askWhenPublishing || mode == ZqPublishOptionsBase::passwordInOptions;
-}
-bool asks(int mode) { return mode == ZqPublishOptionsBase::askWhenPublishing; }
-int passwordMode(bool isProtected, bool asks)
-{
-    if (!isProtected) return ZqPublishOptionsBase::noPassword;
-    return asks ? ZqPublishOptionsBase::askWhenPublishing : ZqPublishOptionsBase::passwordInOptions;
-}
+struct FromList {
+    void operator()(ZqText, const auto&) const {}
+    void operator()(ZqText, auto&& option, const auto& member) const { option = member; }
+};
+
+struct ToList {
+    void operator()(ZqText, const auto&) const {}
+    void operator()(ZqText, const auto& option, auto& member) const { member = option; }
+};
+
+struct Comparison {
+    bool& isDifferent;
+
+    void operator()(ZqText, const auto&) const {}
+    void operator()(ZqText, const auto& option, const auto& member) const { isDifferent |= option != member; }
+};
+
+const ZqPlDSDData noList; // for the settings, which need none
 
 ZqString nameWithoutEnding(ZqText path)
 {
@@ -74,20 +97,10 @@ ZqPublishOptionsBase::~ZqPublishOptionsBase() = default;
 
 void ZqPublishOptionsBase::InitializeFromRegistry(ZqText key)
 {
-    read(key, u"MultiSheetFile", isMultiSheetFolio);
-    read(key, u"MergeControl", isLineMerge);
-    bool protects = false, prompts = false;
-    read(key, u"QvxPwdProtected", protects);
-    read(key, u"PromptForPwd", prompts);
-    passwordProtection = passwordMode(protects, prompts);
-    read(key, u"IncludeLayerInfo", includeLayerInfo);
-    read(key, u"IncludeBlockInfo", includeBlockInfo);
-    read(key, u"BlockTmplFilePath", blockTemplateFile);
-    if (blockTemplateFile.empty()) includeBlockInfo = false;
+    passwordProtection = noPassword;
     publishFormat = publish::qvxxIsDefault() ? toQVXx : toQVX6; // for those who have chosen none
-    read(key, u"FolioFormat", publishFormat);
-    read(key, u"Name", fileName);
-    read(key, u"Location", location);
+    publish::fields(FromSettings{key}, *this, noList);
+    if (blockTemplateFile.empty()) includeBlockInfo = false;
     InitializeUnrecognizedDataFromRegistry(key);
 }
 
@@ -114,27 +127,14 @@ void ZqPublishOptionsBase::InitializeUnrecognizedDataFromRegistry(ZqText key)
     }
 }
 
-void ZqPublishOptionsBase::SaveToRegistry(ZqText key) const
-{
-    write(key, u"Name", fileName);
-    write(key, u"Location", location);
-    write(key, u"FolioFormat", publishFormat);
-    write(key, u"MultiSheetFile", isMultiSheetFolio);
-    write(key, u"MergeControl", isLineMerge);
-    write(key, u"QvxPwdProtected", isProtected(passwordProtection));
-    write(key, u"PromptForPwd", asks(passwordProtection));
-    write(key, u"IncludeLayerInfo", includeLayerInfo);
-    write(key, u"IncludeBlockInfo", includeBlockInfo);
-    write(key, u"BlockTmplFilePath", blockTemplateFile);
-}
+void ZqPublishOptionsBase::SaveToRegistry(ZqText key) const { publish::fields(ToSettings{key}, *this, noList); }
 
 void ZqPublishOptionsBase::InitializeFromDSD(const ZqPlDSDData& list, bool partial)
 {
     const bool isToFile = !publish::plotsToDevices(list);
     if (!partial) {
         if (isToFile) isMultiSheetFolio = IsMultiSheetDSD(list);
-        passwordProtection = passwordMode(list.pwdProtectPublishedQVX, list.promptForPassword);
-        includeLayerInfo = list.includeLayerInfo;
+        publish::fields(FromList(), *this, list);
         isLineMerge = list.lineMerge;
     }
     password = list.password;
@@ -147,12 +147,8 @@ void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
 {
     if (!publish::plotsToDevices(list)) publish::setOutput(list, FolioFormatOfList(list), isMultiSheetFolio);
     list.projectPath = location;
-    list.pwdProtectPublishedQVX = isProtected(passwordProtection);
-    list.promptForPassword = asks(passwordProtection);
-    list.includeLayerInfo = includeLayerInfo;
     list.lineMerge = isLineMerge;
-    list.includeBlockInfo = includeBlockInfo;
-    list.blockTemplatePath = blockTemplateFile;
+    publish::fields(ToList(), *this, list);
     if (!partial) list.password = password;
     const auto format = publish::formatOfOption(publishFormat);
     if (!publishOptions && format && !publish::plotsToDevices(list))
@@ -165,42 +161,27 @@ void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
 
 bool ZqPublishOptionsBase::IsDifferentFromDSD(const ZqPlDSDData& list) const
 {
-    return (!publish::plotsToDevices(list) && isMultiSheetFolio != IsMultiSheetDSD(list)) ||
-        isProtected(passwordProtection) != list.pwdProtectPublishedQVX ||
-        asks(passwordProtection) != list.promptForPassword || includeBlockInfo != list.includeBlockInfo ||
-        blockTemplateFile != list.blockTemplatePath || includeLayerInfo != list.includeLayerInfo;
+    bool isDifferent = !publish::plotsToDevices(list) && isMultiSheetFolio != IsMultiSheetDSD(list);
+    publish::fields(Comparison{isDifferent}, *this, list);
+    return isDifferent;
 }
 
 void ZqPublishOptions::InitializeFromRegistry(ZqText key)
 {
     ZqPublishOptionsBase::InitializeFromRegistry(key);
-    read(key, u"PromptForFileName", promptForFileName);
-    read(key, u"IncludeSheetInfo", includeSheetInfo);
-    read(key, u"IncludeSheetSetInfo", includeSheetSetInfo);
-    read(key, u"GroupByXrefHierarchy", groupByXrefHierarchy);
-    read(key, u"IncludeMaterials", publishWithMaterials);
+    publish::publishFields(FromSettings{key}, *this, noList);
 }
 
 void ZqPublishOptions::SaveToRegistry(ZqText key) const
 {
     ZqPublishOptionsBase::SaveToRegistry(key);
-    write(key, u"PromptForFileName", promptForFileName);
-    write(key, u"IncludeSheetInfo", includeSheetInfo);
-    write(key, u"IncludeSheetSetInfo", includeSheetSetInfo);
-    write(key, u"GroupByXrefHierarchy", groupByXrefHierarchy);
-    write(key, u"IncludeMaterials", publishWithMaterials);
+    publish::publishFields(ToSettings{key}, *this, noList);
 }
 
 void ZqPublishOptions::InitializeFromDSD(const ZqPlDSDData& list, bool partial)
 {
     ZqPublishOptionsBase::InitializeFromDSD(list, partial);
-    if (!partial) {
-        promptForFileName = list.promptForQvxName;
-        includeSheetSetInfo = list.includeSheetSetInfo;
-        includeSheetInfo = list.includeSheetInfo;
-        groupByXrefHierarchy = list.options3d.groupByXrefHierarchy;
-        publishWithMaterials = list.options3d.includeMaterials;
-    }
+    if (!partial) publish::publishFields(FromList(), *this, list);
     location = list.projectPath;
     fileName = nameWithoutEnding(list.destinationName);
     useRegistrySettings = partial;
@@ -209,36 +190,28 @@ void ZqPublishOptions::InitializeFromDSD(const ZqPlDSDData& list, bool partial)
 void ZqPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
 {
     ZqPublishOptionsBase::UpdateDSD(list, partial);
-    list.promptForQvxName = promptForFileName;
-    list.includeSheetSetInfo = includeSheetSetInfo;
-    list.includeSheetInfo = includeSheetInfo;
-    list.options3d = {groupByXrefHierarchy, publishWithMaterials};
+    publish::publishFields(ToList(), *this, list);
     if (partial) return;
     list.destinationName = outputPath(location, fileName, publish::formatOfOption(publishFormat));
 }
 
 bool ZqPublishOptions::IsDifferentFromDSD(const ZqPlDSDData& list) const
 {
-    return ZqPublishOptionsBase::IsDifferentFromDSD(list) || promptForFileName != list.promptForQvxName ||
-        includeSheetSetInfo != list.includeSheetSetInfo || includeSheetInfo != list.includeSheetInfo ||
-        groupByXrefHierarchy != list.options3d.groupByXrefHierarchy ||
-        publishWithMaterials != list.options3d.includeMaterials;
+    bool isDifferent = ZqPublishOptionsBase::IsDifferentFromDSD(list);
+    publish::publishFields(Comparison{isDifferent}, *this, list);
+    return isDifferent;
 }
 
 void ZqAutoPublishOptions::InitializeFromRegistry(ZqText key)
 {
     ZqPublishOptionsBase::InitializeFromRegistry(key);
-    read(key, u"PublishOn", publishOnOption);
-    read(key, u"IncludeOption", includeOption);
-    read(key, u"PublishTo", publishToOption);
+    publish::autoPublishFields(FromSettings{key}, *this);
 }
 
 void ZqAutoPublishOptions::SaveToRegistry(ZqText key) const
 {
     ZqPublishOptionsBase::SaveToRegistry(key);
-    write(key, u"PublishOn", publishOnOption);
-    write(key, u"IncludeOption", includeOption);
-    write(key, u"PublishTo", publishToOption);
+    publish::autoPublishFields(ToSettings{key}, *this);
 }
 
 void ZqAutoPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
@@ -253,7 +226,7 @@ void ZqQuickPublishOptions::InitializeFromRegistry(ZqText key)
 {
     ZqPublishOptionsBase::InitializeFromRegistry(key);
     password = publish::the<QuickPublishPassword>().text;
-    read(key, u"PromptForFileName", promptForFileName);
+    FromSettings{key}(u"PromptForFileName", promptForFileName);
     uint32_t index = 0;
     if (!ReadDlgRegKey(key, u"Precision", index)) return;
     precision = int(index);
@@ -264,8 +237,8 @@ void ZqQuickPublishOptions::SaveToRegistry(ZqText key) const
 {
     ZqPublishOptionsBase::SaveToRegistry(key);
     publish::the<QuickPublishPassword>().text = password;
-    write(key, u"PromptForFileName", promptForFileName);
-    write(key, u"Precision", precision);
+    ToSettings{key}(u"PromptForFileName", promptForFileName);
+    ToSettings{key}(u"Precision", precision);
 }
 
 void ZqQuickPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
