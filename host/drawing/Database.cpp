@@ -84,7 +84,8 @@ ZqStatus ZqDbDictionary::add(ZqText name, std::unique_ptr<ZqDbObject> object, Zq
     if (!drawing || !object || name.empty() || name.find(u';') != name.npos || !at(name).isNull())
         return zqNotApplicable;
     auto& contents = drawing->contents();
-    id = contents.add(std::move(object), contents.handleFor(contents.handleOf(objectId()), name));
+    const bool isEntity = zqrxCast<ZqDbEntity>(object.get()); // it may be saved, with a handle as all entities have
+    id = contents.add(std::move(object), isEntity ? 0 : contents.handleFor(contents.handleOf(objectId()), name));
     entries.emplace_back(name, id);
     return zqOk;
 }

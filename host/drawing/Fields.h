@@ -6,7 +6,46 @@
 #include "host/drawing/Contents.h"
 #include "host/drawing/Values.h"
 
+#include <tuple>
+
 namespace host {
+
+// Where an element may stand, and what it is for those inside it.
+namespace place {
+enum : unsigned {
+    top = 1,
+    drawing = 2,
+    block = 4,
+    modelSpace = 8,
+    sheet = 16,
+    layout = modelSpace | sheet,
+    insert = 32,
+    extension = 64,
+    text = 128,
+    leaf = 256,
+};
+}
+
+// The entities that a file can hold.
+template<class T> struct EntityElement {
+    std::string_view name;
+    unsigned inside = place::block | place::layout;
+};
+inline constexpr std::tuple entityElements{
+    EntityElement<ZqDbLine>{"line"},
+    EntityElement<ZqDbPolyline>{"polyline"},
+    EntityElement<ZqDbCircle>{"circle"},
+    EntityElement<ZqDbArc>{"arc"},
+    EntityElement<ZqDbHatch>{"hatch"},
+    EntityElement<ZqDbText>{"text"},
+    EntityElement<ZqDbAttributeDefinition>{"attdef"},
+    EntityElement<ZqDbAttribute>{"attribute", place::insert},
+    EntityElement<ZqDbBlockReference>{"insert"},
+    EntityElement<ZqDbImage>{"image"},
+    EntityElement<ZqDbViewport>{"viewport", place::sheet},
+    EntityElement<ZqDbPolygonMesh>{"mesh"},
+    EntityElement<ZqDb3dSolid>{"shell"},
+};
 
 inline constexpr std::string_view visibilityWords[] = {"yes", "no"};
 inline constexpr std::string_view lengthWords[] = {"", "inches", "feet", "", "mm", "cm", "m"};

@@ -43,24 +43,14 @@ public:
     void read(); // throws a Slip that begins with file and line
 
 private:
-    // Where an element may stand, and what it is for those inside it.
-    enum Place : unsigned {
-        top = 1,
-        drawing = 2,
-        block = 4,
-        layout = 8,
-        insert = 16,
-        extension = 32,
-        text = 64,
-        leaf = 128,
-    };
     struct Element {
         std::string_view name;
         unsigned inside;
-        Place place;
+        unsigned place;
         void (Reader::*start)();
     };
-    static const Element elements[];
+    static const ZqArray<Element>& elements();
+    template<class T> static Element elementOf(const EntityElement<T>& entity);
 
     void parse(const std::string& bytes);
     void startElement(const char* name, const char** attributes);
@@ -81,20 +71,19 @@ private:
     void startView();
     void startHomeView();
     void startExtension();
-    template<class T> void startEntity() { addToSpace(entity<T>()); }
-    template<class T> void startText() { addToSpace(*(textEntity_ = &entity<T>())); }
-    void startPolyline();
-    void startHatch();
-    void startInsert();
-    void startAttribute();
-    void startViewport();
-    void startMesh();
-    void startShell();
+    template<class T> void startEntity();
 
     template<class T> T& record(Kind kind);
     template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
     template<class T> T& entity();
-    void addToSpace(ZqDbEntity& entity);
+    void settle(ZqDbEntity&) {} // what is particular to some classes
+    void settle(ZqDbPolyline& line) { count({line.vertices.size(), 0}); }
+    void settle(ZqDbHatch& hatch) { count({uint64_t(strokesOf(hatch)), 0}); }
+    void settle(ZqDb3dSolid& shell) { count({shell.faces.size(), 0}); }
+    void settle(ZqDbPolygonMesh& mesh);
+    void settle(ZqDbText& text) { textEntity_ = &text; }
+    void settle(ZqDbBlockReference& insert);
+    void settle(ZqDbViewport& viewport);
     void count(const Contents::Cost& cost);
     void settlePaper(ZqDbPlotSettings& settings) const;
     std::shared_ptr<ZqDbDatabase> linkedDrawing(ZqText path);
@@ -112,7 +101,7 @@ private:
 
     Names names_;
     Attributes attributes_{names_};
-    ZqArray<Place> places_{top};
+    ZqArray<unsigned> places_{place::top};
 
     ZqDbBlockTableRecord* space_ = nullptr; // takes the entities
     Contents::Cost cost_;                   // of them so far
@@ -132,34 +121,38 @@ private:
     ZqArray<Remembered> sheets_;
 };
 
-const Reader::Element Reader::elements[] = {
-    {"line", block | layout, leaf, &Reader::startEntity<ZqDbLine>},
-    {"polyline", block | layout, leaf, &Reader::startPolyline},
-    {"circle", block | layout, leaf, &Reader::startEntity<ZqDbCircle>},
-    {"arc", block | layout, leaf, &Reader::startEntity<ZqDbArc>},
-    {"hatch", block | layout, leaf, &Reader::startHatch},
-    {"text", block | layout, text, &Reader::startText<ZqDbText>},
-    {"attdef", block | layout, text, &Reader::startText<ZqDbAttributeDefinition>},
-    {"insert", block | layout, insert, &Reader::startInsert},
-    {"attribute", insert, text, &Reader::startAttribute},
-    {"image", block | layout, leaf, &Reader::startEntity<ZqDbImage>},
-    {"viewport", layout, leaf, &Reader::startViewport},
-    {"mesh", block | layout, leaf, &Reader::startMesh},
-    {"shell", block | layout, leaf, &Reader::startShell},
-    {"material", drawing, leaf, &Reader::startMaterial},
-    {"layer", drawing, leaf, &Reader::startLayer},
-    {"linetype", drawing, leaf, &Reader::startLinetype},
-    {"textstyle", drawing, leaf, &Reader::startTextStyle},
-    {"block", drawing, block, &Reader::startBlock},
-    {"file", drawing, leaf, &Reader::startFile},
-    {"pagesetup", drawing | extension, leaf, &Reader::startPageSetup},
-    {"layout", drawing, layout, &Reader::startLayout},
-    {"view", layout, leaf, &Reader::startView},
-    {"homeview", layout, leaf, &Reader::startHomeView},
-    {"extension", layout, extension, &Reader::startExtension},
-    {"variable", drawing, leaf, &Reader::startVariable},
-    {"drawing", top, drawing, &Reader::startDrawing},
-};
+template<class T> Reader::Element Reader::elementOf(const EntityElement<T>& entity)
+{
+    constexpr bool isText = std::is_base_of_v<ZqDbText, T>, isInsert = std::is_same_v<ZqDbBlockReference, T>;
+    const unsigned place = isText ? place::text : isInsert ? place::insert : place::leaf;
+    return {entity.name, entity.inside, place, &Reader::startEntity<T>};
+}
+
+const ZqArray<Reader::Element>& Reader::elements()
+{
+    using namespace place;
+    static const auto all = std::apply(
+        [](const auto&... entities) {
+            return ZqArray<Element>{
+                elementOf(entities)...,
+                {"material", drawing, leaf, &Reader::startMaterial},
+                {"layer", drawing, leaf, &Reader::startLayer},
+                {"linetype", drawing, leaf, &Reader::startLinetype},
+                {"textstyle", drawing, leaf, &Reader::startTextStyle},
+                {"block", drawing, block, &Reader::startBlock},
+                {"file", drawing, leaf, &Reader::startFile},
+                {"pagesetup", drawing | extension, leaf, &Reader::startPageSetup},
+                {"layout", drawing, layout, &Reader::startLayout},
+                {"view", layout, leaf, &Reader::startView},
+                {"homeview", layout, leaf, &Reader::startHomeView},
+                {"extension", layout, extension, &Reader::startExtension},
+                {"variable", drawing, leaf, &Reader::startVariable},
+                {"drawing", top, drawing, &Reader::startDrawing},
+            };
+        },
+        entityElements);
+    return all;
+}
 
 Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
     : drawing_(drawing),
@@ -231,9 +224,8 @@ void Reader::parse(const std::string& bytes)
 
 void Reader::startElement(const char* name, const char** attributes)
 {
-    const auto element = std::find_if(
-        std::begin(elements), std::end(elements), [name](const Element& known) { return known.name == name; });
-    if (element == std::end(elements)) throw Slip("there is no element " + inQuotes(name));
+    const auto element = std::ranges::find(elements(), name, &Element::name);
+    if (element == elements().end()) throw Slip("there is no element " + inQuotes(name));
     if (!(element->inside & places_.back())) throw Slip(inQuotes(name) + " has no place here");
     places_.push_back(element->place);
 
@@ -244,23 +236,23 @@ void Reader::startElement(const char* name, const char** attributes)
 
 void Reader::endElement()
 {
-    const Place place = places_.back();
+    const unsigned place = places_.back();
     places_.pop_back();
-    if (place == text) {
+    if (place == place::text) {
         textEntity_->text = QVXCore::toUtf16(characters_);
         count({characters_.size() / lettersOfAStroke, 0});
         characters_.clear();
-    } else if (place == block)
+    } else if (place == place::block)
         costs_[space_->objectId()] = cost_;
-    else if (place == layout && layout_->modelType)
+    else if (place == place::modelSpace)
         contents_.modelCost = cost_;
-    else if (place == layout)
+    else if (place == place::sheet)
         costs_[layout_->objectId()] = cost_;
 }
 
 void Reader::characters(std::string_view some)
 {
-    if (places_.back() == text)
+    if (places_.back() == place::text)
         characters_ += some;
     else if (some.find_first_not_of(" \t\n") != some.npos)
         throw Slip("text has no place here");
@@ -327,7 +319,7 @@ void Reader::startBlock()
     space_ = &record<ZqDbBlockTableRecord>(Contents::blocks);
     cost_ = {};
     if (!space_->isFromExternalReference()) return;
-    places_.back() = leaf;
+    places_.back() = place::leaf;
     space_->externalDatabase = linkedDrawing(space_->pathName);
     if (space_->externalDatabase) costs_[space_->objectId()] = space_->externalDatabase->contents().modelCost;
 }
@@ -356,7 +348,7 @@ void Reader::startFile()
 
 void Reader::startPageSetup()
 {
-    const bool isOverride = places_[places_.size() - 2] == extension;
+    const bool isOverride = places_[places_.size() - 2] == place::extension;
     bool model = isOverride && layout_->modelType;
     attributes_.may("model", model, "");
     auto settings = std::make_unique<ZqDbPlotSettings>(model);
@@ -378,6 +370,7 @@ void Reader::startLayout()
     layout_ = &contents_.get<ZqDbLayout>(id);
     space_ = &contents_.get<ZqDbBlockTableRecord>(layout_->blockTableRecordId);
     cost_ = {};
+    places_.back() = layout_->modelType ? place::modelSpace : place::sheet;
     if (!layout_->modelType) sheets_.push_back({line(), id});
 
     ZqDbObjectId setup;
@@ -451,10 +444,12 @@ template<class T> T& Reader::entity()
     return entity;
 }
 
-void Reader::addToSpace(ZqDbEntity& entity)
+template<class T> void Reader::startEntity()
 {
-    space_->entities.push_back(entity.objectId());
+    T& made = entity<T>();
+    (std::is_same_v<T, ZqDbAttribute> ? insert_->attributes : space_->entities).push_back(made.objectId());
     count({1, 0});
+    settle(made);
 }
 
 void Reader::count(const Contents::Cost& cost)
@@ -465,59 +460,25 @@ void Reader::count(const Contents::Cost& cost)
     if (cost_.depth > mostBlocks) throw Slip("too many blocks inside each other");
 }
 
-void Reader::startPolyline()
+void Reader::settle(ZqDbPolygonMesh& mesh)
 {
-    auto& line = entity<ZqDbPolyline>();
-    addToSpace(line);
-    count({line.vertices.size(), 0});
-}
-
-void Reader::startHatch()
-{
-    auto& hatch = entity<ZqDbHatch>();
-    addToSpace(hatch);
-    count({uint64_t(strokesOf(hatch)), 0});
-}
-
-void Reader::startMesh()
-{
-    auto& mesh = entity<ZqDbPolygonMesh>();
     if (mesh.points.size() % mesh.columns != 0) throw Slip("the last row is not full");
-    addToSpace(mesh);
     count({2 * mesh.points.size(), 0});
 }
 
-void Reader::startShell()
+void Reader::settle(ZqDbBlockReference& insert)
 {
-    auto& shell = entity<ZqDb3dSolid>();
-    addToSpace(shell);
-    count({shell.faces.size(), 0});
-}
-
-void Reader::startInsert()
-{
-    insert_ = &entity<ZqDbBlockReference>();
-    addToSpace(*insert_);
-    if (insert_->blockTableRecord == space_->objectId())
+    insert_ = &insert;
+    if (insert.blockTableRecord == space_->objectId())
         complain("the block " + inQuotes(QVXCore::toUtf8(space_->name)) + " contains itself, and is left out there");
     else {
-        const Contents::Cost& shown = costs_[insert_->blockTableRecord];
+        const Contents::Cost& shown = costs_[insert.blockTableRecord];
         count({shown.strokes, shown.depth + 1});
     }
 }
 
-void Reader::startAttribute()
+void Reader::settle(ZqDbViewport& viewport)
 {
-    textEntity_ = &entity<ZqDbAttribute>();
-    insert_->attributes.push_back(textEntity_->objectId());
-    count({1, 0});
-}
-
-void Reader::startViewport()
-{
-    if (layout_->modelType) throw Slip("model space has no viewports");
-    auto& viewport = entity<ZqDbViewport>();
-    addToSpace(viewport);
     layout_->viewports.push_back(viewport.objectId());
     viewport.number = int(layout_->viewports.size());
 }

@@ -7,6 +7,7 @@
 
 #include <cstring>
 #include <map>
+#include <set>
 #include <stdexcept>
 
 namespace host {
@@ -40,7 +41,8 @@ class Writer {
 public:
     Writer(const ZqDbDatabase& drawing, ZqText path);
 
-    std::string write(); // throws a std::runtime_error when there is something that no reader would take
+    std::string write();         // throws a std::runtime_error when there is something that no reader would take
+    std::string leftOut() const; // what modules have put into the drawing and no file can hold: "ZqDbXline 3F"
 
     template<class T> void need(const char* name, T&& field) { attribute(name, host::write(field)); }
     template<class T> void may(const char* name, T&& field, std::string_view start)
@@ -58,15 +60,30 @@ public:
     void may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids);
 
 private:
-    const auto& entries(ZqDbObjectId dictionary) const { return contents_.get<ZqDbDictionary>(dictionary).entries; }
+    // Modules may put anything under any name, so what is no dictionary has no entries.
+    const auto& entries(ZqDbObjectId id) const
+    {
+        static const ZqDbDictionary none;
+        const auto* const dictionary = zqrxCast<ZqDbDictionary>(contents_.find(id));
+        return (dictionary ? dictionary : &none)->entries;
+    }
+    void expect(ZqDbObjectId dictionary);
+
+    // What is written now; null when it is no T.
+    template<class T> T* written(ZqDbObjectId id)
+    {
+        T* const object = zqrxCast<T>(contents_.find(id));
+        if (object && !unwritten_.empty()) unwritten_.erase(id);
+        return object;
+    }
 
     const std::string& nameOf(ZqDbObjectId id) const;
     std::string pathOf(const FilePath& file) const;
 
     void attribute(const char* name, const std::string& text);
     void attribute(const char* name, const std::string& text, std::string_view start);
-    template<class F, class G> void element(const char* name, F&& attributes, G&& inside);
-    template<class F> void element(const char* name, F&& attributes)
+    template<class F, class G> void element(std::string_view name, F&& attributes, G&& inside);
+    template<class F> void element(std::string_view name, F&& attributes)
     {
         element(name, attributes, [] {});
     }
@@ -75,16 +92,17 @@ private:
     template<class T> void writeTable(const char* name, Kind kind, size_t builtIn);
     void writeBlock(ZqDbBlockTableRecord& block);
     void writeFiles();
-    void writePageSetup(ZqText name, ZqDbPlotSettings& setup);
+    void writePageSetup(ZqText name, ZqDbObjectId id);
     void writeLayout(ZqDbLayout& layout);
-    void writeEntities(const ZqArray<ZqDbObjectId>& ids);
-    template<class T> bool writeAs(const char* name, ZqDbEntity& entity);
+    void writeEntities(const ZqArray<ZqDbObjectId>& ids, unsigned place);
+    template<class T> bool writeAs(const EntityElement<T>& element, ZqDbEntity& entity, unsigned place);
 
     const ZqDbDatabase& drawing_;
     const Contents& contents_;
     const ZqString folder_;
     std::map<ZqDbObjectId, std::string> names_;
     std::map<ZqString, ZqDbObjectId> pageSetups_; // by name, in small letters
+    std::set<ZqDbObjectId> unwritten_;            // so far, of what lies in dictionaries and of the entities met
     std::string out_;
     int depth_ = 0;
 
@@ -101,11 +119,33 @@ Writer::Writer(const ZqDbDatabase& drawing, ZqText path)
     for (const auto& table : contents_.tables)
         for (const ZqDbObjectId id : table)
             names_[id] = QVXCore::toUtf8(contents_.get<ZqDbSymbolTableRecord>(id).name);
-    for (const auto& [key, dictionary] : entries(drawing.namedObjectsDictionary))
-        for (const auto& [name, id] : entries(dictionary))
-            names_[id] = QVXCore::toUtf8(name);
+    for (const ZqDbObjectId dictionary :
+        {drawing.namedObjectsDictionary, drawing.plotSettingsDictionary, drawing.layoutDictionary})
+        expect(dictionary);
     for (const auto& [name, id] : entries(drawing.plotSettingsDictionary))
-        pageSetups_[zqLower(name)] = id;
+        if (zqrxCast<ZqDbPlotSettings>(contents_.find(id))) pageSetups_[zqLower(name)] = id;
+}
+
+void Writer::expect(ZqDbObjectId dictionary)
+{
+    for (const auto& [name, id] : entries(dictionary)) {
+        names_[id] = QVXCore::toUtf8(name);
+        expect(id);
+        const ZqDbObject* const object = contents_.find(id);
+        if (object && !zqrxCast<ZqDbDictionary>(object)) unwritten_.insert(id);
+    }
+}
+
+std::string Writer::leftOut() const
+{
+    constexpr size_t most = 10;
+    std::string names;
+    size_t count = 0;
+    for (const ZqDbObjectId id : unwritten_)
+        if (++count <= most)
+            names +=
+                (names.empty() ? "" : ", ") + QVXCore::toUtf8(contents_.find(id)->isA()->name + u' ' + id.handle());
+    return names + (count > most ? " and " + std::to_string(count - most) + " more" : "");
 }
 
 const std::string& Writer::nameOf(ZqDbObjectId id) const
@@ -156,7 +196,7 @@ template<class F> bool Writer::writesNothing(F&& attributes)
     return nothing;
 }
 
-template<class F, class G> void Writer::element(const char* name, F&& attributes, G&& inside)
+template<class F, class G> void Writer::element(std::string_view name, F&& attributes, G&& inside)
 {
     (out_.append(2 * depth_, ' ') += '<') += name;
     attributes();
@@ -190,9 +230,9 @@ std::string Writer::write()
             for (const ZqDbObjectId id : contents_.tables[Contents::blocks])
                 writeBlock(contents_.get<ZqDbBlockTableRecord>(id));
             for (const auto& [name, id] : entries(drawing_.plotSettingsDictionary))
-                writePageSetup(name, contents_.get<ZqDbPlotSettings>(id));
+                writePageSetup(name, id);
             for (const auto& [name, id] : entries(drawing_.layoutDictionary))
-                writeLayout(contents_.get<ZqDbLayout>(id));
+                if (auto* const layout = written<ZqDbLayout>(id)) writeLayout(*layout);
         });
     return std::move(out_);
 }
@@ -209,25 +249,28 @@ template<class T> void Writer::writeTable(const char* name, Kind kind, size_t bu
 
 void Writer::writeFiles()
 {
-    const auto& dictionaries = entries(drawing_.namedObjectsDictionary);
+    const auto& named = contents_.get<ZqDbDictionary>(drawing_.namedObjectsDictionary);
     for (size_t kind = 0; kind < std::size(fileWords); ++kind)
-        for (const auto& file : entries(dictionaries[kind].second)) // by name
-            element("file", [&] {
-                need("name", file.first);
-                attribute("kind", std::string(fileWords[kind]));
-                fields(*this, contents_.get<ZqDbFileReference>(file.second));
-            });
+        for (const auto& [name, id] : entries(named.at(zqFileReferenceKeys[kind])))
+            if (auto* const file = written<ZqDbFileReference>(id))
+                element("file", [&, &name = name] {
+                    need("name", name);
+                    attribute("kind", std::string(fileWords[kind]));
+                    fields(*this, *file);
+                });
 }
 
 void Writer::writeBlock(ZqDbBlockTableRecord& block)
 {
     element(
-        "block", [&] { need("name", block.name), fields(*this, block); }, [&] { writeEntities(block.entities); });
+        "block", [&] { need("name", block.name), fields(*this, block); },
+        [&] { writeEntities(block.entities, place::block); });
 }
 
-void Writer::writePageSetup(ZqText name, ZqDbPlotSettings& setup)
+void Writer::writePageSetup(ZqText name, ZqDbObjectId id)
 {
-    element("pagesetup", [&] { need("name", ZqString(name)), fields(*this, setup); });
+    if (auto* const setup = written<ZqDbPlotSettings>(id))
+        element("pagesetup", [&] { need("name", ZqString(name)), fields(*this, *setup); });
 }
 
 void Writer::writeLayout(ZqDbLayout& layout)
@@ -249,50 +292,48 @@ void Writer::writeLayout(ZqDbLayout& layout)
         if (layout.modelType && !writesNothing(view)) element("view", view);
         if (layout.modelType && !drawing_.homeView.isNull())
             element("homeview", [&] { viewFields(*this, contents_.get<ZqDbViewport>(drawing_.homeView)); });
-        writeEntities(contents_.get<ZqDbBlockTableRecord>(layout.blockTableRecordId).entities);
+        writeEntities(contents_.get<ZqDbBlockTableRecord>(layout.blockTableRecordId).entities,
+            layout.modelType ? place::modelSpace : place::sheet);
         if (layout.extensionDictionary().isNull()) return;
+        expect(layout.extensionDictionary());
         element(
             "extension", [] {},
             [&] {
                 for (const auto& [name, id] : entries(layout.extensionDictionary()))
-                    writePageSetup(name, contents_.get<ZqDbPlotSettings>(id));
+                    writePageSetup(name, id);
             });
     });
 }
 
-void Writer::writeEntities(const ZqArray<ZqDbObjectId>& ids)
+void Writer::writeEntities(const ZqArray<ZqDbObjectId>& ids, unsigned place)
 {
     for (const ZqDbObjectId id : ids) {
-        auto& entity = contents_.get<ZqDbEntity>(id);
-        writeAs<ZqDbLine>("line", entity) || writeAs<ZqDbPolyline>("polyline", entity) ||
-            writeAs<ZqDbCircle>("circle", entity) || writeAs<ZqDbArc>("arc", entity) ||
-            writeAs<ZqDbHatch>("hatch", entity) || writeAs<ZqDbAttributeDefinition>("attdef", entity) ||
-            writeAs<ZqDbAttribute>("attribute", entity) || writeAs<ZqDbText>("text", entity) ||
-            writeAs<ZqDbBlockReference>("insert", entity) || writeAs<ZqDbImage>("image", entity) ||
-            writeAs<ZqDbViewport>("viewport", entity) || writeAs<ZqDbPolygonMesh>("mesh", entity) ||
-            writeAs<ZqDb3dSolid>("shell", entity);
+        auto* const entity = written<ZqDbEntity>(id);
+        const auto write = [&](const auto&... elements) { return (writeAs(elements, *entity, place) || ...); };
+        if (entity && !std::apply(write, entityElements)) unwritten_.insert(id);
     }
 }
 
-template<class T> bool Writer::writeAs(const char* name, ZqDbEntity& entity)
+template<class T> bool Writer::writeAs(const EntityElement<T>& element, ZqDbEntity& entity, unsigned place)
 {
-    if (entity.isA() != T::desc()) return false;
+    if (entity.isA() != T::desc() || !(element.inside & place)) return false;
     T& object = static_cast<T&>(entity);
+    expect(object.extensionDictionary());
     const auto attributes = [&] {
         attribute("handle", QVXCore::toUtf8(object.objectId().handle()));
         entityFields(*this, object);
         fields(*this, object);
     };
     if constexpr (std::is_base_of_v<ZqDbText, T>) {
-        (out_.append(2 * depth_, ' ') += '<') += name;
+        (out_.append(2 * depth_, ' ') += '<') += element.name;
         attributes();
         out_ += '>';
         appendEscaped(out_, QVXCore::toUtf8(object.text));
-        ((out_ += "</") += name) += ">\n";
+        ((out_ += "</") += element.name) += ">\n";
     } else if constexpr (std::is_same_v<ZqDbBlockReference, T>)
-        element(name, attributes, [&] { writeEntities(object.attributes); });
+        this->element(element.name, attributes, [&] { writeEntities(object.attributes, place::insert); });
     else
-        element(name, attributes);
+        this->element(element.name, attributes);
     return true;
 }
 
@@ -306,10 +347,13 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
         return status;
     };
     try {
-        const std::string text = Writer(drawing, path).write();
+        Writer writer(drawing, path);
+        const std::string text = writer.write();
         if (!file.open(QVXCore::toUtf8(path))) return fail(zqNotWritable, std::strerror(file.error()));
         if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
-        return zqOk;
+        const std::string leftOut = writer.leftOut();
+        return leftOut.empty() ? zqOk
+                               : fail(zqMissingPart, ("no file can hold " + leftOut + "; all else is saved").c_str());
     } catch (const std::runtime_error& error) {
         return fail(zqFailed, error.what());
     }

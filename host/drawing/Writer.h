@@ -5,7 +5,8 @@
 
 namespace host {
 
-// An old file stays until the new one is whole. zqNotWritable: there can be no file; the user is told why.
+// An old file stays until the new one is whole. The user is told what goes wrong. zqNotWritable: there can be no file.
+// zqMissingPart: the file is there, but lacks what modules have added and no file can hold.
 ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path);
 
 }

@@ -111,7 +111,7 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
         {"<ellipse/>", R"(there is no element "ellipse")"},
         {"stray", "text has no place here"},
         {"<insert block=\"Tree\" at=\"0 0\"/>", R"(block="Tree": no such name further up)"},
-        {"<viewport at=\"0 0\" size=\"1 1\"/>", "model space has no viewports"},
+        {"<viewport at=\"0 0\" size=\"1 1\"/>", R"("viewport" has no place here)"},
         {"</layout><layer name=\"a;b\"/><layout name=\"x\">", R"("a;b" is no name)"},
         {"</layout><layer name=\"a\"/><layer name=\"A\"/><layout name=\"x\">", R"("A" is there already)"},
         {"</layout><layer name=\"a\" color=\"bylayer\"/><layout name=\"x\">", "a layer has values of its own"},
@@ -234,6 +234,27 @@ TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
     EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed); // it could not be read again
     EXPECT_EQ(readFile(folder / "plan.krt"), everything);
     EXPECT_NE(printed.find("plan.krt: a number is too large to be saved"), std::string::npos) << printed;
+}
+
+TEST_F(DrawingFile, whatNoFileCanHoldIsNamedAndTheRestSaved)
+{
+    ASSERT_EQ(read("<drawing version=\"1\"/>"), zqOk);
+    const auto named = zqdbOpen<ZqDbDictionary>(drawing.namedObjectsDictionary);
+    const auto model = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace);
+    const auto add = [&](ZqText name, std::unique_ptr<ZqDbObject> object) {
+        ZqDbObjectId id;
+        EXPECT_EQ(named->add(name, std::move(object), id), zqOk);
+        return id;
+    };
+    model->entities = {add(u"A", std::make_unique<ZqDbXline>()), add(u"B", std::make_unique<ZqDbCircle>()),
+        add(u"C", std::make_unique<ZqDbViewport>())};
+    add(u"Empty", std::make_unique<ZqDbDictionary>());
+    EXPECT_EQ(drawing.saveAs(path("copy.krt")), zqMissingPart);
+    EXPECT_EQ(printed, folder / "copy.krt: no file can hold ZqDbXline 1, ZqDbViewport 3; all else is saved\n");
+
+    ZqDbDatabase copy;
+    ASSERT_EQ(copy.readKrtFile(path("copy.krt")), zqOk) << printed;
+    EXPECT_TRUE(zqdbOpen<ZqDbCircle>(copy.objectByHandle(u"2")));
 }
 
 // Whatever happens to a file: it is read or refused, and what was read can be drawn.
