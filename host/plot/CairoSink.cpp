@@ -43,15 +43,7 @@ private:
 
 class CairoSink : public PageSink {
 public:
-    using Create = cairo_surface_t* (*)(cairo_write_func_t, void*, double, double);
-
-    // The size given here is that of no page: each brings its own.
-    bool open(const std::string& path, Create create)
-    {
-        if (!file_.open(path)) return false;
-        surface_.reset(create(write, this, 1, 1));
-        return true;
-    }
+    bool open(const std::string& path) { return file_.open(path); }
 
     bool finish() override
     {
@@ -60,6 +52,15 @@ public:
     }
 
 protected:
+    using Create = cairo_surface_t* (*)(cairo_write_func_t, void*, double, double);
+
+    // The size given here is that of no page: each brings its own.
+    void begin(Create create, PlotFile& file)
+    {
+        written_ = &file;
+        surface_.reset(create(write, this, 1, 1));
+    }
+
     cairo_surface_t* surface() const { return surface_.get(); }
     bool works() const { return !failed_ && cairo_surface_status(surface_.get()) == CAIRO_STATUS_SUCCESS; }
 
@@ -82,16 +83,19 @@ protected:
         return works();
     }
 
+    PlotFile file_;  // that is plotted to
+    PlotFile drawn_; // takes what cairo writes, where more has to be done with it
+
 private:
     static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
     {
         auto& self = *static_cast<CairoSink*>(sink);
-        const bool goesOn = !(self.isUnwanted && self.isUnwanted()) && self.file_.write(data, count);
+        const bool goesOn = !(self.isUnwanted && self.isUnwanted()) && self.written_->write(data, count);
         return goesOn ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
     }
 
-    PlotFile file_;
-    CairoPtr<cairo_surface_t> surface_; // writes into the file until it is gone
+    PlotFile* written_ = nullptr;
+    CairoPtr<cairo_surface_t> surface_; // writes into that file until it is gone
     bool failed_ = false;
 };
 
@@ -99,6 +103,7 @@ class PostScriptSink : public CairoSink {
 public:
     bool addPage(const DisplayList& page) override
     {
+        if (!surface()) begin(cairo_ps_surface_create_for_stream, file_);
         cairo_ps_surface_set_size(surface(), page.width / point, page.height / point);
         const CairoPtr<cairo_t> cairo = newPage(page);
         drawItems(cairo.get(), page, page.items, false);
@@ -108,21 +113,12 @@ public:
 
 class PdfSink : public CairoSink {
 public:
-    // With layers there are two files: cairo's, and that with the layers.
-    bool open(const std::string& path, bool layers)
-    {
-        if (layers) {
-            if (!target_.open(path)) return false;
-            plain_.emplace(u"pdf");
-        }
-        return CairoSink::open(layers ? plain_->path : path, cairo_pdf_surface_create_for_stream);
-    }
-
     bool addPage(const DisplayList& page) override
     {
+        if (!surface() && !begin(page.hidesLayers)) return false;
         cairo_pdf_surface_set_size(surface(), page.width / point, page.height / point);
         const CairoPtr<cairo_t> cairo = newPage(page);
-        if (plain_)
+        if (drawing_)
             drawLayers(cairo.get(), page);
         else
             drawItems(cairo.get(), page, page.items, true);
@@ -137,47 +133,43 @@ public:
 
     bool finish() override
     {
-        if (!CairoSink::finish()) return false;
-        return !plain_ || (layers_.write(plain_->path, target_.bytes) ? target_.close() : target_.fail());
+        if (!drawing_) return CairoSink::finish();
+        cairo_surface_finish(surface());
+        if (!works() || !drawn_.close()) return false;
+        return layers_.write(drawing_->path, file_.bytes) ? file_.close() : file_.fail();
     }
 
 private:
-    // What follows each other on one layer becomes a group, and a group a form object of the PDF.
+    bool begin(bool hidesLayers)
+    {
+        if (hidesLayers && !drawn_.open(drawing_.emplace(u"pdf").path)) return false;
+        CairoSink::begin(cairo_pdf_surface_create_for_stream, hidesLayers ? drawn_ : file_);
+        return true;
+    }
+
     void drawLayers(cairo_t* cairo, const DisplayList& page)
     {
-        layers_.addPage();
-        const ZqArray<DisplayList::Item> items = gatheredByLayer(page);
-        for (auto first = items.begin(), last = first; first != items.end(); first = last) {
-            const int layer = first->pen.layer;
-            last = std::find_if(first, items.end(), [layer](const auto& item) { return item.pen.layer != layer; });
-            cairo_push_group(cairo);
-            drawItems(cairo, page, {first, last}, true);
-            cairo_pop_group_to_source(cairo);
-            cairo_paint(cairo);
-            layers_.addObject(page.layers[layer]);
-        }
+        layers_.beginPage();
+        drawItems(cairo, page, gatheredByLayer(page), true,
+            [&](int layer) { layers_.enter(cairo, page.layers[size_t(layer)]); });
+        layers_.endPage(cairo);
     }
 
     int pages_ = 0;
     PdfLayers layers_;
-    std::optional<TemporaryFile> plain_; // cairo's file, when there are layers
-    PlotFile target_;
+    std::optional<TemporaryFile> drawing_; // without the layers, when there are any
 };
 
-template<class Sink, class... Options> std::unique_ptr<PageSink> opened(const std::string& path, Options... options)
+template<class Sink> std::unique_ptr<PageSink> opened(const std::string& path)
 {
     auto sink = std::make_unique<Sink>();
-    if (!sink->open(path, options...)) return nullptr;
+    if (!sink->open(path)) return nullptr;
     return sink;
 }
 
 }
 
-std::unique_ptr<PageSink> newPdfSink(const std::string& path, bool layers) { return opened<PdfSink>(path, layers); }
-
-std::unique_ptr<PageSink> newPostScriptSink(const std::string& path)
-{
-    return opened<PostScriptSink>(path, cairo_ps_surface_create_for_stream);
-}
+std::unique_ptr<PageSink> newPdfSink(const std::string& path) { return opened<PdfSink>(path); }
+std::unique_ptr<PageSink> newPostScriptSink(const std::string& path) { return opened<PostScriptSink>(path); }
 
 }

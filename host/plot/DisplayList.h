@@ -64,10 +64,11 @@ struct DisplayList {
 
     double width = 0;
     double height = 0;
-    ZqString name;         // of the sheet; may be empty
-    ZqString drawing;      // that it shows; may be empty
-    bool multiply = false; // what is drawn over something else darkens it
-    int rasterLimit = 0;   // images are scaled down to so many dots per inch; 0: they are not
+    ZqString name;            // of the sheet; may be empty
+    ZqString drawing;         // that it shows; may be empty
+    bool multiply = false;    // what is drawn over something else darkens it
+    bool hidesLayers = false; // its readers can, and show them again; the first page of a PDF decides for all
+    int rasterLimit = 0;      // images are scaled down to so many dots per inch; 0: they are not
     int monochromeLimit = 0;
 
     std::shared_ptr<ZqPlSharedObject> origin; // of a sheet that is published anew

@@ -37,10 +37,11 @@ public:
         cairo_stroke(cairo_);
     }
 
-    void draw(std::span<const DisplayList::Item> items)
+    void draw(std::span<const DisplayList::Item> items, const std::function<void(int layer)>& onLayer)
     {
         for (size_t i = 0; i < items.size();) {
             const DisplayList::Item& item = items[i++];
+            if (onLayer && (i == 1 || item.pen.layer != items[i - 2].pen.layer)) onLayer(item.pen.layer);
             use(item.pen);
             switch (item.kind) {
             case DisplayList::stroke:
@@ -168,11 +169,12 @@ private:
 
 }
 
-void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool transparency)
+void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool transparency,
+    const std::function<void(int layer)>& onLayer)
 {
     Drawing drawing(cairo, page, transparency);
     drawing.markCorners();
-    drawing.draw(items);
+    drawing.draw(items, onLayer);
 }
 
 }

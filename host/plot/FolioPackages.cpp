@@ -96,7 +96,7 @@ void FolioPackages::setOrigin(const Package& package, std::shared_ptr<const CRep
     if (origin) sheets_[&package].origin = std::move(origin);
 }
 
-void FolioPackages::addSheet(Package& package, const DisplayList& page, bool layers)
+void FolioPackages::addSheet(Package& package, const DisplayList& page)
 {
     if (!spool_) spool_ = std::make_unique<Spool>();
     QVXPaper paper;
@@ -116,7 +116,7 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
     graphics->extents[2] = page.width;
     graphics->extents[3] = page.height;
     if (asPage) {
-        const PageMarkup markup = markUp(page, layers);
+        const PageMarkup markup = markUp(page, page.hidesLayers);
         graphics->setInputStream(spool_->keep(markup.text), markup.text.size());
         for (const PageMarkup::Part& part : markup.parts) {
             auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? roles::font : roles::rasterReference,
@@ -126,7 +126,7 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page, bool lay
             section->addResource(file.release(), true, true, true, nullptr);
         }
     } else {
-        const std::string stream = q2dStream(page, layers);
+        const std::string stream = q2dStream(page, page.hidesLayers);
         graphics->setInputStream(spool_->keep(stream), stream.size());
     }
     QVXGraphicResource* const sheet = graphics.release();
@@ -187,7 +187,6 @@ public:
         : packages_(std::move(packages)),
           file_(QVXString(path.c_str())),
           config_(config),
-          layers_(optionOf(config, u"Include_Layer", false)),
           publishing_(publishing)
     {
     }
@@ -197,7 +196,7 @@ public:
         return tried([&] {
             if (isUnwanted && isUnwanted()) return false;
             if (!package_) begin(page);
-            packages_->addSheet(*package_, page, layers_);
+            packages_->addSheet(*package_, page);
             return true;
         });
     }
@@ -235,7 +234,7 @@ private:
     const std::shared_ptr<FolioPackages> packages_;
     const QVXFile file_;
     const ZqPlPlotConfig& config_;
-    const bool layers_, publishing_;
+    const bool publishing_;
     ZqFolioPackages::Package* package_ = nullptr;
 };
 

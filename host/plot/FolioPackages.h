@@ -41,7 +41,7 @@ public:
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) override;
     void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) override;
 
-    void addSheet(Package& package, const DisplayList& page, bool layers);
+    void addSheet(Package& package, const DisplayList& page);
     void setOrigin(const Package& package, std::shared_ptr<const CRepublishData> origin);
 
 private:

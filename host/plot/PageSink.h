@@ -21,8 +21,8 @@ public:
     virtual bool finish() = 0;
 };
 
-// Null when there can be no such file. With layers, a reader of the PDF can hide and show them.
-std::unique_ptr<PageSink> newPdfSink(const std::string& path, bool layers);
+// Null when there can be no such file.
+std::unique_ptr<PageSink> newPdfSink(const std::string& path);
 std::unique_ptr<PageSink> newPostScriptSink(const std::string& path);
 
 }

@@ -4,23 +4,25 @@
 #include "host/api/Types.h"
 #include "qvxcore/SavedFile.h"
 
+#include <cairo.h>
+
 #include <map>
 
 namespace host {
 
 class PdfLayers {
 public:
-    // The objects that each page draws, in the order in which it does.
-    void addPage() { pages_.emplace_back(); }
-    void addObject(const ZqString& layer);
+    // Around all that each page draws on one layer after the other. They become marks in its contents.
+    void beginPage() { pages_.emplace_back(); }
+    void enter(cairo_t* page, const ZqString& layer);
+    void endPage(cairo_t* page);
 
-    // Copies the PDF and adds the layers at its end, as an update. False when the PDF draws something else, or cannot
-    // be read or written.
+    // Writes the finished PDF anew, with the layers. False when it cannot be read or written.
     bool write(const std::string& pdf, QVXCore::SavedFile& to) const;
 
 private:
     std::map<ZqString, int> numbers_; // of the layers
-    ZqArray<ZqArray<int>> pages_;
+    ZqArray<ZqArray<int>> pages_;     // the layer of each mark
 };
 
 }

@@ -29,7 +29,7 @@ std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::strin
 {
     if (config.modelName == zqPlModel::postScript) return newPostScriptSink(path);
     if (config.options.contains(ZqFolioPackages::option)) return newPackageSink(config, path, publishing);
-    return newPdfSink(path, optionOf(config, u"Include_Layer", false));
+    return newPdfSink(path);
 }
 
 // What is plotted for a device goes to a file first, so that the device gets whole jobs only, and each copy alike.
@@ -228,7 +228,7 @@ ZqStatus Engine::endPage(int* pageStatus)
 int Engine::preview(const DisplayList& page) const
 {
     const ZqString file = zqTempFileName(u"preview", u"pdf");
-    const auto sink = newPdfSink(zqNativePath(file), false);
+    const auto sink = newPdfSink(zqNativePath(file));
     if (!sink || !sink->addPage(page) || !sink->finish()) return -1;
     terminal().print(u"Preview: " + file + u"\n");
 

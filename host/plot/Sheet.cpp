@@ -118,6 +118,7 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
     page.drawing = optionOf(config, u"CurrentKrt", ZqString());
     page.origin = optionOf(config, u"Republish Data", page.origin);
     page.multiply = config.lineMerge;
+    page.hidesLayers = optionOf(config, u"Include_Layer", false);
     page.rasterLimit = std::min(optionOf(config, u"Raster_Limit", most), most);
     page.monochromeLimit = std::min(optionOf(config, u"Monochrome_Raster_Limit", most), most);
     return page;

@@ -3,6 +3,7 @@
 #include "WriteLimit.h"
 #include "host/editor/Terminal.h"
 #include "host/plot/Cairo.h"
+#include "host/plot/PdfLayers.h"
 #include "qvxcore/Utf.h"
 
 #include <cstdio>
@@ -120,6 +121,26 @@ TEST(PageSink, layersKeepWhatCoversWhat)
     EXPECT_EQ(PdfPage(pdfOf(page, folder / "page.pdf", true)).color(165, 45), 0x00FF00u);
 }
 
+TEST(PdfLayers, endWithWhatCannotBeRead)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    for (int i = 0; i < 300; ++i)
+        add(page, DisplayList::stroke, {}, {{i * 1.0, 20}, {i * 0.7, 50}});
+    const std::string plain = readFile(pdfOf(page, folder / "page.pdf"));
+    writeFile(folder / "half.pdf", plain.substr(0, plain.size() / 2));
+    std::string torn = plain;
+    torn.replace(plain.find("stream") + 50, 50, 50, 'x');
+    writeFile(folder / "torn.pdf", torn);
+    for (const char* const name : {"half.pdf", "torn.pdf", "", "missing.pdf"}) { // the second last is a folder
+        host::PdfLayers layers;
+        layers.beginPage();
+        QVXCore::SavedFile out;
+        out.open(folder / "out.pdf");
+        EXPECT_FALSE(layers.write(folder / name, out)) << name;
+    }
+}
+
 TEST(PageSink, imagesAreScaledDownToTheLimit)
 {
     const TempFolder folder;
@@ -231,9 +252,10 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
     const TempFolder folder;
     for (const bool layers : {false, true}) {
         const std::string file = folder / "pages.pdf";
-        const auto sink = host::newPdfSink(file, layers);
+        const auto sink = host::newPdfSink(file);
         for (int i = 0; i < 3; ++i) {
             DisplayList page = a4();
+            page.hidesLayers = layers;
             page.width += i * 100;
             page.name = u"Sheet " + ZqString(1, char16_t(u'A' + i));
             addText(page, page.name, 20, 20);
@@ -259,12 +281,13 @@ TEST(PageSink, anOldFileStaysWhenTheDiskIsFull)
     const std::string file = folder / "page.pdf";
     for (const bool layers : {false, true}) {
         writeFile(file, "old");
-        const auto sink = host::newPdfSink(file, layers);
+        page.hidesLayers = layers;
+        const auto sink = host::newPdfSink(file);
         ASSERT_TRUE(sink);
         const WriteLimit limit(50'000);
         EXPECT_FALSE(sink->addPage(page) && sink->finish());
         EXPECT_EQ(readFile(file), "old");
     }
     EXPECT_EQ(folder.files(), 1u);
-    EXPECT_EQ(host::newPdfSink(folder / "missing/page.pdf", false), nullptr);
+    EXPECT_EQ(host::newPdfSink(folder / "missing/page.pdf"), nullptr);
 }
