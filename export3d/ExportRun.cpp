@@ -66,8 +66,8 @@ void open(const ZqString& file)
 
 void offer(const ZqString& file)
 {
-    constexpr int written = -3, yes = 6;
-    if (answersCome(fromScript | fromProgram)) return ZqPlGetHostAppServices()->jobStatus(written, &file);
+    constexpr int yes = 6;
+    if (answersCome(fromScript | fromProgram)) return ZqPlGetHostAppServices()->jobStatus(zqJobWroteFile, &file);
     KqHostTaskDialog question;
     if (question.loadFromFile(u"ZqPublish.3DQVXCreated", {{u"FileName", u'"' + file + u'"'}}) &&
         question.showDialog() == yes)

@@ -10,24 +10,26 @@ namespace host {
 
 BrixPlotInternalServices* AppServices::internalServices() { return &the<InternalServices>(); }
 
-void AppServices::jobStatus(int code, const ZqString* text)
+void AppServices::jobStatus(ZqPlJobCode code, const ZqString* text)
 {
     switch (code) {
-    case 0: // starts
+    case zqJobStarted:
         log_.forgetProblems();
         lastFile_.clear();
         if (text) terminal().print(*text);
         break;
-    case -3: // has written a file
+    case zqJobWroteFile:
         if (!text) break;
         lastFile_ = *text;
         terminal().print(u"Wrote " + lastFile_ + u'\n');
         break;
-    case 5: // the file is to be looked at
+    case zqJobShowsFile:
         if (!lastFile_.empty()) terminal().print(u"View: " + lastFile_ + u'\n');
         break;
-    case 3: // has not gone well
+    case zqJobFailed:
         if (log_.errorsLogged() || !log_.warningsLogged()) zqedFailCommand();
+        break;
+    default:
         break;
     }
 }

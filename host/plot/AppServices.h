@@ -11,7 +11,7 @@ public:
     ZqPlPlotLogger* plotLogger() override { return &log_; }
     BrixPlotInternalServices* internalServices() override;
 
-    void jobStatus(int code, const ZqString* text) override;
+    void jobStatus(ZqPlJobCode code, const ZqString* text) override;
 
     ZqString generateLogFileName() override { return PlotLog::usualPath(); }
     void postProcessLogFileName(ZqText path) override;

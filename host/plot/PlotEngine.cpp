@@ -9,6 +9,7 @@
 #include "host/plot/Sheet.h"
 #include "host/plot/TemporaryFile.h"
 #include "host/runtime/FailPoint.h"
+#include "qvxcore/Utf.h"
 
 #include <fstream>
 #include <optional>
@@ -106,9 +107,10 @@ public:
     bool isPreview() const override { return previewFlags_.has_value(); }
 
 private:
-    int preview(const DisplayList& page) const;
+    int preview(const DisplayList& page);
 
     const std::optional<int> previewFlags_;
+    std::optional<TemporaryFile> previewed_;
     ZqPlPlotProgress* progress_ = nullptr;
     std::unique_ptr<PlotObject> plot_;
     std::optional<Document> document_;
@@ -117,7 +119,8 @@ private:
 
 ZqStatus validated(ZqPlPlotInfo& info)
 {
-    return info.validatedSettings && info.validatedConfig ? zqOk : ZqPlPlotInfoValidator().validate(info);
+    const bool isValid = info.validatedSettings && info.validatedConfig && info.validatedLayout == info.layout;
+    return isValid ? zqOk : ZqPlPlotInfoValidator().validate(info);
 }
 
 ZqStatus Engine::beginPlot(ZqPlPlotProgress* progress)
@@ -135,6 +138,7 @@ ZqStatus Engine::endPlot()
     if (!plot_) return zqOk;
     page_.reset();
     document_.reset();
+    previewed_.reset();
     configurations().current.reset();
     documents().plotReactors.notify<ZqApPlotReactor>([this](auto& reactor) { reactor.plotEnded(*plot_); });
     plot_.reset();
@@ -207,7 +211,7 @@ ZqStatus Engine::endGenerateGraphics()
 
 ZqStatus Engine::endPage(int* pageStatus)
 {
-    if (pageStatus) *pageStatus = 0;
+    if (pageStatus) *pageStatus = zqPageDone;
     if (!page_) return zqOk;
     const Page page = std::move(*page_);
     page_.reset();
@@ -216,7 +220,7 @@ ZqStatus Engine::endPage(int* pageStatus)
 
     if (isPreview()) {
         const int wish = preview(page.items);
-        if (pageStatus) *pageStatus = std::max(wish, 0);
+        if (pageStatus) *pageStatus = std::max<int>(wish, zqPageDone);
         return wish < 0 ? zqPlotFileError : zqOk;
     }
     if (!document_->sink->addPage(page.items)) return zqPlotFileError;
@@ -225,23 +229,23 @@ ZqStatus Engine::endPage(int* pageStatus)
 }
 
 // Answers what the user wants next, as a page status, and -1 when there is nothing to show.
-int Engine::preview(const DisplayList& page) const
+int Engine::preview(const DisplayList& page)
 {
-    const ZqString file = zqTempFileName(u"preview", u"pdf");
-    const auto sink = newPdfSink(zqNativePath(file));
+    previewed_.emplace(u"pdf");
+    const auto sink = newPdfSink(previewed_->path);
     if (!sink || !sink->addPage(page) || !sink->finish()) return -1;
-    terminal().print(u"Preview: " + file + u"\n");
+    terminal().print(u"Preview: " + QVXCore::toUtf16(previewed_->path) + u"\n");
 
     ZqString ways;
-    if (*previewFlags_ & 2) ways += u"Next ";
-    if (*previewFlags_ & 4) ways += u"Previous ";
+    if (*previewFlags_ & zqPreviewHasNext) ways += u"Next ";
+    if (*previewFlags_ & zqPreviewHasPrevious) ways += u"Previous ";
     ways += u"Export Close";
     ZqString prompt = ways;
     std::replace(prompt.begin(), prompt.end(), u' ', u'/');
     const auto answer = askKeyword(prompt + u" <Close>: ", ways);
-    if (answer == u"Export") return 1;
-    if (answer == u"Next") return 3;
-    return answer == u"Previous" ? 4 : 0;
+    if (answer == u"Export") return zqPageExport;
+    if (answer == u"Next") return zqPageNext;
+    return answer == u"Previous" ? zqPagePrevious : zqPageDone;
 }
 
 }

@@ -50,6 +50,7 @@ ZqStatus ZqPlPlotInfoValidator::validate(ZqPlPlotInfo& info)
     if (problems(*settings, *device) != 0) return zqNoMatchingPaper;
     info.validatedSettings = settings;
     info.validatedConfig = std::move(device);
+    info.validatedLayout = info.layout;
     return zqOk;
 }
 

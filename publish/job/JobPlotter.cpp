@@ -44,10 +44,10 @@ private:
 
 ZqStatus newEngine(const JobRun& job, int sheet, std::unique_ptr<ZqPlPlotEngine>& engine)
 {
-    constexpr int hasNext = 2, hasPrevious = 4;
     if (!job.isPreview) return ZqPlPlotFactory::createPublishEngine(engine);
     const int last = int(job.entries.size()) - 1;
-    const int ways = (last > 0 && sheet < last ? hasNext : 0) | (last > 0 && sheet > 0 ? hasPrevious : 0);
+    const int ways =
+        (last > 0 && sheet < last ? zqPreviewHasNext : 0) | (last > 0 && sheet > 0 ? zqPreviewHasPrevious : 0);
     return ZqPlPlotFactory::createPreviewEngine(engine, ways);
 }
 

@@ -6,17 +6,15 @@
 namespace publish {
 namespace {
 
-enum Code { outputFile = -3, oneOutput = -4, started = 0, succeeded = 2, failed = 3, other = 4, view = 5 };
-
-void tell(int code, const ZqString* text = nullptr) { ZqPlGetHostAppServices()->jobStatus(code, text); }
+void tell(ZqPlJobCode code, const ZqString* text = nullptr) { ZqPlGetHostAppServices()->jobStatus(code, text); }
 
 }
 
 void notifyJobStart(bool oneDocument)
 {
     const ZqString message = text(zqMsg::publishing);
-    tell(started, &message);
-    if (oneDocument) tell(oneOutput);
+    tell(zqJobStarted, &message);
+    if (oneDocument) tell(zqJobMakesOneDocument);
 }
 
 void notifyOutputFile(ZqText path, bool isViewed)
@@ -25,13 +23,13 @@ void notifyOutputFile(ZqText path, bool isViewed)
     if (zqedIsInBackgroundMode())
         tellBackgroundOfFile(path);
     else if (!file.empty())
-        tell(outputFile, &file);
-    if (isViewed) tell(view);
+        tell(zqJobWroteFile, &file);
+    if (isViewed) tell(zqJobShowsFile);
 }
 
 void notifyJobEnd(ZqPublishJobResult result)
 {
-    tell(result == zqPublished ? succeeded : result <= zqNothingPublished ? failed : other);
+    tell(result == zqPublished ? zqJobSucceeded : result <= zqNothingPublished ? zqJobFailed : zqJobEnded);
 }
 
 }

@@ -415,9 +415,9 @@ bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqTex
         isDone(engine_.beginPage(page, info, endsDocument())) && draw() && isDone(engine_.endPage(&wish));
     if (isPlotted) ++pages_;
     engine_.leavePage();
-    job_.log.wantsExport |= wish == 1;
-    job_.log.wantsNext |= wish == 3;
-    job_.log.wantsPrevious |= wish == 4;
+    job_.log.wantsExport |= wish == zqPageExport;
+    job_.log.wantsNext |= wish == zqPageNext;
+    job_.log.wantsPrevious |= wish == zqPagePrevious;
 
     // Sheets that follow go into the document, if there is one, whatever became of this sheet.
     const bool staysOpen = engine_.isDocumentOpen() && !endsDocument();

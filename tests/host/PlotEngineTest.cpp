@@ -36,6 +36,7 @@ struct Listener : ZqApSmartPlotReactor, ZqApPlotLayoutReactor {
     {
         heard += "ready ";
         *config.option(u"Sheet Name") = u"As heard";
+        *config.option(u"Include_Layer") = true;
     }
     ZqRxClass* isA() const override { return ZqApSmartPlotReactor::isA(); }
 };
@@ -80,8 +81,24 @@ TEST_F(PlotEngine, makesOneDocumentOfSheetsFromSeveralDrawings)
     }
     EXPECT_EQ(heard, "begins ready ready ended ");
     EXPECT_EQ(pdfText(file), "Ground\n\fFirst\n\f");
+    EXPECT_NE(readFile(file).find("/OCProperties"), std::string::npos); // the layers that the listener asked for
     EXPECT_NEAR(pageSizes(file).at(1).first, 420, 0.01);
     EXPECT_EQ(zqplPlotConfigManagerPtr()->currentConfig(), nullptr);
+}
+
+TEST_F(PlotEngine, takesEachLayoutOfAnInfoByItsOwnPaper)
+{
+    ZqPlPlotInfo info = validInfo(u"Ground");
+    ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
+    ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, path("plan.pdf")), zqOk);
+    EXPECT_EQ(addPage(info), zqOk);
+    info.layout = layout(u"First");
+    EXPECT_EQ(addPage(info), zqOk);
+    EXPECT_EQ(engine->endDocument(), zqOk);
+    const auto sizes = pageSizes(folder / "plan.pdf");
+    ASSERT_EQ(sizes.size(), 2u);
+    EXPECT_NEAR(sizes[0].first, 210, 0.01);
+    EXPECT_NEAR(sizes[1].first, 420, 0.01);
 }
 
 TEST_F(PlotEngine, endsWithoutABeginChangeNothing)
@@ -135,7 +152,7 @@ TEST_F(PlotEngine, aCancelledSheetIsLeftOut)
     std::string lines;
     for (int i = 0; i < 3000; ++i)
         lines += R"(<line from="0 0" to="9 9"/>)";
-    open(twoSheets + (R"(<layout name="Long" media="A4">)" + lines + "</layout>"));
+    open(twoSheets + (R"(<layout name="Long" config="KRT To PDF.kpc" media="A4">)" + lines + "</layout>"));
 
     const std::string file = folder / "plan.pdf";
     ASSERT_EQ(engine->beginPlot(&user), zqOk);
@@ -224,7 +241,10 @@ TEST_F(PlotEngine, aPreviewShowsThePageAndAsksHowToGoOn)
         EXPECT_EQ(printed.find("Previous") != printed.npos, (way.flags & 4) != 0);
 
         const size_t start = printed.find('/');
-        EXPECT_EQ(pdfText(printed.substr(start, printed.find('\n') - start)), "Ground\n\f");
+        const std::string file = printed.substr(start, printed.find('\n') - start);
+        EXPECT_EQ(pdfText(file), "Ground\n\f");
+        EXPECT_EQ(engine->endPlot(), zqOk);
+        EXPECT_FALSE(std::filesystem::exists(file));
     }
 }
 

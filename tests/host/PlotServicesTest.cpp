@@ -57,30 +57,30 @@ TEST_F(PlotServices, tellHowAJobEnded)
     const ZqString file = u"out/house.pdf", greeting = u"Publishing\n", path = services().generateLogFileName();
     const struct {
         ZqArray<ZqPlLogKind> lines;
-        int end;
+        ZqPlJobCode end;
         bool fails;
         std::string shown;
     } cases[] = {
-        {{}, 2, false, ""},
-        {{}, 3, true, ""},
-        {{zqLogNote}, 3, true, ""},
-        {{zqLogError, zqLogError}, 3, true, "house: Error 1 (2 times in all)\nLog: "},
-        {{zqLogWarning}, 3, false, "house: Warning 1\nLog: "},
-        {{zqLogWarning, zqLogError}, 3, true, "house: Warning 1\nhouse: Error 1\nLog: "},
-        {{}, 4, false, ""},
+        {{}, zqJobSucceeded, false, ""},
+        {{}, zqJobFailed, true, ""},
+        {{zqLogNote}, zqJobFailed, true, ""},
+        {{zqLogError, zqLogError}, zqJobFailed, true, "house: Error 1 (2 times in all)\nLog: "},
+        {{zqLogWarning}, zqJobFailed, false, "house: Warning 1\nLog: "},
+        {{zqLogWarning, zqLogError}, zqJobFailed, true, "house: Warning 1\nhouse: Error 1\nLog: "},
+        {{}, zqJobEnded, false, ""},
     };
     for (const auto& [lines, end, fails, shown] : cases) {
         printed.clear();
         host::commands().failed = false;
-        services().jobStatus(0, &greeting);
-        services().jobStatus(-4, nullptr);
-        services().jobStatus(5, nullptr);
+        services().jobStatus(zqJobStarted, &greeting);
+        services().jobStatus(zqJobMakesOneDocument, nullptr);
+        services().jobStatus(zqJobShowsFile, nullptr);
         startJob();
         log().setSheetField(zqLogSheet, u"house");
         for (const ZqPlLogKind kind : lines)
             log().logLine(u"1", kind);
-        services().jobStatus(-3, &file);
-        services().jobStatus(5, nullptr);
+        services().jobStatus(zqJobWroteFile, &file);
+        services().jobStatus(zqJobShowsFile, nullptr);
         log().endJob(zqLogDone, 0);
         services().postProcessLogFileName(path);
         services().jobStatus(end, nullptr);
@@ -89,8 +89,8 @@ TEST_F(PlotServices, tellHowAJobEnded)
                 (shown.empty() ? "" : shown + (folder / "home/plot.log") + '\n'));
         EXPECT_EQ(host::commands().failed, fails);
     }
-    services().jobStatus(0, &greeting); // a job that never came to its log
-    services().jobStatus(3, nullptr);
+    services().jobStatus(zqJobStarted, &greeting); // a job that never came to its log
+    services().jobStatus(zqJobFailed, nullptr);
     EXPECT_TRUE(host::commands().failed);
 }
 
