@@ -81,7 +81,7 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     QVXResource::parseAttributeList(attributes);
     if (contentIDs().empty())
         QVX_THROW(QVXUnexpectedException, u"Cannot create a section content resource without a valid content.");
-    QVXContentManager* const manager = packageReader() ? packageReader()->getManifest()->contentManager() : nullptr;
+    QVXContentManager* const manager = stored().reader() ? stored().reader()->getManifest()->contentManager() : nullptr;
     if (!manager) QVX_THROW(QVXUnexpectedException, u"The manifest did not return a valid content manager.");
     QVXContent* const content = manager->getContent(contentIDs().front());
     if (!content)
@@ -92,7 +92,7 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
 
 void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
 {
-    if (!packageReader() || !content_ || !content_->isUnread(objectID())) return;
+    if (!stored() || !content_ || !content_->isUnread(objectID())) return;
     const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream());
     if (!stream) return;
     content_->load(nullptr, QVXContentReader::allParts);

@@ -39,7 +39,7 @@ void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigne
 
 void QVXContentPresentationResource::addPresentation(QVXContentPresentation* presentation, bool own)
 {
-    if (packageReader() && !href().empty() && !wasRead_)
+    if (stored() && !href().empty() && !wasRead_)
         if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
             parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
     QVXContentPresentationDocument::addPresentation(presentation, own);
@@ -63,7 +63,7 @@ void QVXContentPresentationResource::followSections(const SectionNames& names)
 {
     if (presentations.empty()) {
         const auto document = [this] { return std::unique_ptr<QVXInputStream>(getInputStream()); };
-        if (!packageReader() || !holds(document().get(), "section=")) return;
+        if (!stored() || !holds(document().get(), "section=")) return;
         parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *document());
     }
     QVXContentPresentationDocument::followSections(names);

@@ -1,0 +1,34 @@
+// What came out of an open package and still has its bytes there. It keeps the package open, also without the reader, and
+// finds the entry by the name that it has in that package, whatever the thing is called since.
+#pragma once
+
+#include "qvxcore/InputStream.h"
+#include "qvxcore/String.h"
+
+#include <memory>
+
+namespace QVXToolkit {
+
+class QVXPackageReader;
+struct OpenPackage;
+
+class StoredEntry {
+public:
+    StoredEntry() = default;
+    StoredEntry(QVXPackageReader* reader); // of no package without one
+
+    explicit operator bool() const { return package_ != nullptr; }
+    QVXPackageReader* reader() const;                   // null once that is gone
+    std::shared_ptr<QVXPackageReader> reopen() const; // takes its place for as long as it lives
+    const QVXCore::QVXString& password() const;
+
+    void setName(const QVXCore::QVXString& name) { name_ = name; }
+    // Null when there is no package, or nothing of this name in it. One that was not named lies under `otherwise`.
+    std::unique_ptr<QVXCore::QVXInputStream> open(const QVXCore::QVXString& otherwise, bool cache = false) const;
+
+private:
+    std::shared_ptr<OpenPackage> package_;
+    QVXCore::QVXString name_;
+};
+
+}
