@@ -16,7 +16,8 @@ protected:
     Program()
     {
         std::filesystem::create_directory(folder / "lib");
-        for (const std::string library : {"libzqhost.so", "libzqhosttest.so"})
+        for (const std::string library :
+            {"libqvxcore.so", "libq3dtk.so", "libqvx.so", "libzqhost.so", "libzqhosttest.so"})
             std::filesystem::create_symlink(built / "lib" / library, folder / "lib/" + library);
         setenv("LD_LIBRARY_PATH", (folder / "lib").c_str(), 1);
         setenv("ZQHOST_HOME", folder.path().c_str(), 1);
