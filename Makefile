@@ -10,6 +10,7 @@ PRESET ?= release
 FLAGS  ?=
 
 .PHONY: test fuzz demo bench format clean
+.NOTPARALLEL: # two builds of one folder at a time spoil each other
 
 test:
 	@tools/need $(BUILD_TOOLS) $(TEST_TOOLS)

@@ -2,9 +2,9 @@ include(GoogleTest)
 
 # The sources below the current folder, but those of programs and of folders that are built by themselves.
 function(house_sources result)
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
-    list(FILTER sources EXCLUDE REGEX /program/)
-    file(GLOB others CONFIGURE_DEPENDS */CMakeLists.txt)
+    file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.cpp)
+    list(FILTER sources EXCLUDE REGEX "^program/")
+    file(GLOB others RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS */CMakeLists.txt)
     foreach(other IN LISTS others)
         get_filename_component(folder ${other} DIRECTORY)
         list(FILTER sources EXCLUDE REGEX "^${folder}/")
@@ -25,7 +25,7 @@ endfunction()
 # repository's own folder.
 function(house_tests folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
-    list(FILTER sources EXCLUDE REGEX "/(module|fuzz)/")
+    list(FILTER sources EXCLUDE REGEX "/tests/${folder}/(module|fuzz)/")
     add_executable(test_${folder} EXCLUDE_FROM_ALL ${sources})
     target_include_directories(test_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
     target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)
@@ -35,14 +35,14 @@ function(house_tests folder)
     add_dependencies(tests test_${folder})
     gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
         DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300
-        ENVIRONMENT LSAN_OPTIONS=suppressions=${PROJECT_SOURCE_DIR}/tests/leaks.supp:print_suppressions=0)
+        ENVIRONMENT "LSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/tests/leaks.supp':print_suppressions=0")
 endfunction()
 
 # The fuzz targets of a library: one program for each source in tests/<folder>/fuzz, together with the tests' helpers.
 function(house_fuzz folder)
     file(GLOB targets CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/fuzz/*.cpp)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
-    list(FILTER sources EXCLUDE REGEX "/(module|fuzz)/")
+    list(FILTER sources EXCLUDE REGEX "/tests/${folder}/(module|fuzz)/")
     add_library(fuzz_${folder} OBJECT EXCLUDE_FROM_ALL ${sources})
     target_include_directories(fuzz_${folder} PUBLIC ${PROJECT_SOURCE_DIR}/tests)
     target_link_libraries(fuzz_${folder} PUBLIC ${ARGN} gtest)

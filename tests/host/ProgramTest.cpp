@@ -28,8 +28,8 @@ protected:
     std::string run(const std::string& arguments, const std::string& input = "") const
     {
         writeFile(folder / "input", input);
-        const std::string command =
-            "cd " + folder.path().native() + " && " + surroundings + program + " " + arguments + " <input 2>&1";
+        const std::string command = "cd " + folder.path().native() + " && " + surroundings + "\"" + program + "\" " +
+            arguments + " <input 2>&1";
         FILE* const pipe = popen(command.c_str(), "r");
         std::string output;
         for (int c; (c = std::fgetc(pipe)) != EOF;)

@@ -3,6 +3,7 @@
 #include "export3d/SeenModel.h"
 #include "host/drawing/Contents.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/Folders.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -445,6 +446,7 @@ TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
         const ZqPublishJobResult result = publish();
         const std::filesystem::directory_iterator files(folder / "out");
         const bool isOldOnly = std::distance(files, {}) == 1 && readFile(folder / "out/all.pdf") == "old";
+        std::filesystem::remove_all(host::tempFolder());
         _exit(result == zqNothingPublished && isOldOnly && log().ends_with("Job 1 cancelled\n") ? 0 : 1);
     };
     EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "");

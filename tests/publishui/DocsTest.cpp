@@ -51,8 +51,8 @@ TEST(Docs, havePublishListsThatWork)
     create_directory(folder.path() / "out");
     writeFile(folder / "page.dsd", page.substr(from, page.find("```", from) - from));
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zqhost";
-    const std::string shown = run("cd " + folder.path().native() + " && ZQHOST_HOME=settings " + program.native() +
-        " house.krt -c -PUBLISH -c page.dsd");
+    const std::string shown = run("cd " + folder.path().native() + " && ZQHOST_HOME=settings \"" + program.native() +
+        "\" house.krt -c -PUBLISH -c page.dsd");
     EXPECT_TRUE(shown.ends_with("Published: out/house.pdf\n")) << shown;
 }
 
@@ -68,8 +68,8 @@ TEST(Docs, showWhatHappensWithTheSamples)
             std::filesystem::create_directory_symlink(folder.path(), folder.path() / "samples");
             std::filesystem::create_directories(folder.path() / "build");
             std::filesystem::create_directory_symlink(built, folder.path() / "build/release");
-            const std::string here = "cd " + folder.path().native() + " && export PATH=" + (built / "bin").native() +
-                ":$PATH ZQHOST_HOME=" + (folder / "settings") + " && ";
+            const std::string here = "cd " + folder.path().native() + " && export PATH=\"" + (built / "bin").native() +
+                ":$PATH\" ZQHOST_HOME=" + (folder / "settings") + " && ";
             EXPECT_EQ(run(here + command), shown) << page << ": " << command;
         }
     }

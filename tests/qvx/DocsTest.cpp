@@ -14,9 +14,9 @@ TEST(Docs, theProgramThatPublishesAModelWorks)
     const TempFolder folder;
     const std::string program = example("publishing-models.md", "#include"), built = BUILT_LIBRARIES;
     writeFile(folder / "roof.cpp", program);
-    const std::string compile = COMPILE_COMMAND " -I" + std::filesystem::current_path().native() + "/src -o " +
-        (folder / "roof ") + (folder / "roof.cpp") + " -L" + built + " -Wl,-rpath," + built +
-        " -lqvx -lq3dtk -lqvxcore";
+    const std::string compile = COMPILE_COMMAND " -I\"" + std::filesystem::current_path().native() + "/src\" -o " +
+        (folder / "roof ") + (folder / "roof.cpp") + " -L\"" + built + "\" -Wl,-rpath,\"" + built +
+        "\" -lqvx -lq3dtk -lqvxcore";
     ASSERT_EQ(std::system(compile.c_str()), 0);
     ASSERT_EQ(std::system(("cd " + folder.path().native() + " && ./roof").c_str()), 0);
 
