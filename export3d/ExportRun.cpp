@@ -25,9 +25,11 @@ namespace {
 
 bool mayExport() // else the user hears why not
 {
-    if (!zqDocManagerPtr()->currentDocument()) return refuseInBox(zqMsg::noOpenDrawing);
+    ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+    if (!document) return refuseInBox(zqMsg::noOpenDrawing);
     const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
     if (reactors && reactors->sheetInfo.dsdEntry) return refuse(zqMsg::alreadyPublishing); // a reactor asks for it
+    if (document->refresh() != zqOk) return refuse(zqMsg::unreadableDrawing);
     return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) ||
         refuse(zqMsg::modelSpaceOnly);
 }

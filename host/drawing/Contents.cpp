@@ -16,7 +16,7 @@ ZqArray<ZqDbDatabase*>& drawings()
 
 ZqDbDatabase* ZqDbObjectId::database() const { return drawings()[value >> 32]; }
 
-ZqDbDatabase::Contents::Contents(ZqDbDatabase& database) : database_(database), number_(drawings().size())
+ZqDbDatabase::Contents::Contents(ZqDbDatabase& database) : database_(&database), number_(drawings().size())
 {
     drawings().push_back(&database);
 
@@ -45,9 +45,11 @@ ZqDbDatabase::Contents::Contents(ZqDbDatabase& database) : database_(database), 
 
 ZqDbDatabase::Contents::~Contents() { drawings()[number_] = nullptr; }
 
+void ZqDbDatabase::Contents::moveTo(ZqDbDatabase& database) { drawings()[number_] = database_ = &database; }
+
 ZqDbLayout& ZqDbDatabase::Contents::makeLayout(ZqText name, bool model)
 {
-    auto& dictionary = get<ZqDbDictionary>(database_.layoutDictionary);
+    auto& dictionary = get<ZqDbDictionary>(database_->layoutDictionary);
     const uint64_t handle = handleFor(handleOf(dictionary.objectId()), name);
     auto& layout = make<ZqDbLayout>(handle);
     layout.modelType = model;

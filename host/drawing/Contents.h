@@ -3,6 +3,9 @@
 
 #include "host/api/Entities.h"
 #include "host/api/Layouts.h"
+#include "host/api/Paths.h"
+
+#include <map>
 
 namespace host {
 
@@ -17,6 +20,7 @@ struct ZqDbDatabase::Contents {
     ~Contents();
     Contents(const Contents&) = delete;
     Contents& operator=(const Contents&) = delete;
+    void moveTo(ZqDbDatabase& database); // its ids lead there from now on
 
     // What has names of its own. The first five lie in tables, in the order of the file; the others in dictionaries.
     enum Kind {
@@ -40,6 +44,9 @@ struct ZqDbDatabase::Contents {
         int depth = 0; // of blocks inside each other
     };
     Cost modelCost;
+
+    // The drawing's file and all that are linked to it, as they were before they were read; missing ones, too.
+    std::map<ZqString, ZqFileState> files;
 
     ZqDbObject* find(ZqDbObjectId id) const; // null when there is none
     void erase(ZqDbObjectId id);
@@ -84,7 +91,7 @@ private:
 
     ZqDbObjectId idOf(size_t place) const { return {number_ << 32 | place}; }
 
-    ZqDbDatabase& database_;
+    ZqDbDatabase* database_;
     const uint64_t number_; // of the drawing; the upper half of its ids
     ZqArray<Place> places_;
     ZqArray<uint32_t> byHandle_; // the places, sorted by handle; fewer when some have joined since

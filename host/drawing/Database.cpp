@@ -123,6 +123,41 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 
 ZqStatus ZqDbDatabase::krxIn(ZqText path) { return readKrtFile(path); }
 
+// What the user looks at, as far as it is still there.
+static void keepView(const ZqDbDatabase& old, ZqDbDatabase& now)
+{
+    const auto before = zqdbOpen<ZqDbDictionary>(old.layoutDictionary);
+    for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(now.layoutDictionary)->entries) {
+        const auto layout = zqdbOpen<ZqDbLayout>(before->at(name));
+        if (!layout) continue;
+        now.contents().get<ZqDbLayout>(id).tabSelected = layout->tabSelected;
+        if (layout->objectId() != old.currentLayout) continue;
+        now.currentLayout = id;
+        now.cvport = old.cvport;
+    }
+    now.dbmod = old.dbmod;
+}
+
+ZqStatus ZqDbDatabase::refresh()
+{
+    // Nobody else's changes take the place of the user's own, and a file that is gone none of what was read.
+    const bool isKept = (zqdbGetDbmod(this) & ~zqedGetDbModIgnoreMask()) || ZqFileState::of(fileName) == ZqFileState();
+    const auto isOld = [&](const auto& file) {
+        return !(isKept && file.first == fileName) && ZqFileState::of(file.first) != file.second;
+    };
+    if (std::ranges::none_of(contents_->files, isOld)) return zqOk;
+    if (isKept) {
+        host::readLinks(*this);
+        return zqOk;
+    }
+    ZqDbDatabase now;
+    if (const ZqStatus status = now.readKrtFile(fileName); status != zqOk) return status;
+    if (dbmod & host::viewChanged) keepView(*this, now);
+    *this = std::move(now);
+    contents_->moveTo(*this);
+    return zqOk;
+}
+
 ZqStatus ZqDbDatabase::saveAs(ZqText path)
 {
     return host::failsHere("saveAs") ? zqNotWritable : host::writeDrawing(*this, path);

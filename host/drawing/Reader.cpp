@@ -32,6 +32,7 @@ struct Family {
     ZqArray<ZqString> open; // inside each other
     int complaints = 0;
     std::map<ZqString, std::shared_ptr<ZqDbDatabase>> linked;
+    std::map<ZqString, ZqFileState> files; // as they were before they were read
 };
 
 class Reader {
@@ -41,6 +42,7 @@ public:
     Reader& operator=(const Reader&) = delete;
 
     void read(); // throws a Slip that begins with file and line
+    void readLinks();
 
 private:
     struct Element {
@@ -88,9 +90,12 @@ private:
     void settlePaper(ZqDbPlotSettings& settings) const;
     std::shared_ptr<ZqDbDatabase> linkedDrawing(ZqText path);
 
-    long line() const { return long(XML_GetCurrentLineNumber(parser_)); }
+    long line() const { return parser_ ? long(XML_GetCurrentLineNumber(parser_)) : 0; }
     void complain(const std::string& what) const;
-    std::string at(long line) const { return QVXCore::toUtf8(path_) + ':' + std::to_string(line) + ": "; }
+    std::string at(long line) const
+    {
+        return QVXCore::toUtf8(path_) + (line > 0 ? ':' + std::to_string(line) : "") + ": ";
+    }
 
     ZqDbDatabase& drawing_;
     Contents& contents_;
@@ -172,6 +177,7 @@ Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
 void Reader::read()
 {
     drawing_.fileName = absolutePath(path_, {});
+    family_.files[drawing_.fileName] = ZqFileState::of(drawing_.fileName);
     std::string bytes;
     try {
         bytes = wholeFile(path_, mostBytes - family_.bytes);
@@ -181,6 +187,14 @@ void Reader::read()
     family_.bytes += bytes.size();
     parse(bytes);
     finish();
+}
+
+void Reader::readLinks()
+{
+    for (const ZqDbObjectId id : contents_.tables[Contents::blocks]) {
+        auto& block = contents_.get<ZqDbBlockTableRecord>(id);
+        if (block.isFromExternalReference()) block.externalDatabase = linkedDrawing(block.pathName);
+    }
 }
 
 void Reader::parse(const std::string& bytes)
@@ -524,11 +538,22 @@ ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
     family.open.push_back(absolutePath(path, {}));
     try {
         Reader(drawing, path, family).read();
+        drawing.contents().files = std::move(family.files);
         return zqOk;
     } catch (const std::exception& error) {
         terminal().complain(QVXCore::toUtf16(error.what()));
         return zqFailed;
     }
+}
+
+void readLinks(ZqDbDatabase& drawing)
+{
+    Family family;
+    family.open.push_back(drawing.fileName);
+    Reader(drawing, drawing.fileName, family).readLinks();
+    auto& files = drawing.contents().files;
+    family.files[drawing.fileName] = files[drawing.fileName]; // for that, it was not read
+    files = std::move(family.files);
 }
 
 }

@@ -9,4 +9,7 @@ namespace host {
 // with file and place; then nothing of the drawing is to be used.
 ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path);
 
+// Reads only what is linked to a drawing, which otherwise stays as it is.
+void readLinks(ZqDbDatabase& drawing);
+
 }

@@ -354,7 +354,7 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
         const std::string leftOut = writer.leftOut();
         return leftOut.empty() ? zqOk
                                : fail(zqMissingPart, ("no file can hold " + leftOut + "; all else is saved").c_str());
-    } catch (const std::runtime_error& error) {
+    } catch (const std::exception& error) {
         return fail(zqFailed, error.what());
     }
 }

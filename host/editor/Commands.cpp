@@ -81,6 +81,7 @@ void Commands::run(ZqText line)
         const QVXCore::ValueOverride context(
             documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
         try {
+            if (command->group != hostGroup) documents().refreshAll(); // modules work with what everybody has saved
             running_->run();
         } catch (const QVXCore::QVXException& error) {
             terminal().complain(running_->local + u" failed: " + error.explanation());

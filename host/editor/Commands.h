@@ -10,6 +10,8 @@
 
 namespace host {
 
+inline constexpr ZqText hostGroup = u"ZQHOST"; // of the host's own commands
+
 class Commands : public ZqCommandStack {
 public:
     static constexpr int inApplicationContext = 0x200000; // the flag of a command that runs there

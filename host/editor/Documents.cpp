@@ -33,6 +33,12 @@ OpenDrawing* Documents::find(const ZqApDocument* document) const
     return found == open_.end() ? nullptr : found->get();
 }
 
+void Documents::refreshAll() const
+{
+    for (const auto& open : open_)
+        open->refresh();
+}
+
 ZqApDocument* Documents::document(const ZqDbDatabase* database) const
 {
     const auto found =

@@ -12,6 +12,7 @@ public:
 
     bool isNamedDrawing() const override { return !database_->fileName.empty(); }
     ZqDbDatabase* database() const override { return database_.get(); }
+    ZqStatus refresh() override { return locks > 0 ? zqOk : database_->refresh(); } // locked, it is being used
     void pushDbmod() override { pushedDbmod_.push_back(database_->dbmod); }
     void popDbmod() override;
 
@@ -45,6 +46,7 @@ public:
     void removePlotReactor(ZqApPlotReactor* reactor) override;
 
     OpenDrawing* find(const ZqApDocument* document) const; // null when it is not open
+    void refreshAll() const; // what cannot be read any more is told, and fails when it is used
 
     bool inApplicationContext = true;
     ReactorList plotReactors;

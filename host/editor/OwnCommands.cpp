@@ -10,6 +10,7 @@
 #include "host/editor/Variables.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Text.h"
+#include "qvxcore/Scope.h"
 
 #include <algorithm>
 #include <optional>
@@ -37,16 +38,51 @@ bool save(OpenDrawing& drawing, ZqText path)
         refuse(u"The drawing cannot be saved now");
         return false;
     }
-    if ((path.ends_with(u".krx") ? database->krxOut(path) : database->saveAs(path)) != zqOk) { // it has told why
-        saveEvents().abortSave(database);
+    ZqStatus status = zqFailed;
+    {
+        const QVXCore::AtExit end(
+            [&] { status == zqOk ? saveEvents().saveComplete(database, path) : saveEvents().abortSave(database); });
+        status = path.ends_with(u".krx") ? database->krxOut(path) : database->saveAs(path);
+    }
+    if (status == zqOk || status == zqMissingPart) { // the file is there
+        auto& files = database->contents().files;
+        files.erase(database->fileName);
+        files[ZqString(path)] = ZqFileState::of(path);
+        drawing.fileName = database->fileName = path;
+    }
+    if (status != zqOk) { // it has told why
         commands().fail();
         return false;
     }
-    saveEvents().saveComplete(database, path);
-    drawing.fileName = database->fileName = path;
     database->dbmod = 0;
     zqutPrintf(u"Saved " + ZqString(path) + u"\n");
     return true;
+}
+
+// Somebody else may have saved the file since it was read. Their work goes only when the user says so.
+bool mayReplaceOwnFile(const OpenDrawing& drawing)
+{
+    const ZqString& file = drawing.fileName;
+    const ZqFileState now = ZqFileState::of(file);
+    if (now == ZqFileState() || now == drawing.database()->contents().files[file]) return true;
+    const ZqString news = file + u" was saved by somebody else since it was opened";
+    if (!terminal().isAttended()) {
+        refuse(news + u"; SAVEAS keeps both");
+        return false;
+    }
+    const auto answer = askKeyword(news + u". Replace it? [Yes/No] <No>: ", u"Yes No");
+    if (answer == u"Yes") return true;
+    commands().cancel();
+    return false;
+}
+
+OpenDrawing* openDrawingOf(ZqText path)
+{
+    const auto& all = documents().documents;
+    const auto found = std::ranges::find_if(all, [path](const ZqApDocument* open) {
+        return open->isNamedDrawing() ? zqIsSameFile(open->fileName, path) : open->fileName == path;
+    });
+    return found == all.end() ? nullptr : documents().find(*found);
 }
 
 bool saveUnderName(OpenDrawing& drawing)
@@ -54,14 +90,20 @@ bool saveUnderName(OpenDrawing& drawing)
     const auto typed = askText(u"File name <" + drawing.fileName + u">: ");
     if (!typed) return false;
     ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
-    CKqUiPathname name;
-    if (name.Parse(path) && name.GetExtension().empty()) path += u".krt";
-    return (path == drawing.fileName || mayReplace(path)) && save(drawing, path);
+    const ZqString name = zqLower(path);
+    if (!name.ends_with(u".krt") && !name.ends_with(u".krx")) path += u".krt"; // else plots would take its name
+    const OpenDrawing* const there = openDrawingOf(path);
+    if (there && there != &drawing) {
+        refuse(path + u" is open; close it first");
+        return false;
+    }
+    return (there ? mayReplaceOwnFile(drawing) : mayReplace(path)) && save(drawing, path);
 }
 
 bool saveQuickly(OpenDrawing& drawing)
 {
-    return drawing.isNamedDrawing() ? save(drawing, drawing.fileName) : saveUnderName(drawing);
+    return drawing.isNamedDrawing() ? mayReplaceOwnFile(drawing) && save(drawing, drawing.fileName)
+                                    : saveUnderName(drawing);
 }
 
 enum class Changes { none, saved, givenUp };
@@ -85,10 +127,11 @@ std::optional<Changes> settleChanges(OpenDrawing& drawing)
 }
 
 // A close that saves is followed by what follows a save.
-void publishAtClose(Changes changes)
+void publishAtClose(OpenDrawing& drawing, Changes changes)
 {
     const auto followsSaves = publishing<bool()>(u"publishOnSave");
     if (!followsSaves || variableText(u"AUTOMATICPUB") == u"0") return;
+    if (drawing.refresh() != zqOk) return commands().fail();
     publishing<void()>(changes == Changes::saved && followsSaves() ? u"autoPublish" : u"autoPublishOnClose")();
 }
 
@@ -97,7 +140,7 @@ bool closeDrawing(OpenDrawing& drawing)
     documents().activateDocument(&drawing);
     const auto changes = settleChanges(drawing);
     if (!changes) return false;
-    if (changes != Changes::givenUp) publishAtClose(*changes);
+    if (changes != Changes::givenUp) publishAtClose(drawing, *changes);
     const ZqString file = drawing.isNamedDrawing() ? drawing.fileName : ZqString();
     if (documents().appContextCloseDocument(&drawing) != zqOk) {
         refuse(u"The drawing is in use: " + drawing.fileName);
@@ -106,9 +149,9 @@ bool closeDrawing(OpenDrawing& drawing)
     // What the user has given up is not published, but what the file holds.
     if (changes != Changes::givenUp || file.empty() || variableText(u"AUTOMATICPUB") == u"0") return true;
     if (!openDrawing(file)) return true;
-    ZqApDocument* const unchanged = documents().currentDocument();
-    publishAtClose(Changes::none);
-    return documents().appContextCloseDocument(unchanged) == zqOk;
+    OpenDrawing& unchanged = *documents().find(documents().currentDocument());
+    publishAtClose(unchanged, Changes::none);
+    return documents().appContextCloseDocument(&unchanged) == zqOk;
 }
 
 void open()
@@ -195,6 +238,7 @@ void setAutoPublish()
 
 void publishLayouts()
 {
+    documents().refreshAll();
     if (const auto show = publishing<void(bool)>(u"ZqPlPublishSelectedLayouts"))
         show(false);
     else
@@ -221,9 +265,8 @@ bool mayReplace(ZqText path)
 
 bool openDrawing(ZqText path)
 {
-    for (ZqApDocument* const open : documents().documents)
-        if (!path.empty() && open->fileName == absolutePath(path, {}))
-            return documents().activateDocument(open) == zqOk;
+    if (OpenDrawing* const open = path.empty() ? nullptr : openDrawingOf(path))
+        return documents().activateDocument(open) == zqOk;
     if (documents().appContextOpenDocument(path) == zqOk) return true;
     commands().fail();
     return false;
@@ -255,7 +298,7 @@ void addOwnCommands(Commands& commands)
         {u"PUBLISHLAYOUTS", publishLayouts},
     };
     for (const auto& [name, run] : own)
-        commands.addCommand(u"ZQHOST", name, name, Commands::inApplicationContext, run);
+        commands.addCommand(hostGroup, name, name, Commands::inApplicationContext, run);
 }
 
 }

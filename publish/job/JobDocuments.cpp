@@ -1,4 +1,5 @@
 #include "publish/job/JobDocuments.h"
+#include "host/api/Paths.h"
 #include "publish/neighbours/BackgroundPlot.h"
 
 #include <algorithm>
@@ -26,11 +27,14 @@ void JobDocuments::closeOpened()
 ZqApDocument* JobDocuments::open(ZqText path)
 {
     ZqApDocManager& manager = *zqDocManagerPtr();
-    const auto isWanted = [path](const ZqApDocument* document) { return document && document->fileName == path; };
-    if (isWanted(manager.currentDocument())) return manager.currentDocument();
+    const auto isWanted = [path](const ZqApDocument* document) {
+        return document && zqIsSameFile(document->fileName, path);
+    };
+    if (ZqApDocument* const current = manager.currentDocument(); isWanted(current))
+        return current->refresh() == zqOk ? current : nullptr;
     closeOpened();
     if (const auto open = std::ranges::find_if(manager.documents, isWanted); open != manager.documents.end()) {
-        if (manager.activateDocument(*open) != zqOk) return nullptr;
+        if ((*open)->refresh() != zqOk || manager.activateDocument(*open) != zqOk) return nullptr;
     } else {
         if (manager.appContextOpenDocument(path) != zqOk) return nullptr;
         opened_.push_back(manager.currentDocument());

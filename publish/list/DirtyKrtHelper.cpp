@@ -51,9 +51,10 @@ ZqStatus save(ZqDbDatabase& drawing, ZqText path)
 {
     auto* const event = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
     if (const ZqStatus refused = event->beginSave(&drawing, path); refused != zqOk) return refused;
-    const ZqStatus status = write(drawing, path);
-    status == zqOk ? event->saveComplete(&drawing, path) : event->abortSave(&drawing);
-    return status;
+    ZqStatus status = zqFailed;
+    const publish::AtExit end(
+        [&] { status == zqOk ? event->saveComplete(&drawing, path) : event->abortSave(&drawing); });
+    return status = write(drawing, path);
 }
 
 // A folder of its own, since drawings of different folders may share a name.

@@ -179,6 +179,56 @@ TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
     EXPECT_EQ(documents.currentDocument()->fileName, plan + u".krt");
 }
 
+// Two people have the same drawing open, and a third one the drawing that is linked to it.
+TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
+{
+    const auto write = [this](const std::string& name, const std::string& layout, const std::string& block = "") {
+        writeFile(folder / name,
+            R"(<drawing version="1">)" + block + R"(<layout name="Model"><line from="0 0" to="1 1"/></layout>
+               <layout name=")" +
+                layout + R"("/><layout name="Roof"/></drawing>)");
+    };
+    const std::string site = R"(<block name="Site" path="site.krt"/>)";
+    write("site.krt", "Site");
+    write("plan.krt", "Old", site);
+    run({u"OPEN", path("plan.krt"), u"LAYOUT", u"Roof"});
+    ZqApDocument& plan = *documents.currentDocument();
+    const ZqDbDatabase* const drawing = plan.database();
+    const auto layoutOf = [](const ZqDbDatabase& open) {
+        return zqdbOpen<ZqDbDictionary>(open.layoutDictionary)->entries.at(1).first;
+    };
+    const auto linked = [&] {
+        return layoutOf(
+            *zqdbOpen<ZqDbBlockTableRecord>(zqdbGetHostKrtXrefGraph(plan.database()).at(0))->externalDatabase);
+    };
+
+    write("plan.krt", "Newer", site);
+    EXPECT_EQ(plan.refresh(), zqOk);
+    EXPECT_EQ(plan.database(), drawing);
+    EXPECT_EQ(layoutOf(*drawing), u"Newer");
+    EXPECT_EQ(
+        zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Roof"); // the user still looks at it
+
+    run({u"SETVAR", u"ATTMODE", u"2"});
+    write("plan.krt", "Newest", site);
+    write("site.krt", "Bridge");
+    EXPECT_EQ(plan.refresh(), zqOk);
+    EXPECT_EQ(layoutOf(*drawing), u"Newer"); // with the user's own changes
+    EXPECT_EQ(linked(), u"Bridge");
+    const std::string theirs = readFile(folder / "plan.krt");
+    run({u"QSAVE"});
+    EXPECT_TRUE(host::commands().failed);
+    EXPECT_EQ(readFile(folder / "plan.krt"), theirs);
+
+    run({u"SAVEAS", path("mine")});
+    run({u"OPEN", path("plan.krt"), u"SAVEAS", path("mine.krt")});
+    EXPECT_TRUE(printed.ends_with("mine.krt is open; close it first\n")) << printed;
+    std::filesystem::remove(folder / "plan.krt");
+    EXPECT_EQ(documents.currentDocument()->refresh(), zqOk);
+    run({u"QSAVE"}); // nobody's file is in the way
+    EXPECT_TRUE(std::filesystem::exists(folder / "plan.krt")) << printed;
+}
+
 TEST_F(Editor, layoutsAreShownAndSelected)
 {
     const auto selected = [](ZqText name) {

@@ -123,15 +123,15 @@ TEST_F(Program, replacesNoFileWithoutLeave)
 {
     writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model" model="yes"/></drawing>)");
     const std::string drawing = readFile(folder / "plan.krt");
-    writeFile(folder / "old.pdf", "precious");
+    for (const std::string name : {"old.pdf", "old.krt"})
+        writeFile(folder / name, "precious");
     std::filesystem::create_symlink("plan.krt", folder / "link.pdf");
     for (const std::string name : {"plan.krt", "link.pdf"})
         EXPECT_TRUE(run("plan.krt -c PLOT -c " + name + " -c Yes").find("plots replace no drawings, lists or logs") !=
             std::string::npos);
     EXPECT_EQ(readFile(folder / "plan.krt"), drawing);
-    for (const std::string command : {"PLOT", "SAVEAS"})
-        EXPECT_TRUE(
-            run("plan.krt -c " + command + " -c old.pdf").ends_with("before this question was answered\nBye\n1"));
+    for (const std::string lines : {"-c PLOT -c old.pdf", "-c SAVEAS -c old.krt"})
+        EXPECT_TRUE(run("plan.krt " + lines).ends_with("before this question was answered\nBye\n1"));
     run("plan.krt -c PLOT -c old.pdf -c No");
     EXPECT_EQ(readFile(folder / "old.pdf"), "precious");
     run("plan.krt -c PLOT -c old.pdf -c Yes");
