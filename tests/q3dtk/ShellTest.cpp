@@ -159,6 +159,13 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
         {"coloured faces", [](TK_Shell& shell) { shell.set_face_colors(std::vector<float>(300).data()); }},
         {"regions", [](TK_Shell& shell) { shell.set_face_regions(std::vector<std::int32_t>(100).data()); }},
         {"a hole", [](TK_Shell& shell) { shell.face_list[5] = -4; }},
+        {"a face that crosses itself", [](TK_Shell& shell) { std::swap(shell.face_list[1], shell.face_list[2]); }},
+        {"a marker beside the faces",
+            [](TK_Shell& shell) {
+                ASSERT_TRUE(shell.points.resize(shell.points.size() + 3));
+                shell.set_vertex_marker_sizes(nullptr);
+                shell.vertex_marker_sizes.carried.end()[-1] = 1;
+            }},
     };
     for (const auto& [name, change] : cases) {
         TK_Shell shell;

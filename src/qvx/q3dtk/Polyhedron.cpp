@@ -102,6 +102,14 @@ bool TK_Polyhedron::carries(ElementValues::Element element) const
         attributes, [&](auto values) { return (this->*values).element == element && !(this->*values).empty(); });
 }
 
+bool TK_Polyhedron::carries(ElementValues::Element element, std::size_t number) const
+{
+    return std::ranges::any_of(attributes, [&](auto values) {
+        const ElementValues& v = this->*values;
+        return v.element == element && !v.empty() && (v.carried.empty() || v.carried[number]);
+    });
+}
+
 void TK_Polyhedron::Reset()
 {
     points = {};

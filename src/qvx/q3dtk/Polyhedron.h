@@ -95,6 +95,7 @@ public:
     BArray<std::int32_t> face_regions;
     bool has_optional_attributes() const;
     bool carries(ElementValues::Element element) const; // anything
+    bool carries(ElementValues::Element element, std::size_t number) const;
 
     q3dtk::NestedOpcodes collection; // that belong to the object
 

@@ -66,7 +66,7 @@ void TK_Shell::_optimizeThisShell()
     QVX_OUT_OF_MEMORY(u"Failed to allocate new point array")
 }
 
-void TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into)
+void TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_faces)
 {
     resize(into.points, 3 * numbers.vertices.size());
     for (std::size_t i = 0; i < numbers.vertices.size(); ++i)
@@ -79,7 +79,7 @@ void TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into)
     into.gather(*this, ElementValues::vertex, last);
     into.gather(*this, ElementValues::face, numbers.faces);
 
-    if (!carries(ElementValues::edge)) return;
+    if (!carries(ElementValues::edge) && !cuts_faces) return;
     constexpr std::int32_t inner = -1; // an edge within what was one face
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
     std::int32_t number = 0;
@@ -110,10 +110,13 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
     const bool with_points = wire_suboptions_ & compressed_points;
     if (!with_points && tk.target_version < 651) return;
     std::size_t triangles = 0;
+    bool cuts_faces = false;
     for (std::size_t at = 0; at < face_list.size(); at += std::size_t(face_list[at]) + 1) {
-        if (face_list[at] <= 0) return; // a hole or a fan
-        triangles += std::size_t(std::max(face_list[at] - 2, 0));
+        if (face_list[at] < 3) return; // a hole, a fan, or no surface at all
+        triangles += std::size_t(face_list[at] - 2);
+        cuts_faces |= face_list[at] > 3 && !are_strips();
     }
+    if (cuts_faces && tk.target_version < 1105) return; // nothing could hide the edges within a face
 
     const ElementValues& normals = vertex_normals;
     const bool with_normals =
@@ -125,6 +128,7 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
     input.normal_bits = tk.normal_bits / 3;
     if (wire_suboptions2_ & global_quantization) input.bounding = *tk.world_bounding;
     input.version = tk.target_version;
+    input.positions = points;
     const std::size_t room = 18 * triangles + 36 * n + 82;
     if (!block_.reserve(room)) throw std::bad_alloc();
     block_.set_size(room);
@@ -136,9 +140,11 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
         std::move(block->points), std::vector<std::int32_t>(n, -1), std::move(block->faces), std::move(block->origins)};
     for (std::size_t i = 0; i < numbers.vertices.size(); ++i)
         numbers.new_vertices[std::size_t(numbers.vertices[i])] = std::int32_t(i);
+    for (std::size_t i = 0; i < n; ++i)
+        if (numbers.new_vertices[i] < 0 && carries(ElementValues::vertex, i)) return; // no triangle takes it along
     auto shell = std::make_unique<TK_Shell>();
     if (block->strips) shell->suboptions = triangle_strips;
-    renumber(numbers, *shell);
+    renumber(numbers, *shell, cuts_faces);
     if (with_normals) shell->vertex_normals.clear();
     coded_ = std::move(shell);
 }
@@ -160,7 +166,6 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
 
     if (!take_faces()) return tk.Error(bad_faces);
     if (const TK_Status s = check(tk); s != TK_Ok) return s;
-    if (has_optional_attributes()) wire_suboptions_ |= has_optionals;
     if (points.empty()) wire_suboptions_ &= std::uint8_t(~(edgebreaker | compressed_points));
     if (tk.target_version < 806 || !tk.world_bounding) wire_suboptions2_ &= std::uint16_t(~global_quantization);
     if (wire_suboptions2_ & global_quantization) needs(806);
@@ -173,6 +178,7 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
         scheme_ = coded_ ? coded : wire_suboptions_ & compressed_points ? quantized : plain;
         if (scheme_ == quantized) quantize_points(tk);
     }
+    if (has_optional_attributes() || (coded_ && coded_->has_optional_attributes())) wire_suboptions_ |= has_optionals;
     if (!coded_ && point_count() > largest_count) return tk.Error(bad_points);
     const auto has_negative_count = [this] {
         for (std::size_t at = 0; at < face_list.size(); at += std::size_t(std::abs(face_list[at])) + 1)

@@ -1,5 +1,6 @@
 #include "qvx/q3dtk/FloatCodec.h"
 #include "qvx/q3dtk/edgebreaker/Edgebreaker.h"
+#include "qvx/q3dtk/edgebreaker/Polygon.h"
 #include "qvx/q3dtk/edgebreaker/Traversal.h"
 #include "qvx/q3dtk/edgebreaker/Vertices.h"
 
@@ -27,11 +28,18 @@ struct Triangles {
     std::vector<Strip> strips;
 };
 
-// False when a face has a hole, or a point that does not exist.
+// False when a face has a hole, a point that does not exist, or a shape that triangles can't cover.
 bool find_triangles(const EdgebreakerInput& shell, Triangles& triangles)
 {
     std::int32_t face = 0;
     bool whole_strips = true;
+    const auto add = [&](std::int32_t a, std::int32_t b, std::int32_t c) {
+        if (a == b || b == c || c == a) return false;
+        triangles.half_edges.insert(triangles.half_edges.end(), {{a, none}, {b, none}, {c, none}});
+        triangles.origins.push_back(face);
+        return true;
+    };
+    std::vector<std::int32_t> corners;
     for (std::size_t at = 0; at < shell.faces.size();) {
         const std::int32_t count = shell.faces[at++];
         if (count < 0 || std::size_t(count) > shell.faces.size() - at) return false;
@@ -40,19 +48,16 @@ bool find_triangles(const EdgebreakerInput& shell, Triangles& triangles)
         for (const std::int32_t point : points)
             if (point < 0 || point >= shell.point_count) return false;
         if (shell.strips && count > 2) triangles.strips.push_back({std::int32_t(triangles.half_edges.size()), count});
-        for (std::int32_t i = 2; i < count; ++i) {
-            const std::int32_t a = shell.strips ? points[i - 2 + i % 2] : points[0];
-            const std::int32_t b = shell.strips ? points[i - 1 - i % 2] : points[i - 1];
-            const std::int32_t c = points[i];
-            if (a != b && b != c && c != a) {
-                triangles.half_edges.insert(triangles.half_edges.end(), {{a, none}, {b, none}, {c, none}});
-                triangles.origins.push_back(face);
-            } else {
-                whole_strips = false;
-            }
-            face += shell.strips;
+        if (shell.strips) {
+            for (std::int32_t i = 2; i < count; ++i, ++face)
+                whole_strips &= add(points[i - 2 + i % 2], points[i - 1 - i % 2], points[i]);
+        } else {
+            corners.clear();
+            if (!cut_polygon(shell.positions, points, corners)) return false;
+            for (std::size_t i = 0; i < corners.size(); i += 3)
+                add(corners[i], corners[i + 1], corners[i + 2]);
+            ++face;
         }
-        face += !shell.strips;
     }
     if (!whole_strips) triangles.strips.clear();
     return triangles.origins.size() <= most_triangles;

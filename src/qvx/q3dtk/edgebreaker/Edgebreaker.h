@@ -29,6 +29,7 @@ struct EdgebreakerInput {
     int point_bits = 11, normal_bits = 11;            // for each axis
     std::span<const float> bounding = {};             // what readers will give to edgebreaker_decompress, if anything
     int version = 1555;                               // the stream's
+    std::span<const float> positions = {}; // of the points, also if they don't travel; without them, faces are convex
 };
 
 struct EdgebreakerBlock {
