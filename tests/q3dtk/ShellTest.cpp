@@ -399,6 +399,21 @@ TEST(Shell, isWeldedBeforeItIsWritten)
     EXPECT_EQ(sides.point_count(), 8);
 }
 
+TEST(Shell, isWeldedOnlyWhereItLooksTheSame)
+{
+    for (const bool has_faces : {false, true}) {
+        TK_Shell shell;
+        split_cube(shell);
+        if (!has_faces) shell.face_list.clear();
+        std::vector<float> colors; // three sides are red, the others are blue, and each corner has both
+        for (int i = 0; i < 24; ++i)
+            colors.insert(colors.end(), {i < 12 ? 1.f : 0.f, 0, i < 12 ? 0.f : 1.f});
+        shell.set_vertex_face_colors(colors.data());
+        shell._optimizeThisShell();
+        EXPECT_EQ(shell.point_count(), has_faces ? 16 : 24);
+    }
+}
+
 TEST(Shell, isWeldedAroundOnePoint)
 {
     constexpr int triangles = 120000;
@@ -438,14 +453,15 @@ TEST(Shell, losesFacesThatWeldingCloses)
         TK_Shell shell;
         const float points[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 2.01f, 2, 0, 0, 2, 0, 9, 9, 9};
         const std::int32_t faces[] = {5, 0, 1, 2, 3, 4, 3, 1, 2, 3, -3, 0, 1, 2};
-        const float colors[] = {1, 0, 0, 0, 1, 0}, sizes[] = {0, 1, 2, 3, 4, 5};
+        const float colors[] = {1, 0, 0, 0, 1, 0}, parameters[] = {0, 1, 2, 3, 4, 5};
         const std::int32_t regions[] = {7, 8};
         ASSERT_EQ(shell.set_points(6, points), TK_Ok);
         ASSERT_EQ(shell.set_faces(14, faces), TK_Ok);
         shell.set_face_colors(colors);
         shell.set_face_regions(regions);
-        shell.set_vertex_marker_sizes(sizes);
+        shell.set_vertex_parameters(parameters, 1);
         shell.point_tolerance = tolerance;
+        shell.parameter_tolerance = 1;
         shell._optimizeThisShell();
         if (tolerance < 0) {
             EXPECT_EQ(shell.point_count(), 5); // only the one that no face needs is gone
@@ -458,7 +474,7 @@ TEST(Shell, losesFacesThatWeldingCloses)
         EXPECT_EQ(shell.face_colors.floats[0], 1);
         ASSERT_EQ(shell.face_regions.size(), 1);
         EXPECT_EQ(shell.face_regions[0], 7);
-        EXPECT_EQ(shell.vertex_marker_sizes.floats[3], 3); // of the two that became one, the last tells
+        EXPECT_EQ(shell.vertex_parameters.floats[3], 3); // of the two that became one, the last tells
     }
 }
 

@@ -3,6 +3,9 @@
 #include "qvx/q3dtk/Archive.h"
 #include "qvx/q3dtk/FloatCodec.h"
 
+#include <string>
+#include <unordered_map>
+
 using namespace q3dtk;
 
 static constexpr ElementValues TK_Polyhedron::*attributes[] = {&TK_Polyhedron::vertex_normals,
@@ -182,6 +185,32 @@ void TK_Polyhedron::gather(TK_Polyhedron& other, ElementValues::Element element,
     resize(face_regions, numbers.size());
     for (std::size_t i = 0; i < numbers.size(); ++i)
         face_regions[i] = other.face_regions[std::size_t(numbers[i])];
+}
+
+std::vector<std::int32_t> TK_Polyhedron::vertex_looks() const
+{
+    std::vector<std::string> looks;
+    for (const auto& values : attributes) {
+        const ElementValues& v = this->*values;
+        if (v.element != ElementValues::vertex || v.empty() || &v == &vertex_normals || &v == &vertex_parameters)
+            continue;
+        looks.resize(v.size());
+        for (std::size_t i = 0; i < v.size(); ++i) {
+            if (!v.carried.empty() && !v.carried[i]) continue;
+            const std::size_t width = std::size_t(v.width);
+            looks[i] += char(&values - attributes);
+            if (width)
+                looks[i].append(reinterpret_cast<const char*>(&v.floats[i * width]), width * sizeof(float));
+            else
+                looks[i] += v.bytes[i];
+            if (!v.names.empty()) looks[i].append(v.names[i].view()) += '\0';
+        }
+    }
+    std::unordered_map<std::string_view, std::int32_t> numbers = {{"", 0}};
+    std::vector<std::int32_t> found;
+    for (const std::string& look : looks)
+        found.push_back(numbers.try_emplace(look, std::int32_t(numbers.size())).first->second);
+    return found;
 }
 
 void TK_Polyhedron::take_elements(TK_Polyhedron& from)

@@ -135,6 +135,10 @@ protected:
     // Takes over what such elements carry in another one. There is the number that each has there, or -1.
     void gather(TK_Polyhedron& from, ElementValues::Element element, std::span<const std::int32_t> numbers);
 
+    // For each vertex a number that tells its colours, indices and marker from others: 0 when it has none of them. Empty
+    // when no vertex has.
+    std::vector<std::int32_t> vertex_looks() const;
+
     void take_elements(TK_Polyhedron& from); // points, faces and all that they carry
 
     // Quantised points, from their count on. When writing, quantize_points comes before the first byte.

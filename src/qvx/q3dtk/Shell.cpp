@@ -52,8 +52,10 @@ void TK_Shell::_optimizeThisShell()
 {
     try {
         if (!take_faces() || !fits_elements()) return; // the writer will refuse it
+        if (face_list.empty()) return;                 // a cloud of points
+        const std::vector<std::int32_t> looks = vertex_looks();
         const ShellVertices vertices = {
-            points, vertex_normals.floats, vertex_parameters.floats, std::size_t(vertex_parameters.width)};
+            points, vertex_normals.floats, vertex_parameters.floats, std::size_t(vertex_parameters.width), looks};
         const Renumbering welded = weld_shell_vertices(
             vertices, face_list, are_strips(), {point_tolerance, normal_tolerance, parameter_tolerance});
         if (welded.vertices.size() >= std::size_t(point_count())) return;

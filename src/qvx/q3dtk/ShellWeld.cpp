@@ -86,6 +86,7 @@ private:
         if (parameters)
             for (const float v : values(shell_.parameters, shell_.parameter_width, vertex))
                 number = mix(number, v);
+        if (!shell_.looks.empty()) number = mix(number, shell_.looks[std::size_t(vertex)]);
         return number ^ number >> 32;
     }
     std::uint64_t hash_all(std::int32_t vertex) const
@@ -95,12 +96,17 @@ private:
             number = mix(number, v);
         return hash_beside_point(number, vertex, true, true);
     }
+    bool look_alike(std::int32_t a, std::int32_t b) const
+    {
+        return shell_.looks.empty() || shell_.looks[std::size_t(a)] == shell_.looks[std::size_t(b)];
+    }
     bool equal(std::int32_t a, std::int32_t b) const
     {
         const auto same = [&](std::span<const float> of, std::size_t width) {
             return std::ranges::equal(values(of, width, a), values(of, width, b));
         };
-        return same(shell_.points, 3) && same(shell_.normals, 3) && same(shell_.parameters, shell_.parameter_width);
+        return look_alike(a, b) && same(shell_.points, 3) && same(shell_.normals, 3) &&
+            same(shell_.parameters, shell_.parameter_width);
     }
 
     // Without a tolerance, only equal normals and parameters share a cell. Two cells may share a number; then there is
@@ -133,6 +139,7 @@ private:
 
     bool weld_compatible(std::int32_t vertex, std::int32_t other) const
     {
+        if (!look_alike(vertex, other)) return false;
         const std::size_t a = std::size_t(vertex), b = std::size_t(other), width = shell_.parameter_width;
         if (!(distance(&shell_.points[3 * a], &shell_.points[3 * b]) <= point_limit_)) return false;
         if (!shell_.normals.empty() && !(distance(&shell_.normals[3 * a], &shell_.normals[3 * b]) <= normal_limit_))
@@ -206,7 +213,10 @@ Renumbering weld_shell_vertices(const ShellVertices& shell, std::span<const std:
     const std::size_t n = shell.points.size() / 3;
     assert(shell.normals.empty() || shell.normals.size() == 3 * n);
     assert(shell.parameters.empty() || shell.parameters.size() == shell.parameter_width * n);
+    assert(shell.looks.empty() || shell.looks.size() == n);
     std::vector<char> used(n);
+    for (std::size_t i = 0; i < shell.looks.size(); ++i)
+        used[i] = shell.looks[i] != 0;
     for (std::size_t at = 0; at < face_list.size();)
         for (std::size_t left = std::size_t(std::abs(face_list[at++])); left > 0; --left)
             used[std::size_t(face_list[at++])] = 1;

@@ -9,6 +9,9 @@ struct ShellVertices {
     std::span<const float> points;                        // x, y and z of each
     std::span<const float> normals = {}, parameters = {}; // or none
     std::size_t parameter_width = 3;
+    // What else the vertices carry, the same number for the same, or none. They stay apart where it differs, and without
+    // a face where it is not 0.
+    std::span<const std::int32_t> looks = {};
 };
 
 struct WeldTolerances {
