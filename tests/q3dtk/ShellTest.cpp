@@ -13,6 +13,7 @@
 #include "qvx/q3dtk/Shell.h"
 
 using namespace q3dtk;
+using namespace std::string_literals;
 
 namespace {
 
@@ -178,6 +179,100 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
         EXPECT_FALSE(back.suboptions & back.edgebreaker) << name;
         EXPECT_TRUE(std::ranges::equal(back.face_list, shell.face_list)) << name;
     }
+}
+
+// Floors and walls as they are drawn: concave, some from a corner that sees all others, some without any.
+TEST(Shell, keepsTheShapeOfItsFacesInTheShortForm)
+{
+    const struct {
+        std::vector<std::array<float, 2>> corners;
+        float area;
+    } cases[] = {
+        {{{4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}, {0, 0}}, 7},                                  // an L
+        {{{0, 0}, {0, 3}, {3, 3}, {3, 0}, {2, 0}, {2, 2}, {1, 2}, {1, 0}}, 7},                  // a wall with a door
+        {{{0, 0}, {9, 0}, {9, 9}, {0, 9}, {0, 0}, {3, 3}, {3, 6}, {6, 6}, {6, 3}, {3, 3}}, 72}, // around a hole
+        {{{0, 0}, {1, 0}, {2, 0}, {2, 2}, {0, 2}}, 4},                                          // a corner in a line
+    };
+    constexpr int faces = 30;
+    for (const auto& c : cases) {
+        Shape shape;
+        for (int face = 0; face < faces; ++face) {
+            shape.faces.push_back(std::int32_t(c.corners.size()));
+            for (const auto& [x, y] : c.corners) {
+                shape.faces.push_back(std::int32_t(shape.points.size() / 3));
+                shape.points.insert(shape.points.end(), {x, y, float(face)});
+            }
+        }
+        TK_Shell shell;
+        fill(shell, shape);
+        TestToolkit tk;
+        const Reading reading = read(tk, write(shell, {}));
+        ASSERT_EQ(reading.opcodes, 1) << tk.message;
+        auto& back = static_cast<TK_Shell&>(*reading.last);
+        EXPECT_TRUE(back.suboptions & back.edgebreaker) << c.area;
+        float area = 0;
+        for (const auto& [a, b, d, pattern] : triangles(back))
+            area += std::abs((b[0] - a[0]) * (d[1] - a[1]) - (b[1] - a[1]) * (d[0] - a[0])) / 2;
+        EXPECT_FLOAT_EQ(area, faces * c.area);
+        EXPECT_EQ(std::ranges::count(back.edge_visibilities.carried, 0), faces * std::int64_t(c.corners.size()));
+    }
+}
+
+TEST(Shell, isWrittenAgainAsItWasChanged)
+{
+    TK_Shell shell;
+    fill(shell, sheet(1, 1, [](int, int) { return 1; }));
+    shell.suboptions = shell.compressed_points;
+    TestToolkit reader;
+    const Reading reading = read(reader, write(shell, {}));
+    ASSERT_EQ(reading.opcodes, 1) << reader.message;
+    auto& read = static_cast<TK_Shell&>(*reading.last);
+    for (float& coordinate : read.points)
+        coordinate += 100;
+
+    // As another level of an object that this stream knows, and not of one that it doesn't.
+    TestToolkit writer;
+    ASSERT_EQ(writer.add_key_index(0, 7), TK_Ok);
+    read.key = 7;
+    read.lod_level = 8;
+    EXPECT_EQ(write(writer, read), "failed: a level of detail is out of range");
+    EXPECT_EQ(writer.total(), 0);
+    read.lod_level = 7;
+    const std::string stream = write(writer, read);
+    EXPECT_EQ(stream.substr(0, 7), "S\1\0\0\0\0\7"s);
+    TestToolkit last;
+    ASSERT_EQ(last.add_key_index(0, 7), TK_Ok);
+    const Reading again = ::read(last, stream);
+    ASSERT_EQ(again.opcodes, 1) << last.message;
+    EXPECT_EQ(point(static_cast<TK_Shell&>(*again.last), 3)[0], 101);
+}
+
+TEST(Shell, leavesItsNameToTheObjectThatHoldsIt)
+{
+    TK_Shell outer;
+    outer.suboptions2 = outer.is_collection;
+    auto inner = std::make_unique<TK_Shell>();
+    fill(*inner, sheet(1, 1, [](int, int) { return 1; }));
+    outer.collection.push_back(std::move(inner));
+    for (const bool text : {false, true}) {
+        TestToolkit writer({newest_version, text}), reader({newest_version, text});
+        writer.last_keys = {7};
+        const std::string stream = write(writer, outer);
+        EXPECT_EQ(writer.key_table().at(0).key, 7);
+        EXPECT_EQ(read(reader, stream).opcodes, 2) << reader.message; // the shell and its tag
+        EXPECT_EQ(reader.next_tag_index, 1);
+    }
+}
+
+TEST(Shell, holdsAnyOpcode)
+{
+    const std::string stream =
+        stream_bytes("'S' 90 01 00 00 '}' 01 1.0 2.0 3.0 4.0 5.0 6.0 7.0 8.0 9.0 10.0 11.0 01 'a' "
+                     "E0 04 'wood' i640 i480 18 00");
+    TestToolkit tk;
+    const Reading reading = read(tk, stream);
+    ASSERT_EQ(reading.opcodes, 1) << tk.message;
+    EXPECT_EQ(write(*reading.last, {}), stream);
 }
 
 TEST(Shell, isReadThroughPausesAmongItsOpcodes)

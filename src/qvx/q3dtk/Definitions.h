@@ -82,7 +82,6 @@ public:
     [[nodiscard]] bool set_name_length(std::size_t n) { return name.resize(n); }
     void Reset() override;
 
-    static constexpr bool can_clone = false;
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, name); }
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }

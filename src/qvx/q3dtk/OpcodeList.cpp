@@ -31,6 +31,7 @@ template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
                 items.emplace_back();
                 if (const TK_Status s = under_way_->clone(tk, items.back()); s != TK_Ok) return s;
                 under_way_ = items.back().get();
+                under_way_->set_opcode(opcode_); // the copy of a view is a camera
             }
             under_way_->Reset();
             BSF_STEP(ar.nested(*under_way_));

@@ -255,7 +255,6 @@ template<class Ar> TK_Status TK_Polyhedron::quantized_points(Ar& ar, const char*
         BSF_STEP(ar.u8s(nullptr, coded_points_, coded_size_));
         if (ar.reading) {
             if (ar.version() < 650) bits_ = 8;
-            std::ranges::copy(box_, bounding);
             if (bits_ < 1 || bits_ > 31 || coded_points_.size() < packed_size(std::size_t(number_), 3, bits_))
                 return ar.fail("points that are shorter than their number");
             resize(points, 3 * std::size_t(number_));

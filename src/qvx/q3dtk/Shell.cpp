@@ -156,15 +156,19 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
     coded_.reset();
     wire_suboptions_ = suboptions;
     wire_suboptions2_ = suboptions2;
-    if (tk.key_to_index(key, index_) == TK_Ok)
+    if (tk.key_to_index(key, index_) == TK_Ok) {
+        wire_suboptions_ &= std::uint8_t(~first_pass); // it may come from another stream
         wire_suboptions2_ &= std::uint16_t(~is_null);
-    else
+    } else {
         wire_suboptions_ |= first_pass;
+    }
     if (wire_suboptions2_ & is_null) {
         wire_suboptions_ = first_pass | has_suboptions2;
         return TK_Ok;
     }
     if (wire_suboptions_ & bounding_only) return TK_Ok;
+    if (!(wire_suboptions_ & first_pass) && (lod_level < 0 || lod_level >= tk.most_variants))
+        return tk.Error("a level of detail is out of range");
 
     if (!take_faces()) return tk.Error(bad_faces);
     if (const TK_Status s = check(tk); s != TK_Ok) return s;

@@ -156,6 +156,7 @@ TK_Status BStreamFileToolkit::add_variant_offset(KeyEntry& entry, int variant, s
 
 TK_Status BStreamFileToolkit::Tag(int variant)
 {
+    if (nesting > 1) return TK_Ok; // the last keys are those of the object that holds this one
     for (const std::int64_t key : last_keys) {
         std::int32_t index;
         if (key_to_index(key, index) != TK_Ok) {
