@@ -88,6 +88,43 @@ TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
     }
 }
 
+// Earlier writers ended the box of a shell, ended no list of opcodes within another one, and had fields for all bits.
+TEST(TextForm, isReadAsItWasWrittenBefore)
+{
+    const struct {
+        const char *text, *bytes; // of the last opcode
+        int opcodes = 1;
+    } cases[] = {
+        {"<TKE_Shell>\n<SubOptions> \"0x00000030\" </SubOptions>\n<LOD_Level> \"1\" </LOD_Level>\n"
+         "<Bounding_Box> \"1 2 3 4 5 6\" </Bounding_Box>\n</TKE_Shell>\n<TKE_Close_Segment/>\n",
+            "')'", 2},
+        {"<TKE_Mesh>\n<SubOptions> \"0x00000008\" </SubOptions>\n<Rows> \"1\" </Rows>\n<Columns> \"1\" </Columns>\n"
+         "<Points> \"1 2 3\" </Points>\n<Optional_Opcode> \"0x00000063\" </Optional_Opcode>\n"
+         "<TKE_Text_Alignment>\n<Index> \"2\" </Index>\n</TKE_Text_Alignment>\n<TKE_Termination/>\n"
+         "<Optional_Opcode> \"0x00000000\" </Optional_Opcode>\n</TKE_Mesh>\n",
+            "'M' 08 i1 i1 1.0 2.0 3.0 63 '*' 02 00 00"},
+        {"<TKE_Heuristics>\n<Mask_Extended> \"0x00008000\" </Mask_Extended>\n"
+         "<Mask_Extended> \"0x00000100\" </Mask_Extended>\n<Value_Extended> \"0x00000000\" </Value_Extended>\n"
+         "<Value_Extended> \"0x00000000\" </Value_Extended>\n<Extent_Mode> \"9\" </Extent_Mode>\n</TKE_Heuristics>\n",
+            "'H' 00 80 00 01 i0 09"},
+        {"<TKE_Rendering_Options>\n<Mask> \"0x80010000\" </Mask>\n<Extended_Mask> \"0x00020100\" </Extended_Mask>\n"
+         "<Value> \"65536\" </Value>\n<Extended_Value> \"131328\" </Extended_Value>\n"
+         "<Rendo_Second_Bit17> \"10\" </Rendo_Second_Bit17>\n"
+         "<Rendo_Simple_Shadow_Mask> \"0x00000080\" </Rendo_Simple_Shadow_Mask>\n"
+         "<Simple_Shadow_Extended> \"0x00000002\" </Simple_Shadow_Extended>\n"
+         "<Simple_Shadow_Bit9> \"67.000000\" </Simple_Shadow_Bit9>\n<Rendo_First_Bit16> \"85\" </Rendo_First_Bit16>\n"
+         "</TKE_Rendering_Options>\n",
+            "'R' 00 00 01 80 i131328 i65536 i131328 i10 80 02 67.0 55"},
+    };
+    for (const auto& c : cases)
+        for (const std::size_t piece : {1, 4096}) {
+            TestToolkit tk({q3dtk::newest_version, true});
+            const Reading reading = read(tk, c.text, piece);
+            ASSERT_EQ(reading.opcodes, c.opcodes) << tk.message;
+            EXPECT_EQ(write(*reading.last, {}), stream_bytes(c.bytes));
+        }
+}
+
 // Cuts the stream at every byte, and puts extreme numbers in the place of every length, count and index.
 TEST_P(Opcode, survivesDamage)
 {

@@ -314,6 +314,13 @@ public:
         return TK_Ok;
     }
 
+    // Whether a field is there that only the binary form has. Earlier writers put it into the text form, too.
+    TK_Status binary_only(const char* tag, bool& there)
+    {
+        there = !text;
+        return finds(tag, there);
+    }
+
     // A handler within this one. Nothing can be shown before the whole is there, so a pause among them is none.
     TK_Status nested(BBaseOpcodeHandler& h)
     {
@@ -501,7 +508,7 @@ TK_Status OpcodeWithFields<Handler, Base>::opcode_around(BStreamFileToolkit& tk,
     }
     BSF_STEP(ar.start_opcode());
     BSF_STEP(self().fields(ar));
-    BSF_STEP(ar.end_opcode());
+    if (self().has_end_tag()) BSF_STEP(ar.end_opcode());
     if (ar.writing) BSF_STEP(self().after_write(tk));
     BSF_END_AT(Handler::writes_again && ar.writing ? 0 : -1);
 }

@@ -5,6 +5,7 @@
 #include "qvx/q3dtk/Polyhedron.h"
 
 #include <numbers>
+#include <numeric>
 
 namespace q3dtk {
 
@@ -139,23 +140,14 @@ bool AttributeSection::is_written(
     if (f.coding == added) return tk.target_version >= 1105;
     if (is_listed_ && numbers_.empty()) return false;
 
-    // As text, the quantised form of listed normals would not tell whose they are.
-    const bool full_normals = tk.write_options & tk.full_normals || (tk.ascii_mode && is_listed_);
-    const bool full_parameters = tk.write_options & tk.full_parameters && tk.target_version >= 1175;
-    switch (f.all) {
-    case 1:
-        return !full_normals;
-    case 17:
-        return false;
-    case 19:
-        return full_normals;
-    case 3:
-        return !full_parameters;
-    case 28:
-        return full_parameters;
-    default:
-        return true;
+    if (f.values == &TK_Polyhedron::vertex_normals) {
+        // As text, the quantised form of listed normals does not tell whose they are.
+        const bool are_first = !is_listed_ || numbers_.back() + 1 == std::ssize(numbers_);
+        const bool full_normals = tk.write_options & tk.full_normals || (tk.ascii_mode && !are_first);
+        return f.coding == normals ? !full_normals : full_normals && f.are_angles; // three numbers are only read
     }
+    const bool full_parameters = tk.write_options & tk.full_parameters && tk.target_version >= 1175;
+    return f.values != &TK_Polyhedron::vertex_parameters || (f.coding == full) == full_parameters;
 }
 
 // Each family comes once, or a short stream could keep a reader busy for long.
@@ -197,8 +189,20 @@ template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& pol
 template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested)
 {
     if (family_->coding == face_regions) return regions_.fields(ar, polyhedron.face_regions, polyhedron.face_count());
-    if (family_->coding == nested_opcodes) return opcodes_.fields(ar, nested);
+    if (family_->coding == nested_opcodes) return collection(ar, nested);
+    if (ar.text && family_->coding == normals && is_listed_) return first_normals(ar, polyhedron);
     return family_->coding < full ? quantized(ar, polyhedron) : plain(ar, polyhedron);
+}
+
+// In the text form, the end tag of the owner stands after the opcodes as well. Earlier writers left it out.
+template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes& nested)
+{
+    BSF_FIELDS
+    BSF_STEP(opcodes_.fields(ar, nested));
+    goes_on_ = false;
+    BSF_STEP(ar.finds("Optional_Opcode", goes_on_));
+    if (!goes_on_) BSF_STEP(ar.end_opcode());
+    BSF_END;
 }
 
 // `whole`: the values of all elements travel, whether they are carried or not. `dims`: so many floats of each.
@@ -422,7 +426,7 @@ bool AttributeSection::dequantize(std::size_t count, std::size_t dims, bool old)
     resize(box_, std::max<std::size_t>(6, 2 * dims));
     if (!decompress_float_array(bytes_of(bytes_), dims, bits, box(dims), values_)) return false;
     if (angles) from_angles();
-    if (family_->coding == indices && family_->all == '#') snap_to_integers(values_);
+    if (family_->values == &TK_Polyhedron::face_indices) snap_to_integers(values_);
     return true;
 }
 
@@ -445,6 +449,29 @@ template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total,
             return ar.fail("values that are shorter than their number");
         bytes_.clear();
     }
+    BSF_END;
+}
+
+// As text, quantised normals that not all points have are those of the first ones.
+template<class Ar> TK_Status AttributeSection::first_normals(Ar& ar, TK_Polyhedron& polyhedron)
+{
+    const Family& f = *family_;
+    ElementValues& v = polyhedron.*f.values;
+    const std::int32_t total = polyhedron.count(v.element);
+
+    BSF_FIELDS
+    if (ar.writing) pack(v, false, v.width);
+    BSF_STEP(ar.group(f.group));
+    number_ = carried(total);
+    BSF_STEP(ar.count(f.count, number_, f.bad_count, total));
+    if (ar.reading) values_.clear();
+    if (number_ > 0) BSF_STEP(ar.floats(f.all_values, values_, {number_, v.width}));
+    if (ar.reading) {
+        numbers_.resize(std::size_t(number_));
+        std::iota(numbers_.begin(), numbers_.end(), 0);
+        unpack(v, std::size_t(total));
+    }
+    BSF_STEP(ar.end_group(f.group));
     BSF_END;
 }
 

@@ -30,7 +30,9 @@ private:
     template<class Ar> TK_Status family(Ar& ar, TK_Polyhedron& polyhedron, NestedOpcodes& nested);
     template<class Ar> TK_Status plain(Ar& ar, TK_Polyhedron& polyhedron);
     template<class Ar> TK_Status quantized(Ar& ar, TK_Polyhedron& polyhedron);
+    template<class Ar> TK_Status first_normals(Ar& ar, TK_Polyhedron& polyhedron);
     template<class Ar> TK_Status codes(Ar& ar, std::int32_t total, int dims);
+    template<class Ar> TK_Status collection(Ar& ar, NestedOpcodes& nested);
 
     // Between the polyhedron and what travels.
     void pack(const ElementValues& v, bool whole, int dims);
@@ -62,6 +64,7 @@ private:
 
     FaceRegions regions_;
     OpcodeList opcodes_;
+    bool goes_on_ = false; // without an end tag after the opcodes
 };
 
 }

@@ -26,49 +26,65 @@ template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
 {
     static constexpr const char* weight_tags[] = {"Ordered_Weight_0", "Ordered_Weight_1", "Ordered_Weight_2",
         "Ordered_Weight_3", "Ordered_Weight_4", "Ordered_Weight_5"};
-    constexpr std::uint32_t has_culling = 0x10000, has_weights = 0x200000, extended = 0x8000;
 
-    const std::uint32_t known_mask = announce(
-        ar.needed(mask, {{705, ~0x7FFFu}, {1201, has_culling}, {1401, 0x600000}, {1515, 0x1000000}}), extended);
-    const std::uint32_t newer_culling =
-        ar.needed(known_mask & value & has_culling ? culling : 0, {{1415, 0xFF80}, {1510, 0x200}, {1550, 0xC00}});
-    const auto known_culling = std::uint16_t(ar.text ? newer_culling : announce(newer_culling, 0x80));
+    const std::uint32_t known_mask =
+        announce(ar.needed(mask,
+                     {{705, ~(extended - 1u)}, {1201, has_culling}, {1401, has_weights | has_internal_polyline_limit},
+                         {1515, has_extent_mode}}),
+            extended);
+    const std::uint32_t newer_culling = ar.needed(known_mask & value & has_culling ? culling : 0,
+        {{1415, ~(culling_extended - 1u)}, {1510, has_maximum_extent}, {1550, has_culling_words | has_culling_word}});
+    const auto known_culling = std::uint16_t(ar.text ? newer_culling : announce(newer_culling, culling_extended));
     auto& m = ar.field(known_mask, mask);
     auto& c = ar.field(known_culling, culling);
     const auto both = [&](std::uint32_t bits) { return (m & value & bits) != 0; };
 
     BSF_FIELDS
+    if (ar.reading) { // the text form says nothing of these
+        extent_mode = 0;
+        std::ranges::fill(culling_words, 0);
+        culling_word = 0;
+    }
     BSF_STEP(ar.flags16("Mask_Extended", m));
     if (m & extended) BSF_STEP(ar.flags16("Mask_Extended", m, 16));
     BSF_STEP(ar.flags16("Value_Extended", value));
     if (m & extended) BSF_STEP(ar.flags16("Value_Extended", value, 16));
-    if (both(0x40)) BSF_STEP(ar.i32("Related_Select_Limit", related_select_limit));
-    if (both(0x80)) BSF_STEP(ar.i32("Internal_Select_Limit", internal_select_limit));
-    if (both(0xC)) BSF_STEP(ar.flags8("Extras", extras));
+    if (both(has_related_select_limit)) BSF_STEP(ar.i32("Related_Select_Limit", related_select_limit));
+    if (both(has_internal_select_limit)) BSF_STEP(ar.i32("Internal_Select_Limit", internal_select_limit));
+    if (both(has_extras)) BSF_STEP(ar.flags8("Extras", extras));
     if (both(has_culling) && ar.version() > 705) {
         if (ar.text) {
             BSF_STEP(ar.flags16("Culling", c));
         } else {
             BSF_STEP(ar.flags8("Culling", c));
-            if (c & 0x80) BSF_STEP(ar.flags8("Culling", c, 8));
+            if (c & culling_extended) BSF_STEP(ar.flags8("Culling", c, 8));
         }
     } else if (ar.reading) {
         culling = 0;
     }
     if (ar.version() >= 1201) {
-        if (c & 0x2) BSF_STEP(ar.i32("Pixel_Threshold", pixel_threshold));
-        if (c & 0x4) BSF_STEP(ar.i32("Extent_Culling", extent_culling));
-        if (c & 0x200) BSF_STEP(ar.i32("Maximum_Extent_Mode", maximum_extent));
+        if (c & has_pixel_threshold) BSF_STEP(ar.i32("Pixel_Threshold", pixel_threshold));
+        if (c & has_extent_culling) BSF_STEP(ar.i32("Extent_Culling", extent_culling));
+        if (c & has_maximum_extent) BSF_STEP(ar.i32("Maximum_Extent_Mode", maximum_extent));
     }
     if (m & has_weights) {
         BSF_STEP(ar.u8("Ordered_Weight_Mask", weight_mask));
         for (ar.progress() = 0; ar.progress() < 6; ++ar.progress())
             if (weight_mask >> ar.progress() & 1) BSF_STEP(ar.f32(weight_tags[ar.progress()], weights[ar.progress()]));
     }
-    if (both(0x400000)) BSF_STEP(ar.i32("Internal_Polyline_Limit", internal_polyline_limit));
-    if (m & 0x1000000) BSF_STEP(ar.u8("Extent_Mode", extent_mode));
-    if (c & 0x400) BSF_STEP(ar.i32s("Culling_Words", culling_words, 3));
-    if (c & 0x800) BSF_STEP(ar.i32("Culling_Word", culling_word));
+    if (both(has_internal_polyline_limit)) BSF_STEP(ar.i32("Internal_Polyline_Limit", internal_polyline_limit));
+    if (m & has_extent_mode) {
+        BSF_STEP(ar.binary_only("Extent_Mode", there_));
+        if (there_) BSF_STEP(ar.u8("Extent_Mode", extent_mode));
+    }
+    if (c & has_culling_words) {
+        BSF_STEP(ar.binary_only("Culling_Words", there_));
+        if (there_) BSF_STEP(ar.i32s("Culling_Words", culling_words, 3));
+    }
+    if (c & has_culling_word) {
+        BSF_STEP(ar.binary_only("Culling_Word", there_));
+        if (there_) BSF_STEP(ar.i32("Culling_Word", culling_word));
+    }
     BSF_END;
 }
 

@@ -9,14 +9,36 @@ class TK_Heuristics final : public q3dtk::OpcodeWithFields<TK_Heuristics> {
 public:
     TK_Heuristics() : OpcodeWithFields('H') {}
 
+    enum Bit : std::uint32_t {
+        culls_backs = 0x2,
+        has_extras = 0xC,
+        has_related_select_limit = 0x40,
+        has_internal_select_limit = 0x80,
+        extended = 0x8000,
+        has_culling = 0x10000,
+        has_weights = 0x200000,
+        has_internal_polyline_limit = 0x400000,
+        has_extent_mode = 0x1000000,
+    };
     std::uint32_t mask = 0, value = 0;
     std::int32_t related_select_limit = 0, internal_select_limit = 0, internal_polyline_limit = 0;
     std::uint8_t extras = 0, weight_mask = 0, extent_mode = 0;
+    enum Culling : std::uint16_t {
+        has_pixel_threshold = 0x2,
+        has_extent_culling = 0x4,
+        culling_extended = 0x80,
+        has_maximum_extent = 0x200,
+        has_culling_words = 0x400,
+        has_culling_word = 0x800,
+    };
     std::uint16_t culling = 0; // which of the next there are
     std::int32_t pixel_threshold = 0, extent_culling = 0, maximum_extent = 0, culling_words[3] = {}, culling_word = 0;
     float weights[6] = {};
 
     template<class Ar> TK_Status fields(Ar& ar);
+
+private:
+    bool there_ = false; // a field that the text form does without
 };
 
 class TK_Visibility : public q3dtk::OpcodeWithFields<TK_Visibility> {

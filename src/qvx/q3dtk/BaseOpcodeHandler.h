@@ -61,7 +61,7 @@ public:
 
     bool wants_tag = false; // besides the write option that tags every object
 
-    // A handler may have its own of these two, and so may a base that several share.
+    // A handler may have its own of these, and so may a base that several share.
 
     // Called once before the first byte, in both forms. Everything that may be refused is refused here, or half an
     // opcode would remain in the stream. TK_Not_Applicable: nothing is written, and that is fine.
@@ -69,6 +69,9 @@ public:
 
     // Called after the last byte, and again while it answers TK_Pending.
     TK_Status after_write(BStreamFileToolkit&) { return TK_Ok; }
+
+    // Whether its element in the text form has an end tag, unless it has nothing but a name.
+    bool has_end_tag() const { return true; }
 
 protected:
     // For before_write. An opcode that came with version v is not written for an older one.

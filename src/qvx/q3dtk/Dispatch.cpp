@@ -40,6 +40,7 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
 
         const std::string element = std::exchange(element_, {});
         if (same_letters(element, "<BSX>")) continue;
+        if (same_letters(element, "</TKE_Shell>")) continue; // the box of a shell goes without, but once had one
         if (same_letters(element, "</BSX>")) return TK_Finished;
         std::string_view name = std::string_view(element).substr(0, element.find_first_of("/>"));
         name = name.substr(0, name.find_last_not_of(' ') + 1);

@@ -25,6 +25,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk);
     TK_Status after_write(BStreamFileToolkit& tk);
+    bool has_end_tag() const { return !(wire_suboptions_ & bounding_only); }
 
 private:
     enum Scheme : std::uint8_t { quantized = 1, plain = 4, coded = 5 };

@@ -44,9 +44,7 @@ static const Examples attributes({
         "<Extent_Culling> \"4\" </Extent_Culling>\n<Maximum_Extent_Mode> \"5\" </Maximum_Extent_Mode>\n"
         "<Ordered_Weight_Mask> \"5\" </Ordered_Weight_Mask>\n<Ordered_Weight_0> \"6.000000\" </Ordered_Weight_0>\n"
         "<Ordered_Weight_2> \"7.000000\" </Ordered_Weight_2>\n<Internal_Polyline_Limit> \"8\" "
-        "</Internal_Polyline_Limit>\n"
-        "<Extent_Mode> \"9\" </Extent_Mode>\n<Culling_Words> \"10 11 12\" </Culling_Words>\n"
-        "<Culling_Word> \"13\" </Culling_Word>\n</TKE_Heuristics>\n"},
+        "</Internal_Polyline_Limit>\n</TKE_Heuristics>\n"},
     {"visibility", "'V' 03 01", filled<TK_Visibility>([](auto& h) {
          h.mask = Geometry::face | Geometry::edge;
          h.value = Geometry::face;

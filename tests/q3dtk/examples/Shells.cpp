@@ -63,7 +63,9 @@ static const Examples shells({
          h.lod_level = 1;
          for (int i = 0; i < 6; ++i)
              h.bounding[i] = float(i + 1);
-     })},
+     }),
+        "<TKE_Shell>\n<SubOptions> \"0x00000030\" </SubOptions>\n<LOD_Level> \"1\" </LOD_Level>\n"
+        "<Bounding_Box> \"1 2 3 4 5 6\" </Bounding_Box>\n"},
     {"shell to come", "'S' 90 02 00 00", filled<TK_Shell>([](auto& h) { h.suboptions2 = h.is_null; })},
     {"opcodes to come", "'S' 90 03 00 00", filled<TK_Shell>([](auto& h) {
          h.suboptions2 = h.is_null | h.is_collection;
@@ -353,6 +355,7 @@ static const Examples shells({
 <Points> "0 0 0 1 0 0" </Points>
 </TKE_Line>
 <TKE_Termination/>
+</TKE_Shell>
 <Optional_Opcode> "0x00000000" </Optional_Opcode>
 </TKE_Shell>
 )"},
@@ -363,6 +366,27 @@ static const Examples shells({
             h.suboptions = h.has_optionals;
             h.set_edge_visibilities("\1\0\1\0\1"); // 1-0, 2-0, 2-1, 3-1, 3-2
         })},
+    {"mesh whose first point has a normal", "'M' 08 i1 i2 0.0 0.0 0.0 1.0 0.0 0.0 02 07 05 01 00 i4 00 00 00 80 00",
+        filled<TK_Mesh>([](auto& h) {
+            ASSERT_TRUE(h.set_size(1, 2));
+            h.points[3] = 1;
+            h.suboptions = h.has_optionals;
+            const float normals[] = {0, 1, 0, 0, 0, 0};
+            h.set_vertex_normals(normals);
+        }),
+        R"(<TKE_Mesh>
+<SubOptions> "0x00000008" </SubOptions>
+<Rows> "1" </Rows>
+<Columns> "2" </Columns>
+<Points> "0 0 0 1 0 0" </Points>
+<Optional_Opcode> "0x00000002" </Optional_Opcode>
+<Vertex_Normals>
+<Vertex_Normal_Count> "1" </Vertex_Normal_Count>
+<Vertex_Normals> "0 1 0" </Vertex_Normals>
+</Vertex_Normals>
+<Optional_Opcode> "0x00000000" </Optional_Opcode>
+</TKE_Mesh>
+)"},
     {"mesh with compressed points", "'M' 01 i1 i2 01 i2 0.0 0.0 0.0 1.0 2.0 4.0 08 i6 00 00 00 FF FF FF",
         filled<TK_Mesh>([](auto& h) {
             ASSERT_TRUE(h.set_size(1, 2));
