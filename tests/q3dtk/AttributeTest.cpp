@@ -9,6 +9,7 @@
 #include "qvx/q3dtk/Definitions.h"
 #include "qvx/q3dtk/Payloads.h"
 #include "qvx/q3dtk/RenderingOptions.h"
+#include "qvx/q3dtk/Text.h"
 
 using namespace q3dtk;
 using namespace std::string_literals;
@@ -84,6 +85,64 @@ TEST(ColorMap, mayBeAString)
     TestToolkit tk;
     EXPECT_EQ(read(tk, stream_bytes("0C 00 i257")).status, TK_Fail);
     EXPECT_EQ(tk.message, "bad Color Map length");
+}
+
+TEST(Color, isNeverBlackForARoundingError)
+{
+    TK_Color_RGB color;
+    color.mask = Geometry::face;
+    color.rgb[0] = 1.000005f;
+    color.rgb[1] = -1.000005f;
+    EXPECT_EQ(write(color, {}), "~\1\xFF\0\0"s);
+}
+
+TEST(Attributes, areRefusedWhenTheirFieldsWouldTellOthers)
+{
+    TK_Named symbol('@'), pattern('-');
+    symbol.index = 300;
+    pattern.index = 40000;
+    TK_Selectability selectability;
+    selectability.mask = 1;
+    selectability.down = 512;
+    TK_Text_Font font;
+    font.mask = font.has_renderers;
+    font.renderers[1] = 15;
+    for (BBaseOpcodeHandler* handler :
+        std::initializer_list<BBaseOpcodeHandler*>{&symbol, &pattern, &selectability, &font})
+        EXPECT_EQ(write(*handler, {}), "failed: a number does not fit into its field") << handler->opcode();
+
+    // Older streams have one number for both renderers, and -1 is none there, too.
+    font.renderers[1] = -1;
+    TestToolkit tk({1300});
+    const Reading reading = read(tk, write(tk, font));
+    ASSERT_EQ(reading.opcodes, 1) << tk.message;
+    EXPECT_EQ(static_cast<TK_Text_Font&>(*reading.last).renderers[0], -1);
+}
+
+TEST(UserOptions, bringOpcodesAlong)
+{
+    for (const char* options : {"node", ""})
+        for (const std::size_t area : {1, 100}) {
+            TK_User_Options user;
+            ASSERT_TRUE(user.set_options(options));
+            user.nested[0] = std::make_unique<TK_User_Value>();
+            user.nested[1] = std::make_unique<TK_Named>('@');
+            const std::string before = *options ? "U\4\0node"s : ""s;
+            for (int times = 0; times < 2; ++times)
+                EXPECT_EQ(write(user, {}, area), before + "v\0\0\0\0@\0"s);
+            EXPECT_EQ(user.version(), 1160);
+        }
+}
+
+TEST(RenderingOptions, ofOldKeepTheLockOnTheContrastOfTexts)
+{
+    // 0x100000 was the contrast of texts, and from version 1220 on the edges of cuts, too.
+    TestToolkit tk({1500});
+    const std::string old = stream_bytes("'R' i1048576 i1048576 i4 i4 i1048576 i1048576 s1 s2 s3 s4");
+    const Reading reading = read(tk, old);
+    ASSERT_EQ(reading.opcodes, 1) << tk.message;
+    EXPECT_EQ(write(*reading.last, {1500}), old);
+    EXPECT_EQ(write(*reading.last, {}), stream_bytes("'R' i1048576 i1048576 i4 i4 i17825792 i17825792 s1 s2 s3 s4"));
 }
 
 TEST(RenderingOptions, ofOldLockAllChannelsOfAKind)

@@ -229,7 +229,7 @@ public:
         std::uint8_t wire[most] = {};
         if constexpr (writing)
             for (std::int64_t i = 0; i < n; ++i)
-                wire[i] = std::abs(v[i]) < 1e6f ? std::uint8_t(std::int32_t(v[i] * 255.999f)) : 0;
+                wire[i] = v[i] > 0 ? std::uint8_t(std::min(v[i], 1.0f) * 255.999f) : 0;
         const TK_Status s = raw(wire, std::size_t(n));
         if constexpr (reading)
             for (std::int64_t i = 0; s == TK_Ok && i < n; ++i)
@@ -400,8 +400,7 @@ private:
     }
     template<class Wire> TK_Status number(const char* tag, auto& v)
     {
-        if (writing && std::remove_cvref_t<decltype(v)>(Wire(v)) != v)
-            return fail("a number does not fit into its field");
+        if (writing && std::remove_cvref_t<decltype(v)>(Wire(v)) != v) return fail(misfit);
         return part<Wire, std::int32_t>(tag, v, 0);
     }
     template<class Wire, class Shown, class Word> TK_Status part(const char* tag, Word& word, int shift)

@@ -396,6 +396,9 @@ void AttributeSection::choose_coding(const BStreamFileToolkit& tk, std::size_t d
     std::ranges::fill(box_, 0.0f);
     if (family_->coding == parameters || family_->coding == indices)
         find_bounding(values_, dims, {}, {box_.data(), 2 * dims});
+    if (family_->coding != indices || !std::ranges::all_of(values_, [](float v) { return v == std::trunc(v); })) return;
+    const float widest = float(~0u >> (32 - bits_)); // within it, each code is a whole number
+    if (box_[1] - box_[0] <= widest) box_[1] = box_[0] + widest;
 }
 
 // The box that readers know without being told, or the one that travels.

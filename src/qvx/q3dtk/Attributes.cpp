@@ -109,6 +109,14 @@ template<class Ar> TK_Status TK_Visibility::fields(Ar& ar)
     BSF_END;
 }
 
+TK_Status TK_Selectability::before_write(BStreamFileToolkit& tk)
+{
+    const std::uint32_t most = !(mask & wide) ? 0xFF : tk.ascii_mode ? ~0u : 0xFFFF;
+    const bool good = std::max({down, up, move_down, move_up, invisible}) <= most;
+    const TK_Status s = since(tk, 650);
+    return s == TK_Ok && !good ? tk.Error(misfit) : s;
+}
+
 template<class Ar> TK_Status TK_Selectability::fields(Ar& ar)
 {
     static constexpr struct {
@@ -180,8 +188,9 @@ void TK_Named::Reset()
 TK_Status TK_Named::before_write(BStreamFileToolkit& tk)
 {
     if (const TK_Status s = since(tk, 1160); s != TK_Ok) return s;
-    if (name.empty() && (index & 0xFF) == name_follows) return tk.Error("such an index would announce a name");
-    return fits(tk, name);
+    if (!name.empty()) return fits(tk, name);
+    if ((index & 0xFF) == name_follows) return tk.Error("such an index would announce a name");
+    return index == (opcode() == '@' ? std::int8_t(index) : std::int16_t(index)) ? TK_Ok : tk.Error(misfit);
 }
 
 template<class Ar> TK_Status TK_Named::fields(Ar& ar)
@@ -225,7 +234,33 @@ template<class Ar> TK_Status TK_Conditions::fields(Ar& ar)
 void TK_User_Options::Reset()
 {
     string.clear();
+    for (auto& handler : nested)
+        handler.reset();
     OpcodeWithFields::Reset();
+}
+
+void TK_User_Options::rewind()
+{
+    written_ = 0;
+    for (const auto& handler : nested)
+        if (handler) handler->rewind();
+    OpcodeWithFields::rewind();
+}
+
+TK_Status TK_User_Options::Write(BStreamFileToolkit& tk)
+{
+    if (written_ == 0) {
+        if (const TK_Status s = OpcodeWithFields::Write(tk); s != TK_Ok) return s;
+        written_ = 1;
+    }
+    for (; written_ <= std::size(nested); ++written_) {
+        BBaseOpcodeHandler* const handler = nested[written_ - 1].get();
+        if (!handler) continue;
+        if (const TK_Status s = handler->Write(tk); s != TK_Ok) return s;
+        needs(handler->version());
+    }
+    written_ = 0;
+    return TK_Ok;
 }
 
 template<class Ar> TK_Status TK_User_Options::fields(Ar& ar)

@@ -60,7 +60,7 @@ public:
     std::uint32_t down = 0, up = 0, move_down = 0, move_up = 0, invisible = 0;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 650); }
+    TK_Status before_write(BStreamFileToolkit& tk);
 };
 
 // Of textures ('$') or of the model ('%').
@@ -104,7 +104,7 @@ class TK_Named final : public q3dtk::OpcodeWithFields<TK_Named> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
-    std::int32_t index = 0; // its low byte must not be 255, which announces a name
+    std::int32_t index = 0; // of 16 bits, for symbols of 8; its low byte must not be 255, which announces a name
     BArray<char> name;      // at most 255 bytes
 
     [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
@@ -138,14 +138,22 @@ public:
 
     BArray<char> string; // empty: nothing is written
 
+    // Opcodes of their own that are written after it, also when it is empty. A reader finds them there.
+    std::unique_ptr<BBaseOpcodeHandler> nested[2];
+
     [[nodiscard]] bool set_options(const char* text) { return string.assign(text); }
+    TK_Status Write(BStreamFileToolkit& tk) override;
     void Reset() override;
+    void rewind() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk)
     {
         return string.empty() ? TK_Not_Applicable : fits(tk, string, q3dtk::largest_array);
     }
+
+private:
+    std::size_t written_ = 0; // of the options and the nested opcodes
 };
 
 class TK_Unicode_Options final : public q3dtk::OpcodeWithFields<TK_Unicode_Options> {

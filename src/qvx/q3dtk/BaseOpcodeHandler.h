@@ -48,7 +48,7 @@ public:
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, const char* text);
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant);
     virtual void Reset();
-    void rewind(); // makes it ready again, with the data that it has
+    virtual void rewind(); // makes it ready again, with the data that it has
     virtual bool Query() { return false; }
 
     // A new handler of the same class, without the data.

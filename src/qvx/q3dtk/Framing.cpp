@@ -56,7 +56,6 @@ template<class Ar> TK_Status TK_Comment::fields(Ar& ar)
 // Up to the end of the line, as text up to that behind the end tag.
 TK_Status TK_Comment::read_text(BStreamFileToolkit& tk)
 {
-    constexpr std::size_t longest_comment = 1 << 20;
     const auto has_end = [this] {
         const std::string_view line = text();
         return line.substr(0, line.find_last_not_of('\r') + 1).ends_with(end_of_comment);
@@ -64,7 +63,6 @@ TK_Status TK_Comment::read_text(BStreamFileToolkit& tk)
     for (char c;; comment_ += c) {
         if (const TK_Status s = tk.get_bytes(&c, 1); s != TK_Ok) return s;
         if (c == '\n' && (!tk.ascii_mode || has_end())) return TK_Ok;
-        if (comment_.size() == longest_comment) return tk.Error("a comment is too long");
     }
 }
 

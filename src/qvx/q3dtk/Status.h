@@ -24,5 +24,6 @@ constexpr std::int32_t largest_count = 0x1000000; // elements, where a field doe
 constexpr int deepest_nesting = 64;               // handlers within handlers
 constexpr int most_parts = 1 << 18;               // of one opcode, at any depth: each takes more memory than its bytes
 constexpr const char* no_memory = "out of memory";
+constexpr const char* misfit = "a number does not fit into its field";
 
 }

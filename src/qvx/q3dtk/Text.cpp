@@ -157,6 +157,17 @@ void TK_Text_Font::Reset()
     OpcodeWithFields::Reset();
 }
 
+TK_Status TK_Text_Font::before_write(BStreamFileToolkit& tk)
+{
+    const auto misfits = [](const int(&pair)[2], int most) {
+        return std::min(pair[0], pair[1]) < -1 || std::max(pair[0], pair[1]) > most;
+    };
+    constexpr int most = 14;
+    if (mask & has_renderers && misfits(renderers, tk.target_version < 1325 ? INT8_MAX : most)) return tk.Error(misfit);
+    if (mask & has_preferences && misfits(preferences, most)) return tk.Error(misfit);
+    return fits(tk, names);
+}
+
 template<class Ar> TK_Status TK_Text_Font::fields(Ar& ar)
 {
     const std::uint32_t newer_mask = ar.needed(mask, {{1210, ~0x7FFFu}, {1220, ~0x3FFFFu}, {1325, ~0x1FFFFFu}});
@@ -199,7 +210,7 @@ template<class Ar> TK_Status TK_Text_Font::fields(Ar& ar)
     }
     if (both(has_greeking_mode)) BSF_STEP(ar.u8("Greeking_Mode", greeking_mode));
     if (m & has_renderers) {
-        pair_ = ar.version() < 1325 ? renderers[0] & 0xF : pack(renderers);
+        pair_ = ar.version() < 1325 ? std::uint8_t(renderers[0]) : pack(renderers);
         BSF_STEP(ar.u8("Font_Renderer", pair_));
         if (ar.reading && ar.version() < 1325) renderers[0] = renderers[1] = std::int8_t(pair_);
         if (ar.reading && ar.version() >= 1325) unpack(pair_, renderers);

@@ -92,7 +92,7 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, names); }
+    TK_Status before_write(BStreamFileToolkit& tk);
 
 private:
     std::uint8_t pair_ = 0;

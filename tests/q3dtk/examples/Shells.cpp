@@ -83,8 +83,8 @@ static const Examples shells({
         "03 01 02 0.0 0.0 1.0 2.0 08 i8 00 FF 00 00 00 00 FF 00 "                // parameters
         "05 01 08 i9 FF 00 00 00 FF 00 00 00 FF "                                // colours
         "08 01 08 01 01 i3 FF FF 00 "                                            // one of them for edges
-        "0B 01 0.0 3.0 0.0 0.0 0.0 0.0 08 i4 00 FF 55 00 "                       // indices
-        "0E 01 5.0 5.0 0.0 0.0 0.0 0.0 08 01 02 i4 00 00 00 00 "                 // one of them for edges
+        "0B 01 0.0 255.0 0.0 0.0 0.0 0.0 08 i4 00 03 01 00 "                     // indices
+        "0E 01 5.0 260.0 0.0 0.0 0.0 0.0 08 01 02 i4 00 00 00 00 "               // one of them for edges
         "15 04 01 02 01 18 04 i3 00 01 02 02 FF 03 'dot' 05 1A 04 i1 00 1.5 00", // markers
         filled<TK_Shell>([](auto& h) {
             square(h);
@@ -158,7 +158,7 @@ static const Examples shells({
 <Optional_Opcode> "0x0000000B" </Optional_Opcode>
 <Vertex_Indices>
 <Compression_Scheme> "1" </Compression_Scheme>
-<Bounding_Box> "0 3 0 0 0 0" </Bounding_Box>
+<Bounding_Box> "0 255 0 0 0 0" </Bounding_Box>
 <Bits_Per_Sample> "8" </Bits_Per_Sample>
 <Point_Count> "3" </Point_Count>
 <Vertex_Face_Index> "0 1 3" </Vertex_Face_Index>
@@ -166,7 +166,7 @@ static const Examples shells({
 <Optional_Opcode> "0x0000000E" </Optional_Opcode>
 <Vertex_Indices>
 <Compression_Scheme> "1" </Compression_Scheme>
-<Bounding_Box> "5 5 0 0 0 0" </Bounding_Box>
+<Bounding_Box> "5 260 0 0 0 0" </Bounding_Box>
 <Bits_Per_Sample> "8" </Bits_Per_Sample>
 <Count> "1" </Count>
 <Progress> "2" </Progress>
@@ -206,7 +206,7 @@ static const Examples shells({
     {"what faces and edges carry",
         "'S' 18 00 i4 0.0 0.0 0.0 1.0 0.0 0.0 1.0 1.0 0.0 0.0 1.0 0.0 01 i9 08 03 00 01 02 03 00 02 03 "
         "22 01 08 01 01 i3 FF 00 FF "                                            // a colour
-        "23 01 1.0 2.0 0.0 0.0 0.0 0.0 08 i4 00 00 FF 00 "                       // indices
+        "23 01 1.0 256.0 0.0 0.0 0.0 0.0 08 i4 00 00 01 00 "                     // indices
         "33 09 02 01 01 27 04 01 02 2A 04 i1 01 07 "                             // regions, visibilities, a pattern
         "25 04 0.0 0.0 0.0 3.1415927 "                                           // normals up and down
         "4D 04 01 02 01 01 01 50 04 i5 00 01 02 03 04 01 FF 04 'dash' 02 03 04 " // of edges: visibilities, patterns,
@@ -269,7 +269,7 @@ static const Examples shells({
 <Optional_Opcode> "0x00000023" </Optional_Opcode>
 <Face_Indices>
 <Compression_Scheme> "1" </Compression_Scheme>
-<Bounding_Box> "1 2 0 0 0 0" </Bounding_Box>
+<Bounding_Box> "1 256 0 0 0 0" </Bounding_Box>
 <Bits_Per_Sample> "8" </Bits_Per_Sample>
 <Face_Count> "2" </Face_Count>
 <Face_Colors_by_Index> "1 2" </Face_Colors_by_Index>
