@@ -138,7 +138,7 @@ TEST(ExternalReference, startsFromTheFolderOfItsFile)
 {
     const TempFolder folder;
     const struct {
-        const char *reference, *path;
+        const char *reference, *path, *file = "models/sub/main.bsf";
     } cases[] = {
         {"x.bsf", "models/sub/x.bsf"},
         {"./x.bsf", "models/sub/x.bsf"},
@@ -149,14 +149,18 @@ TEST(ExternalReference, startsFromTheFolderOfItsFile)
         {"C:x.bsf", "C:x.bsf"},
         {".x", "models/sub/.x"},
         {"", "models/sub/"},
+        {"../x.bsf", "../x.bsf", "./main.bsf"},
+        {"../x.bsf", "models/x.bsf", "models/sub/./main.bsf"},
+        {"../x.bsf", "models/sub/../../x.bsf", "models/sub/../main.bsf"},
     };
     const auto before = std::filesystem::current_path();
     std::filesystem::create_directories(folder / "models/sub");
     std::filesystem::current_path(folder.path());
-    writeFile("models/sub/main.bsf", "");
+    for (const char* file : {"main.bsf", "models/main.bsf", "models/sub/main.bsf"})
+        writeFile(file, "");
     for (const auto& expected : cases) {
         TestToolkit tk;
-        ASSERT_EQ(tk.OpenFile("models/sub/main.bsf", false), TK_Ok);
+        ASSERT_EQ(tk.OpenFile(expected.file, false), TK_Ok);
         TK_External_Reference reference;
         ASSERT_TRUE(reference.string.assign(expected.reference));
         ASSERT_EQ(reference.Execute(tk), TK_Ok);

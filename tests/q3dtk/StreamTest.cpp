@@ -428,6 +428,49 @@ TEST_F(Stream, entitiesAreFoundInItsFiles)
     EXPECT_EQ(tk.message, "file does not end correctly");
 }
 
+// What was written stays when its toolkit ends, unless an exception ends it.
+TEST_F(Stream, closesItsFileInTheEnd)
+{
+    const std::string first = folder / "first", second = folder / "second", third = folder / "third";
+    {
+        TestToolkit tk;
+        ASSERT_EQ(tk.OpenFile(first.c_str(), true), TK_Ok);
+        ASSERT_EQ(tk.WriteBytes("1", 1), TK_Ok);
+        ASSERT_EQ(tk.OpenFile(second.c_str(), true), TK_Ok);
+        ASSERT_EQ(tk.WriteBytes("2", 1), TK_Ok);
+    }
+    try {
+        TestToolkit tk;
+        ASSERT_EQ(tk.OpenFile(third.c_str(), true), TK_Ok);
+        throw 0;
+    } catch (int) {
+    }
+    EXPECT_EQ(contents("first"), "1");
+    EXPECT_EQ(contents("second"), "2");
+    EXPECT_FALSE(std::filesystem::exists(third));
+}
+
+TEST_F(Stream, goesOnWhereItWaitedForInput)
+{
+    const std::string stream = stream_bytes("'l' 0.0 0.0 0.0 1.0 0.0 2.0 'X' 1.0 2.0 3.0 00");
+    TestToolkit tk;
+    std::string opcodes;
+    std::size_t given = 0;
+    bool waits = false;
+    TK_Status s;
+    do
+        s = read_stream(
+            tk,
+            [&] {
+                if (waits = !waits; waits || given == stream.size()) return TK_Pending;
+                return tk.give_input(&stream[given++], 1);
+            },
+            [&](BBaseOpcodeHandler& handler) { return opcodes += char(handler.opcode()), TK_Ok; });
+    while (s == TK_Pending && given < stream.size());
+    EXPECT_EQ(s, TK_Finished) << tk.message;
+    EXPECT_EQ(opcodes, "lX");
+}
+
 TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
 {
     struct Broken : QVXCore::QVXInputStream {

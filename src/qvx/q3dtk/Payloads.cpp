@@ -20,13 +20,16 @@ std::string resolve(std::string_view reference, std::string_view file)
     const auto starts_with_step = [&](std::string_view dots) {
         return reference.starts_with(dots) && reference.find_first_of(separators) == dots.size();
     };
-    for (;;) { // each turn shortens the reference
+    for (;;) { // each turn shortens the reference or the folder
         if (starts_with_step(".")) {
             reference.remove_prefix(2);
         } else if (starts_with_step("..") && !folder.empty()) {
             const std::size_t parent = folder.find_last_of(separators, folder.size() - 2);
-            folder = folder.substr(0, parent == folder.npos ? 0 : parent + 1); // nothing is above "/"
-            reference.remove_prefix(3);
+            const std::string_view above = folder.substr(0, parent == folder.npos ? 0 : parent + 1); // none above "/"
+            const std::string_view name = folder.substr(above.size(), folder.size() - 1 - above.size());
+            if (name == "..") break; // the step leads further up
+            if (name != ".") reference.remove_prefix(3);
+            folder = above;
         } else {
             break;
         }

@@ -6,6 +6,7 @@
 
 #include <cstdarg>
 #include <cstdint>
+#include <exception>
 #include <new>
 
 #include <sys/stat.h>
@@ -30,9 +31,13 @@ BStreamFileToolkit::BStreamFileToolkit() : default_handler_(std::make_unique<TK_
     for (int i = 0; i < 256; ++i)
         if (!handlers_[i]) handlers_[i] = std::make_unique<TK_Unavailable>(static_cast<unsigned char>(i));
     current_handler = default_handler_.get();
+    exceptions_ = std::uncaught_exceptions();
 }
 
-BStreamFileToolkit::~BStreamFileToolkit() = default;
+BStreamFileToolkit::~BStreamFileToolkit()
+{
+    if (saved_.isOpen() && std::uncaught_exceptions() <= exceptions_) BStreamFileToolkit::CloseFile();
+}
 
 void BStreamFileToolkit::Restart()
 {
@@ -198,8 +203,8 @@ TK_Status BStreamFileToolkit::OpenFile(const char16_t* path, bool write)
 
 TK_Status BStreamFileToolkit::OpenFile(const char* path, bool write)
 {
-    file_.reset();
-    saved_.discard();
+    if (file_ || saved_.isOpen())
+        if (const TK_Status s = CloseFile(); s != TK_Ok) return s;
     if (write ? !saved_.open(path) : !(file_ = File(std::fopen(path, "rbe")))) return Error("file open failure");
     if (file_name_ != path) file_name_ = path;
     return TK_Ok;
@@ -237,7 +242,11 @@ TK_Status BStreamFileToolkit::WriteBytes(const void* data, std::size_t size)
 
 TK_Status BStreamFileToolkit::PositionFile(std::int64_t offset)
 {
-    if (!saved_.isOpen()) drop_input();
+    if (!saved_.isOpen()) {
+        drop_input();
+        default_handler_->Reset();
+        current_handler = default_handler_.get();
+    }
     if (external_input_) {
         try {
             external_input_->seek(offset < 0 ? QVXCore::fromEnd : QVXCore::fromStart, offset);
@@ -306,7 +315,6 @@ TK_Status BStreamFileToolkit::LocateEntity(std::int64_t key, int variant)
     if (part && part->name != file_name_) {
         const std::string name = part->name;
         index_base = part->first_index;
-        if (file_) CloseFile();
         if (OpenFile(name.c_str(), false) != TK_Ok) return Error("locate entity cannot select file");
     }
     return PositionFile(offset);

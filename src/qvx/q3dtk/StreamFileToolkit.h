@@ -118,10 +118,11 @@ public:
 
     void begin_object(unsigned char opcode); // before it is written
 
-    // A file, or for reading a stream in its place.
+    // A file, or for reading a stream in its place. A file written takes the old one's place when it is closed. Who opens
+    // another one, restarts the toolkit or ends it without an exception closes it, too; but then nobody hears of a failure.
     virtual TK_Status OpenFile(const char16_t* path, bool write);
     virtual TK_Status OpenFile(const char* path, bool write); // UTF-8
-    virtual TK_Status CloseFile();                            // a file written takes the old one's place here
+    virtual TK_Status CloseFile();
     virtual TK_Status SetExternalInput(QVXCore::QVXInputStream& input) { return external_input_ = &input, TK_Ok; }
     virtual TK_Status ClearExternalInput() { return external_input_ = nullptr, TK_Ok; }
     virtual TK_Status ReadBytes(void* buffer, std::size_t size, std::size_t& amount);
@@ -171,6 +172,7 @@ private:
 
     File file_;
     QVXCore::SavedFile saved_;
+    int exceptions_; // under way when the toolkit was made
     std::string file_name_;
     QVXCore::QVXInputStream* external_input_ = nullptr;
 
