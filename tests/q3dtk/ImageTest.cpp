@@ -1,4 +1,5 @@
 #include "Drive.h"
+#include "Examples.h"
 
 #include <gtest/gtest.h>
 
@@ -75,6 +76,58 @@ TEST(Image, survivesDamagedJPEG)
         read(tk, damaged);
     }
 }
+
+TEST(Image, isRefusedWhenItsJPEGEndsEarly)
+{
+    TK_Image image;
+    paint(image, TK_Image::rgb, false);
+    BArray<char> jpeg, pixels;
+    ASSERT_EQ(encode_jpeg(image.pixels.data(), 64, 48, 75, jpeg), Coding::done);
+    EXPECT_EQ(decode_jpeg(jpeg.view(), 64, 48, pixels), Coding::done);
+    EXPECT_EQ(decode_jpeg(jpeg.view().substr(0, jpeg.size() / 2 + 300), 64, 48, pixels), Coding::failed);
+    EXPECT_EQ(
+        decode_jpeg(jpeg.view().substr(0, jpeg.size() - 2), 64, 48, pixels), Coding::done); // only the end is missing
+}
+
+// A gray image of four squares, whose details come in as many scans as anybody likes.
+TEST(Image, mayNotHaveJPEGScansWithoutEnd)
+{
+    const std::string quantization = "FF DB 00 43 00 " + [] {
+        std::string ones;
+        for (int i = 0; i < 64; ++i)
+            ones += "01 ";
+        return ones;
+    }();
+    const std::string head = stream_bytes("FF D8 " + quantization +
+        "FF C2 00 0B 08 00 10 00 10 01 01 11 00 "                            // progressive, 16 times 16 pixels
+        "FF C4 00 14 00 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 " // one code each: no difference,
+        "FF C4 00 14 10 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 20 " // and no details in four squares
+        "FF DA 00 08 01 01 00 00 00 00 0F");
+    const std::string scan = stream_bytes("FF DA 00 08 01 01 00 01 3F 00 1F");
+    for (const auto& [scans, done] : {std::pair(99, Coding::done), {101, Coding::failed}}) {
+        std::string jpeg = head;
+        for (int i = 0; i < scans; ++i)
+            jpeg += scan;
+        BArray<char> pixels;
+        EXPECT_EQ(decode_jpeg(jpeg + "\xFF\xD9", 16, 16, pixels), done) << scans;
+    }
+}
+
+#if MEMORY_RUNS_OUT
+TEST(Image, survivesLackOfMemoryForItsJPEG)
+{
+    std::string noise(3 * 200 * 200, 0);
+    for (std::size_t i = 0; i < noise.size(); ++i)
+        noise[i] = char(i * i >> 3);
+    Coding done = Coding::no_memory;
+    for (std::int64_t allocations = 0; done != Coding::done; ++allocations) {
+        BArray<char> jpeg;
+        const memory::Limit limit(allocations);
+        done = encode_jpeg(noise.data(), 200, 200, 100, jpeg);
+        ASSERT_NE(done, Coding::failed);
+    }
+}
+#endif
 
 TEST(Image, hasAPatternWhereThereAreNoPixels)
 {

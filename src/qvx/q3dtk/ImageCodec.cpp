@@ -24,19 +24,43 @@ struct ErrorExit {
     {
         jpeg_std_error(&manager);
         manager.error_exit = [](j_common_ptr info) { std::longjmp(reinterpret_cast<ErrorExit*>(info->err)->exit, 1); };
-        manager.output_message = [](j_common_ptr) {};
+        manager.emit_message = [](j_common_ptr info, int) { // of warnings, only that of missing pixels matters
+            if (info->err->msg_code == JWRN_HIT_MARKER) info->err->error_exit(info);
+        };
         return &manager;
     }
     Coding why() const { return manager.msg_code == JERR_OUT_OF_MEMORY ? Coding::no_memory : Coding::failed; }
 };
 
-struct Compressed {
-    unsigned char* bytes = nullptr;
-    unsigned long size = 0;
-    ~Compressed() { std::free(bytes); }
+// What is compressed goes straight to its owner.
+struct Destination : jpeg_destination_mgr {
+    explicit Destination(BArray<char>& owner) : to(owner)
+    {
+        init_destination = [](j_compress_ptr info) { of(info).make_room(info); };
+        empty_output_buffer = [](j_compress_ptr info) -> boolean {
+            of(info).free_in_buffer = 0; // it may tell another number, but the room is full
+            of(info).keep();
+            of(info).make_room(info);
+            return TRUE;
+        };
+        term_destination = [](j_compress_ptr info) { of(info).keep(); };
+    }
+
+private:
+    static Destination& of(j_compress_ptr info) { return static_cast<Destination&>(*info->dest); }
+    void keep() { to.set_size(to.capacity() - free_in_buffer); }
+    void make_room(j_compress_ptr info)
+    {
+        constexpr std::size_t first = 4096;
+        if (!to.reserve(std::max(first, 2 * to.size()))) ERREXIT1(info, JERR_OUT_OF_MEMORY, 0);
+        next_output_byte = reinterpret_cast<JOCTET*>(to.end());
+        free_in_buffer = to.capacity() - to.size();
+    }
+
+    BArray<char>& to;
 };
 
-Coding compress(const char* rgb, int width, int height, int quality, Compressed& to)
+Coding compress(const char* rgb, int width, int height, int quality, Destination& to)
 {
     ErrorExit errors;
     jpeg_compress_struct info;
@@ -46,7 +70,7 @@ Coding compress(const char* rgb, int width, int height, int quality, Compressed&
         return errors.why();
     }
     jpeg_create_compress(&info);
-    jpeg_mem_dest(&info, &to.bytes, &to.size);
+    info.dest = &to;
     info.image_width = JDIMENSION(width);
     info.image_height = JDIMENSION(height);
     info.input_components = 3;
@@ -63,9 +87,17 @@ Coding compress(const char* rgb, int width, int height, int quality, Compressed&
     return Coding::done;
 }
 
+// Each scan goes over the whole image, however little it brings.
+void limit_scans(j_common_ptr info)
+{
+    constexpr int most = 100;
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > most) ERREXIT(info, JERR_BAD_STATE);
+}
+
 Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rgb)
 {
     ErrorExit errors;
+    jpeg_progress_mgr progress{};
     jpeg_decompress_struct info;
     info.err = errors.set_up();
     if (setjmp(errors.exit)) {
@@ -73,6 +105,8 @@ Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rg
         return errors.why();
     }
     jpeg_create_decompress(&info);
+    progress.progress_monitor = limit_scans;
+    info.progress = &progress;
     jpeg_mem_src(&info, reinterpret_cast<const unsigned char*>(jpeg.data()), jpeg.size());
     jpeg_read_header(&info, TRUE);
     info.out_color_space = JCS_RGB;
@@ -85,8 +119,7 @@ Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rg
         JSAMPROW row = reinterpret_cast<JSAMPROW>(rgb.data()) + std::size_t(info.output_scanline) * width * 3;
         jpeg_read_scanlines(&info, &row, 1);
     }
-    jpeg_finish_decompress(&info);
-    jpeg_destroy_decompress(&info);
+    jpeg_destroy_decompress(&info); // whatever follows the last row
     return Coding::done;
 }
 
@@ -102,11 +135,9 @@ std::size_t run_length(std::string_view bytes)
 
 Coding encode_jpeg(const char* rgb, int width, int height, int quality, BArray<char>& jpeg)
 {
-    Compressed compressed;
-    const Coding done = compress(rgb, width, height, quality, compressed);
-    if (done != Coding::done) return done;
-    const std::string_view bytes(reinterpret_cast<const char*>(compressed.bytes), compressed.size);
-    return jpeg.assign(bytes) ? Coding::done : Coding::no_memory;
+    jpeg.clear();
+    Destination to(jpeg);
+    return compress(rgb, width, height, quality, to);
 }
 
 Coding decode_jpeg(std::string_view jpeg, int width, int height, BArray<char>& rgb)
