@@ -3,7 +3,7 @@
 
 #include "qvx/q3dtk/Polyhedron.h"
 
-// Each four neighbouring points make two triangles.
+// Each four neighbouring points make two triangles. What they carry is written only when the owner has set has_optionals.
 class TK_Mesh final : public q3dtk::OpcodeWithFields<TK_Mesh, TK_Polyhedron> {
 public:
     TK_Mesh() : OpcodeWithFields('M') {}
@@ -26,6 +26,7 @@ private:
     std::uint8_t scheme_ = 1;
 };
 
+// What its points carry is written only when the owner has set has_attributes.
 class TK_PolyCylinder final : public q3dtk::OpcodeWithFields<TK_PolyCylinder, TK_Polyhedron> {
 public:
     TK_PolyCylinder() : OpcodeWithFields('Q') {}
