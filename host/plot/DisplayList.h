@@ -78,7 +78,8 @@ struct DisplayList {
     ZqArray<Text> texts;
     ZqArray<Image> images;
 
-    ZqArray<ZqArray<double>> dashes; // lengths of dashes and gaps by turns
+    ZqArray<ZqArray<double>> dashes;    // lengths of dashes and gaps by turns
+    static constexpr double dot = 0.01; // the length of a dash without length, which would be left out
     ZqArray<Rectangle> clips;
     ZqArray<ZqString> layers;
 };
@@ -90,6 +91,21 @@ inline constexpr DisplayList::Rectangle nowhere{std::numeric_limits<double>::max
 inline DisplayList::Rectangle common(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
 {
     return {std::max(a.left, b.left), std::max(a.bottom, b.bottom), std::min(a.right, b.right), std::min(a.top, b.top)};
+}
+
+inline bool overlap(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
+{
+    return a.left <= b.right && b.left <= a.right && a.bottom <= b.top && b.bottom <= a.top;
+}
+
+inline bool contains(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
+{
+    return a.left <= b.left && a.bottom <= b.bottom && a.right >= b.right && a.top >= b.top;
+}
+
+inline DisplayList::Rectangle grown(const DisplayList::Rectangle& area, double by)
+{
+    return {area.left - by, area.bottom - by, area.right + by, area.top + by};
 }
 
 }

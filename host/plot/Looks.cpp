@@ -8,7 +8,6 @@ namespace host {
 namespace {
 
 constexpr double thinnest = 0.05;     // millimetres, of lines
-constexpr double dot = 0.01;          // the length of a dash without length, which would be left out
 constexpr double finestPattern = 0.1; // millimetres; what is finer looks continuous, and takes viewers long
 
 uint32_t rgb(const ZqCmColor& color)
@@ -127,7 +126,7 @@ int Looks::dashes(ZqDbObjectId id, double scale)
     if (!(length >= finestPattern && length < 1e6)) return -1;
     found->second = int(page_.dashes.size());
     for (double& dash : page_.dashes.emplace_back(pattern))
-        dash = std::max(dash * scale, dot);
+        dash = std::max(dash * scale, DisplayList::dot);
     return found->second;
 }
 

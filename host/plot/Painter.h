@@ -4,14 +4,9 @@
 #include "host/api/Metadata.h"
 #include "host/api/PlotEngine.h"
 #include "host/plot/Looks.h"
-
-#include <map>
-#include <span>
-#include <utility>
+#include "host/plot/Strokes.h"
 
 namespace host {
-
-struct WideCorner;
 
 // From the drawing to what its viewer sees: the target in the middle, x to the right, y up.
 ZqGeMatrix3d viewMatrix(const ZqDbViewport& view);
@@ -65,24 +60,16 @@ private:
     PlaneMatrix placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const;
     bool isHidden() const { return look_.layer && look_.layer->isHidden; }
 
-    bool add(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
-    void addWall(DisplayList::Kind kind, const DisplayList::Pen& pen, int count, const ZqGePoint3d* points);
-    bool addWideLine(const ZqArray<WideCorner>& corners, bool closed, const ZqGeVector3d& normal);
-    void place(DisplayList::Kind kind, const DisplayList::Pen& pen, size_t first);
-    void placeDashed(DisplayList::Kind kind, const DisplayList::Pen& pen, size_t first);
-    void addPath(DisplayList::Kind kind, const DisplayList::Pen& pen, std::span<const ZqGePoint2d> path);
-    void addCorner(
-        const DisplayList::Pen& pen, const ZqGePoint2d& before, const ZqGePoint2d& at, const ZqGePoint2d& after);
-    int fittedDashes(int dashes, double length, bool closed);
-    void addCut(const DisplayList::Pen& pen, const ZqArray<ZqGePoint2d>& path, const DisplayList::Rectangle& most);
-
+    bool add(DisplayList::Kind kind, int count, const ZqGePoint3d* points);
+    bool isWall() const;
+    void addWall(DisplayList::Kind kind, int count, const ZqGePoint3d* points);
     DisplayList& page_;
     const double deviation_;
+    Strokes strokes_{page_, deviation_};
     World world_{*this};
     Looks looks_;
 
     ZqArray<ZqGeMatrix3d> matrices_;
-    DisplayList::Rectangle area_; // that is seen
     int clip_ = -1;
     double unit_; // the length of a drawing unit on the page, whatever blocks do
 
@@ -91,8 +78,6 @@ private:
     int node_ = 0;
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;
-
-    std::map<std::pair<int, int>, int> fitted_; // dashes, by those that they come from and how far they are stretched
 
     size_t letters_ = 0; // of all texts on the page
     size_t seen_ = 0;    // points of all that was drawn, on the page or not

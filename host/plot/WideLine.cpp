@@ -1,42 +1,111 @@
 #include "host/plot/WideLine.h"
+#include "host/drawing/Plane.h"
+
+#include <algorithm>
 
 namespace host {
+namespace {
 
-ZqArray<ZqArray<ZqGePoint3d>> wideLineAreas(const ZqArray<WideCorner>& line, bool closed, const ZqGeVector3d& normal)
+constexpr double longestTip = 10; // half widths; where a corner would be sharper, it is cut, as viewers do it
+
+ZqGePoint2d operator+(const ZqGePoint2d& a, const ZqGePoint2d& b) { return {a.x + b.x, a.y + b.y}; }
+ZqGePoint2d operator-(const ZqGePoint2d& a, const ZqGePoint2d& b) { return {a.x - b.x, a.y - b.y}; }
+ZqGePoint2d operator*(const ZqGePoint2d& a, double factor) { return {a.x * factor, a.y * factor}; }
+double cross(const ZqGePoint2d& a, const ZqGePoint2d& b) { return a.x * b.y - a.y * b.x; }
+double size(const ZqGePoint2d& a) { return std::hypot(a.x, a.y); }
+
+struct Edge {
+    ZqGePoint2d start, end;
+    ZqGePoint2d way; // of the line's middle: the edge is nearly parallel
+};
+
+// Leads an outline round a corner, from one edge to the next.
+void join(ZqArray<ZqGePoint2d>& outline, const Edge& edge, const Edge& next, const ZqGePoint2d& corner)
 {
-    const size_t corners = line.size(), parts = closed ? corners : corners - 1;
-    ZqArray<ZqGeVector3d> aside; // to the left of each part
-    for (size_t i = 0; i < parts; ++i)
-        aside.push_back(normal.crossProduct(line[(i + 1) % corners].at - line[i].at).normalize());
+    const ZqGePoint2d gap = next.start - edge.end;
+    const double turn = cross(edge.way, next.way);
+    const double reach = std::max(size(edge.end - corner), size(next.start - corner));
+    if (size(gap) <= 1e-9 * reach) return outline.push_back(edge.end);
 
-    // From a corner to its outer point, for half a width of 1. Zero where the two parts end each for itself.
-    const auto miter = [&](size_t corner) -> ZqGeVector3d {
-        const WideCorner& here = line[corner];
-        if ((!closed && (corner == 0 || corner == parts)) || here.before != here.after) return {};
-        const ZqGeVector3d& a = aside[(corner + parts - 1) % parts];
-        const ZqGeVector3d& b = aside[corner % parts];
-        const double spread = 1 + a.dotProduct(b);
-        return spread > 0.1 ? (a + b) * (1 / spread) : ZqGeVector3d{};
-    };
+    // Where both meet, in parts of their lengths: beyond the end of the one, and before the start of the other.
+    const double beyond = cross(gap, next.way) / turn, before = -cross(gap, edge.way) / turn;
+    const bool isInside = turn * cross(edge.way, edge.end - corner) > 0;
+    const ZqGePoint2d tip = edge.end + edge.way * beyond;
+    const bool meets = isInside ? beyond <= 0 && before <= 0 && beyond > -0.5 && before > -0.5
+                                : beyond >= 0 && before >= 0 && size(tip - corner) <= longestTip * reach;
+    if (meets) return outline.push_back(tip);
+    outline.push_back(edge.end);
+    if (isInside) outline.push_back(corner); // so that nothing is wound around backwards
+    outline.push_back(next.start);
+}
 
-    ZqArray<ZqArray<ZqGePoint3d>> areas;
-    ZqArray<ZqGePoint3d> left, right;
-    const auto reach = [&](const ZqGePoint3d& at, const ZqGeVector3d& side) {
-        left.push_back(at + side);
-        right.push_back(at - side);
-    };
+}
+
+ZqArray<WideCorner> cornersOf(const ZqDbPolyline& line, double deviation)
+{
+    const Plane flat({0, 0, 1});
+    const size_t vertices = line.vertices.size(), parts = line.closed ? vertices : vertices - 1;
+    ZqArray<WideCorner> corners;
+    if (vertices == 0) return corners;
+    corners.push_back({{line.vertices[0].x, line.vertices[0].y}, {}, {}});
     for (size_t i = 0; i < parts; ++i) {
-        const size_t next = (i + 1) % corners;
-        const ZqGeVector3d start = miter(i), end = miter(next);
-        if (left.empty()) reach(line[i].at, (start.length() > 0 ? start : aside[i]) * line[i].after);
-        reach(line[next].at, (end.length() > 0 ? end : aside[i]) * line[next].before);
-        if (end.length() > 0 && i + 1 < parts) continue;
-        left.insert(left.end(), right.rbegin(), right.rend());
-        areas.push_back(std::move(left));
-        left.clear();
-        right.clear();
+        const ZqDbPolyline::Vertex &from = line.vertices[i], &to = line.vertices[(i + 1) % vertices];
+        ZqArray<ZqGePoint3d> way{{}, {to.x, to.y, 0}};
+        if (from.bulge != 0) way = chordsOf(flat.arc(from, to), deviation, vertices);
+        for (size_t j = 1; j < way.size(); ++j) {
+            const ZqGePoint2d at{way[j].x, way[j].y}, step = at - corners.back().at;
+            const double length = size(step);
+            if (length == 0) continue;
+            const auto aside = [&](size_t place) {
+                const double part = double(place) / double(way.size() - 1);
+                const double width = from.startWidth + (from.endWidth - from.startWidth) * part;
+                return ZqGePoint2d{-step.y, step.x} * (width / 2 / length);
+            };
+            corners.back().after = aside(j - 1);
+            corners.push_back({at, aside(j), aside(j)});
+        }
     }
-    return areas;
+    corners.front().before = corners.front().after;
+    if (line.closed && corners.size() > 1) {
+        corners.front().before = corners.back().before;
+        corners.pop_back();
+    }
+    return corners;
+}
+
+ZqArray<ZqArray<ZqGePoint2d>> edgesOf(const ZqArray<WideCorner>& line, bool closed)
+{
+    const size_t count = line.size(), parts = closed ? count : count - 1;
+    if (count < 2) return {};
+    ZqArray<ZqArray<ZqGePoint2d>> edges;
+    for (const double side : {1.0, -1.0}) {
+        const auto edge = [&](size_t part) {
+            const WideCorner &from = line[part % count], &to = line[(part + 1) % count];
+            return Edge{from.at + from.after * side, to.at + to.before * side, to.at - from.at};
+        };
+        ZqArray<ZqGePoint2d>& points = edges.emplace_back();
+        if (!closed) points.push_back(edge(0).start);
+        for (size_t i = 1; i < parts + (closed ? 1 : 0); ++i)
+            join(points, edge(i - 1), edge(i), line[i % count].at);
+        if (!closed) points.push_back(edge(parts - 1).end);
+    }
+    if (closed) return edges;
+    edges[0].insert(edges[0].end(), edges[1].rbegin(), edges[1].rend());
+    edges.pop_back();
+    return edges;
+}
+
+ZqArray<ZqGePoint2d> outlineOf(const ZqArray<WideCorner>& line, bool closed)
+{
+    ZqArray<ZqArray<ZqGePoint2d>> edges = edgesOf(line, closed);
+    if (edges.empty()) return {};
+    ZqArray<ZqGePoint2d>& outline = edges.front();
+    if (!closed) return std::move(outline);
+    // There and back across the line, which nobody sees.
+    outline.push_back(ZqGePoint2d(outline.front()));
+    outline.push_back(ZqGePoint2d(edges[1].front()));
+    outline.insert(outline.end(), edges[1].rbegin(), edges[1].rend());
+    return std::move(outline);
 }
 
 }

@@ -1,16 +1,23 @@
-// Polylines whose width changes on the way.
+// Polylines with a width: the area that they cover, in the plane that they are given in.
 #pragma once
 
-#include "host/api/Geometry.h"
+#include "host/api/Entities.h"
 
 namespace host {
 
 struct WideCorner {
-    ZqGePoint3d at;
-    double before, after; // half the width of what leads there, and of what goes on from there
+    ZqGePoint2d at;
+    ZqGePoint2d before, after; // from there to the left edge: of what leads there, and of what goes on
 };
 
-// The areas that such a line covers. Its corners are sharp where the width stays the same.
-ZqArray<ZqArray<ZqGePoint3d>> wideLineAreas(const ZqArray<WideCorner>& line, bool closed, const ZqGeVector3d& normal);
+// In the line's own plane. Arcs become chords, along which the width changes evenly. What is closed does not repeat its
+// first corner.
+ZqArray<WideCorner> cornersOf(const ZqDbPolyline& line, double deviation);
+
+// What bounds that area: one way all around it, or two where the line is closed.
+ZqArray<ZqArray<ZqGePoint2d>> edgesOf(const ZqArray<WideCorner>& line, bool closed);
+
+// The same as one way. Covered is all that the outline winds around. It may cross itself.
+ZqArray<ZqGePoint2d> outlineOf(const ZqArray<WideCorner>& line, bool closed);
 
 }

@@ -149,6 +149,71 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
     EXPECT_NE(page.color(59.9, 99.8), 0xFFFFFFu); // an arc has no corners in between
 }
 
+TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
+{
+    open(R"(
+        <linetype name="Dashed" dashes="6 -3"/><linetype name="Dot" dashes="0 -4"/>
+        <block name="Line"><polyline points="10 0 47 0" width="1" linetype="Dashed"/></block>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="100 200" plot="layout" scale="1:1">
+          <polyline points="10 10 52 10" width="2" linetype="Dot"/>
+          <insert block="Line" at="0 20" scale="1 2"/>
+          <polyline points="10 30 47 30" widths="4 2 0 0" linetype="Dashed"/>
+          <polyline points="10 40 47 40 47 77" widths="4 2 4 2 0 0" linetype="Dashed" transparency="50"/>
+          <polyline points="10 50 17 50 17 57 10 57" closed="yes" linetype="Dashed" weight="50"/>
+          <circle at="30 60" radius="3" linetype="Dashed" ltscale="0.2"/>
+        </layout>)");
+    ZqPlPlotInfo info = validInfo(u"Sheet");
+    *info.validatedConfig->option(u"Hardcopy_Resolution") = 150;
+    const PdfPage page(plot(info));
+    const auto gaps = [&page](const auto& way, double length) {
+        int count = 0;
+        bool wasWhite = true;
+        for (double at = 0.1; at < length; at += 0.1) {
+            const auto [x, y] = way(at);
+            const bool isWhite = page.color(x, y) == 0xFFFFFF;
+            count += isWhite && !std::exchange(wasWhite, isWhite);
+            wasWhite = isWhite;
+        }
+        return count;
+    };
+    const auto right = [](double y) { return [y](double at) { return std::pair(10 + at, y); }; };
+    EXPECT_EQ(gaps(right(10), 42), 7);
+    EXPECT_EQ(gaps(right(20), 37), 3);
+    EXPECT_EQ(gaps(right(30), 37), 3);
+    EXPECT_EQ(gaps(right(40), 38), 3);
+    EXPECT_NEAR(page.color(48.8, 39.2), 0x808080, 0x010101); // the dash round a corner is one
+    EXPECT_EQ(gaps(right(50), 7) + gaps([](double at) { return std::pair(17.0, 50 + at); }, 7), 1);
+    const auto round = [](double at) { return std::pair(30 + 3 * std::cos(at / 3), 60 + 3 * std::sin(at / 3)); };
+    EXPECT_GE(gaps(round, 18.8), 9);
+}
+
+TEST_F(Sheet, detailsShowWhatLeadsFarBeyondThem)
+{
+    open(R"(
+        <linetype name="DashDot" dashes="60 -15 0 -15"/>
+        <layout name="Model">
+          <polyline points="0 0 -60000 0 -60000 9000 0 9000" closed="yes" width="240"/>
+          <hatch points="0 -2000 6000000 -2000 6000000 2998000" color="1"/>
+          <circle at="0 -80000" radius="60000" linetype="DashDot" weight="100" color="5"/>
+        </layout>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="300 100" plot="layout" scale="1:1">
+          <viewport at="50 50" size="90 90" scale="1:5"/>
+          <viewport at="150 50" size="90 90" target="0 -2000" scale="1:5"/>
+          <viewport at="250 50" size="90 90" target="0 -20000" scale="1:1"/>
+        </layout>)");
+    const PdfPage page(plot(u"Sheet"));
+    EXPECT_EQ(page.color(73, 27), 0u); // the corner of a wide line
+    EXPECT_EQ(page.color(190, 69.5), 0xFF0000u);
+    EXPECT_EQ(page.color(190, 70.5), 0xFFFFFFu);
+    int dots = 0, dashes = 0;
+    for (double x = 206, start = 0; x < 294; x += 0.1) {
+        if (page.color(x, 50) == 0xFFFFFF) start = x;
+        if (page.color(x, 50) != 0xFFFFFF && page.color(x + 0.1, 50) == 0xFFFFFF) ++(x - start < 2 ? dots : dashes);
+    }
+    EXPECT_GE(dots, 1);
+    EXPECT_GE(dashes, 1);
+}
+
 TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
 {
     open(R"(
@@ -178,6 +243,7 @@ TEST_F(Sheet, modelsAreDrawnByTheirEdges)
         <layout name="Model">
           <polyline points="0 0 50 0 50 50" thickness="20"/>
           <circle at="80 0" radius="10" thickness="-20"/>
+          <polyline points="70 0 90 0" width="4" elevation="20" thickness="10"/>
           <shell points="100 0; 140 0; 120 0 30" faces="0 1 2"/>
           <mesh columns="2" points="150 0; 190 0; 150 0 10; 190 0 10; 150 0 20; 190 0 20"/>
         </layout>
@@ -190,8 +256,12 @@ TEST_F(Sheet, modelsAreDrawnByTheirEdges)
     expectInk(page, {0, 0, 60, 100}, {0, 50, 50, 70}, thin); // from the side, a wall
     EXPECT_NE(page.color(50, 60), 0xFFFFFFu);                // its corner
     EXPECT_EQ(page.color(25, 60), 0xFFFFFFu);
-    expectInk(page, {65, 0, 95, 100}, {70, 30, 90, 50}, thin);
+    expectInk(page, {65, 0, 95, 60}, {70, 30, 90, 50}, thin);
     EXPECT_EQ(page.color(80, 40), 0xFFFFFFu); // what is round has no edges
+    for (const double side : {70, 90})
+        EXPECT_NE(page.color(side, 40), 0xFFFFFFu) << side;
+    expectInk(page, {65, 60, 95, 100}, {70, 70, 90, 80}, thin); // a body
+    EXPECT_EQ(page.color(80, 75), 0xFFFFFFu);
     expectInk(page, {98, 0, 145, 100}, {100, 50, 140, 80}, thin);
     expectInk(page, {148, 0, 195, 100}, {150, 50, 190, 70}, thin);
     EXPECT_NE(page.color(170, 60), 0xFFFFFFu);                     // between two rows

@@ -1,0 +1,451 @@
+#include "host/plot/Strokes.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <numeric>
+
+namespace host {
+namespace {
+
+// Lines that lead farther than this beyond what is seen are cut there: file formats count in small numbers, and viewers
+// would count dashes for ever.
+constexpr double farOutside = 10'000;
+constexpr double farForDashes = 100;
+constexpr double samePlace = 0.01;    // between the ends of what is closed
+constexpr double samePoint = 1e-6;    // of corners, which have no direction between them then
+constexpr double longestTip = 10;     // of a corner, in half widths
+constexpr double sharpCorner = 0.3;   // what turns less is round
+constexpr int finestStretch = 10'000; // of dashes: so many steps to their own length
+
+using Rectangle = DisplayList::Rectangle;
+
+Rectangle boxAround(std::span<const ZqGePoint2d> points)
+{
+    Rectangle box = nowhere;
+    for (const ZqGePoint2d& point : points)
+        box.reach(point.x, point.y);
+    return box;
+}
+
+const ZqGePoint2d& placeOf(const ZqGePoint2d& corner) { return corner; }
+const ZqGePoint2d& placeOf(const WideCorner& corner) { return corner.at; }
+
+double distance(const ZqGePoint2d& a, const ZqGePoint2d& b) { return std::hypot(b.x - a.x, b.y - a.y); }
+
+ZqGePoint2d between(const ZqGePoint2d& a, const ZqGePoint2d& b, double part)
+{
+    return {a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
+}
+
+WideCorner between(const WideCorner& a, const WideCorner& b, double part)
+{
+    const ZqGePoint2d side = between(a.after, b.before, part);
+    return {between(a.at, b.at, part), side, side};
+}
+
+// By how much a line changes its direction at b.
+double turnBetween(const ZqGePoint2d& a, const ZqGePoint2d& b, const ZqGePoint2d& c)
+{
+    const double inX = b.x - a.x, inY = b.y - a.y, outX = c.x - b.x, outY = c.y - b.y;
+    return std::abs(std::atan2(inX * outY - inY * outX, inX * outX + inY * outY));
+}
+
+double lengthOf(const ZqArray<double>& pattern) { return std::accumulate(pattern.begin(), pattern.end(), 0.0); }
+
+// How far it is from the start of a line to each corner.
+template<class Corner> ZqArray<double> lengthsTo(const ZqArray<Corner>& line)
+{
+    ZqArray<double> lengths{0};
+    for (size_t i = 1; i < line.size(); ++i)
+        lengths.push_back(lengths.back() + distance(placeOf(line[i - 1]), placeOf(line[i])));
+    return lengths;
+}
+
+// Part of a line, by the lengths of the way to it.
+struct Stretch {
+    double from, to;
+};
+
+template<class Corner>
+ZqArray<Corner> cutOut(const ZqArray<Corner>& line, const ZqArray<double>& lengths, const Stretch& stretch)
+{
+    const auto at = [&](size_t next, double length) { // before the next corner
+        const double whole = lengths[next] - lengths[next - 1];
+        return between(line[next - 1], line[next], whole > 0 ? (length - lengths[next - 1]) / whole : 0);
+    };
+    const auto after = [&](double length) {
+        return size_t(std::ranges::upper_bound(lengths, length) - lengths.begin());
+    };
+    size_t next = std::clamp<size_t>(after(stretch.from), 1, line.size() - 1);
+    ZqArray<Corner> part{at(next, stretch.from)};
+    for (; next + 1 < line.size() && lengths[next] < stretch.to; ++next)
+        part.push_back(line[next]);
+    part.push_back(at(next, stretch.to));
+    return part;
+}
+
+// Where a closed line, which repeats its first corner, goes on over its start, the last stretch takes in the first one.
+template<class Corner> void joinEnds(ZqArray<Corner>& line, ZqArray<double>& lengths, ZqArray<Stretch>& stretches)
+{
+    const double whole = lengths.back();
+    if (stretches.size() < 2 || stretches.front().from > 0 || stretches.back().to < whole - samePlace) return;
+    stretches.back().to = whole + stretches.front().to;
+    stretches.erase(stretches.begin());
+    for (size_t i = 1, count = line.size(); i < count; ++i) {
+        line.push_back(Corner(line[i]));
+        lengths.push_back(whole + lengths[i]);
+    }
+}
+
+// The part of a line within an area, in fractions of its length. None: from > to.
+struct Part {
+    double from = 0, to = 1;
+
+    void keep(double start, double way, double least, double most)
+    {
+        if (way == 0) {
+            if (start < least || start > most) to = -1;
+            return;
+        }
+        const double in = (least - start) / way, out = (most - start) / way;
+        from = std::max(from, std::min(in, out));
+        to = std::min(to, std::max(in, out));
+    }
+};
+
+// What of a line comes into an area, between two of its corners. Only whole patterns are left out, so that the dashes
+// stay where they are.
+template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqArray<Corner>& line,
+    const ZqArray<double>& lengths, size_t first, size_t last, double pattern)
+{
+    ZqArray<Stretch> stretches;
+    for (size_t i = first; i < last; ++i) {
+        const ZqGePoint2d &start = placeOf(line[i]), &end = placeOf(line[i + 1]);
+        Part part;
+        part.keep(start.x, end.x - start.x, area.left, area.right);
+        part.keep(start.y, end.y - start.y, area.bottom, area.top);
+        if (!(part.from <= part.to)) continue;
+        const double length = lengths[i + 1] - lengths[i];
+        double from = lengths[i] + part.from * length;
+        const double to = part.to < 1 ? lengths[i] + part.to * length : lengths[i + 1];
+        if (pattern > 0) from = lengths[first] + std::floor((from - lengths[first]) / pattern) * pattern;
+        if (!stretches.empty() && from <= stretches.back().to)
+            stretches.back().to = to;
+        else
+            stretches.push_back({from, to});
+    }
+    return stretches;
+}
+
+// What of an area lies in another one, which may be all of it.
+ZqArray<ZqGePoint2d> cut(ZqArray<ZqGePoint2d> outline, const Rectangle& area)
+{
+    const auto keep = [&outline](double ZqGePoint2d::*way, double sign, double most) {
+        ZqArray<ZqGePoint2d> kept;
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const ZqGePoint2d &from = outline[i], &to = outline[(i + 1) % outline.size()];
+            const double inside = most - sign * (from.*way), next = most - sign * (to.*way);
+            if (inside >= 0) kept.push_back(from);
+            if ((inside >= 0) != (next >= 0)) kept.push_back(between(from, to, inside / (inside - next)));
+        }
+        outline = std::move(kept);
+    };
+    keep(&ZqGePoint2d::x, 1, area.right);
+    keep(&ZqGePoint2d::x, -1, -area.left);
+    keep(&ZqGePoint2d::y, 1, area.top);
+    keep(&ZqGePoint2d::y, -1, -area.bottom);
+    return outline;
+}
+
+// The corners that dashes have to lie at, by their numbers.
+template<class Corner> ZqArray<size_t> cornersOf(const ZqArray<Corner>& line, bool closed, double deviation)
+{
+    const size_t count = line.size(), ends = closed ? 0 : 1;
+    ZqArray<size_t> corners;
+    for (size_t i = ends; i + ends < count; ++i) {
+        const ZqGePoint2d &before = placeOf(line[(i + count - 1) % count]), &at = placeOf(line[i]);
+        const ZqGePoint2d& after = placeOf(line[(i + 1) % count]);
+        const double turn = turnBetween(before, at, after);
+        if (isCorner(turn, std::min(distance(before, at), distance(at, after)), deviation)) corners.push_back(i);
+    }
+    return corners;
+}
+
+// Lets a closed line begin at a corner, if it has one, and end there.
+template<class Corner> void unroll(ZqArray<Corner>& line, ZqArray<size_t>& corners)
+{
+    const size_t shift = corners.empty() ? 0 : corners.front();
+    std::rotate(line.begin(), line.begin() + ptrdiff_t(shift), line.end());
+    line.push_back(Corner(line.front()));
+    for (size_t& corner : corners)
+        corner -= shift;
+    if (!corners.empty()) corners.erase(corners.begin());
+}
+
+// Where the dashes begin anew. What is too short for a gap goes on round its corner, or a line with many would look
+// whole.
+ZqArray<size_t> endsOfDashes(
+    const ZqArray<double>& lengths, const ZqArray<size_t>& corners, const ZqArray<double>& pattern)
+{
+    const double least = pattern.front() + lengthOf(pattern) / 2;
+    ZqArray<size_t> ends;
+    for (double start = 0; const size_t corner : corners)
+        if (lengths[corner] - start >= least) {
+            ends.push_back(corner);
+            start = lengths[corner];
+        }
+    const size_t last = lengths.size() - 1;
+    const double rest = lengths[last] - (ends.empty() ? 0 : lengths[ends.back()]);
+    if (!ends.empty() && rest < least) ends.pop_back();
+    ends.push_back(last);
+    return ends;
+}
+
+// Stretched or shrunk, so that the last dash ends where the line does. 0 where the line is too short for a gap.
+double stretchFor(const ZqArray<double>& pattern, double length, bool closed)
+{
+    const double whole = lengthOf(pattern), last = closed ? 0 : pattern.front();
+    const double times = std::round((length - last) / whole);
+    return times >= 1 ? length / (times * whole + last) : 0;
+}
+
+// The dashes that come into an area. Those that meet at a corner are one.
+ZqArray<Stretch> dashesOf(const ZqArray<WideCorner>& line, const ZqArray<double>& lengths, const ZqArray<size_t>& ends,
+    bool closed, const ZqArray<double>& pattern, const Rectangle& area)
+{
+    ZqArray<Stretch> dashes;
+    const auto add = [&dashes](const Stretch& dash) {
+        if (!dashes.empty() && dash.from <= dashes.back().to + samePoint)
+            dashes.back().to = std::max(dashes.back().to, dash.to);
+        else if (dash.from < dash.to)
+            dashes.push_back(dash);
+    };
+    for (size_t start = 0; const size_t end : ends) {
+        const double stretch = stretchFor(pattern, lengths[end] - lengths[start], closed && ends.size() == 1);
+        if (stretch == 0) add({lengths[start], lengths[end]});
+        const double whole = lengthOf(pattern) * stretch;
+        for (const Stretch& part : within(area, line, lengths, start, end, whole))
+            for (double at = part.from; whole > 0 && at < part.to - samePoint && dashes.size() < mostPoints;)
+                for (size_t i = 0; i < pattern.size(); i += 2) {
+                    add({at, std::min(at + pattern[i] * stretch, lengths[end])});
+                    at += (pattern[i] + pattern[i + 1]) * stretch;
+                }
+        start = end;
+    }
+    return dashes;
+}
+
+// Lets a line be nowhere thinner than twice so much. Answers half its greatest width, and whether it is equally wide
+// everywhere.
+std::pair<double, bool> thicken(ZqArray<WideCorner>& line, bool closed, double least)
+{
+    const size_t count = line.size();
+    const auto eachEdge = [&](const auto& function) {
+        for (size_t i = 0; i + (closed ? 0 : 1) < count; ++i) {
+            WideCorner &from = line[i], &to = line[(i + 1) % count];
+            const double length = distance(from.at, to.at);
+            const ZqGePoint2d aside{(from.at.y - to.at.y) / length, (to.at.x - from.at.x) / length};
+            for (ZqGePoint2d* const edge : {&from.after, &to.before})
+                function(*edge, aside, edge->x * aside.x + edge->y * aside.y);
+        }
+    };
+    double side = 0; // the left edge lies to the right where the drawing is mirrored
+    eachEdge([&](ZqGePoint2d&, const ZqGePoint2d&, double across) {
+        if (std::abs(across) > std::abs(side)) side = across;
+    });
+    double thinnest = std::numeric_limits<double>::max(), widest = least;
+    eachEdge([&](ZqGePoint2d& edge, const ZqGePoint2d& aside, double across) {
+        if (std::abs(across) < least) {
+            across = std::copysign(least, side);
+            edge = {aside.x * across, aside.y * across};
+        }
+        thinnest = std::min(thinnest, std::abs(across));
+        widest = std::max(widest, std::hypot(edge.x, edge.y));
+    });
+    return {widest, widest - thinnest <= widest * 1e-6};
+}
+
+}
+
+bool isCorner(double turn, double shorterSide, double deviation)
+{
+    constexpr double rounding = 1.01;
+    return turn > sharpCorner && shorterSide / 2 * std::tan(turn / 4) > deviation * rounding;
+}
+
+void Strokes::add(DisplayList::Item item)
+{
+    if (item.kind != DisplayList::fill && item.pen.dashes >= 0)
+        addDashed(item);
+    else
+        place(item);
+}
+
+void Strokes::addDashed(DisplayList::Item item)
+{
+    if (isBeside(item, boxAround(std::span(page_.points).subspan(item.first)))) return page_.points.resize(item.first);
+    ZqArray<ZqGePoint2d> line;
+    for (size_t i = item.first; i < page_.points.size(); ++i)
+        if (line.empty() || distance(line.back(), page_.points[i]) > 0) line.push_back(page_.points[i]);
+    page_.points.resize(item.first);
+    bool closed = item.kind == DisplayList::closedStroke;
+    if (line.size() > 2 && distance(line.front(), line.back()) < samePlace) { // a circle, for one
+        line.pop_back();
+        closed = true;
+    }
+    if (line.size() < 3) closed = false;
+
+    // Parts that meet would darken each other where something shines through, so there the line stays whole.
+    ZqArray<size_t> corners;
+    if (!shinesThrough(item.pen)) corners = cornersOf(line, closed, deviation_);
+    if (closed) unroll(line, corners);
+    const ZqArray<double> lengths = lengthsTo(line);
+    const ZqArray<size_t> ends = endsOfDashes(lengths, corners, page_.dashes[size_t(item.pen.dashes)]);
+    const bool isWhole = closed && ends.size() == 1; // there is no corner that they lie at
+    item.kind = isWhole ? DisplayList::closedStroke : DisplayList::stroke;
+    const int dashes = item.pen.dashes;
+    for (size_t start = 0; const size_t end : ends) {
+        item.pen.dashes = fittedDashes(dashes, lengths[end] - lengths[start], isWhole);
+        append(item, std::span(line).subspan(start, end + (isWhole ? 0 : 1) - start));
+        start = end;
+        const bool isLast = end + 1 == line.size();
+        if (item.pen.angular && !isWhole && (closed || !isLast))
+            addCorner(item, line[end - 1], line[end], line[isLast ? 1 : end + 1], page_.dashes[size_t(dashes)].front());
+    }
+}
+
+// Where the ends of lines are cut, two that meet leave a notch. This fills it, within their last dashes.
+void Strokes::addCorner(
+    DisplayList::Item item, const ZqGePoint2d& before, const ZqGePoint2d& at, const ZqGePoint2d& after, double dash)
+{
+    const auto towards = [&](const ZqGePoint2d& end) {
+        return between(at, end, std::min(dash / 2 / distance(at, end), 1.0));
+    };
+    item.pen.dashes = -1;
+    append(item, std::array{towards(before), at, towards(after)});
+}
+
+int Strokes::fittedDashes(int dashes, double length, bool closed)
+{
+    const double stretch = stretchFor(page_.dashes[size_t(dashes)], length, closed);
+    if (stretch == 0) return -1;
+    const int steps = int(std::lround(stretch * finestStretch));
+    const auto [found, isNew] = fitted_.try_emplace({dashes, steps}, dashes);
+    if (isNew && steps != finestStretch) {
+        ZqArray<double> stretched = page_.dashes[size_t(dashes)];
+        for (double& dash : stretched)
+            dash *= double(steps) / finestStretch;
+        found->second = int(page_.dashes.size());
+        page_.dashes.push_back(std::move(stretched));
+    }
+    return found->second;
+}
+
+// With cut ends, a dot is as long as the line is wide.
+int Strokes::broadDashes(int dashes, double width)
+{
+    const auto [found, isNew] = broad_.try_emplace({dashes, width}, dashes);
+    ZqArray<double> broad = page_.dashes[size_t(dashes)];
+    if (!isNew || std::ranges::find(broad, DisplayList::dot) == broad.end()) return found->second;
+    std::ranges::replace(broad, DisplayList::dot, width);
+    found->second = int(page_.dashes.size());
+    page_.dashes.push_back(std::move(broad));
+    return found->second;
+}
+
+void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners, bool closed)
+{
+    ZqArray<WideCorner> line;
+    for (const WideCorner& corner : corners)
+        if (line.empty() || distance(line.back().at, corner.at) > samePoint)
+            line.push_back(corner);
+        else
+            line.back().after = corner.after;
+    if (line.size() == 1) return append(item, std::array{line[0].at});
+    const auto [halfWidth, isEven] = thicken(line, closed, item.pen.width / 2);
+    if (item.pen.dashes >= 0) item.pen.dashes = broadDashes(item.pen.dashes, 2 * halfWidth);
+    if (isEven) {
+        item.pen.width = float(2 * halfWidth);
+        item.pen.angular = true;
+        item.kind = closed ? DisplayList::closedStroke : DisplayList::stroke;
+        item.first = uint32_t(page_.points.size());
+        for (const WideCorner& corner : line)
+            page_.points.push_back(corner.at);
+        return add(item);
+    }
+
+    item.kind = DisplayList::fill;
+    if (item.pen.dashes < 0) return append(item, outlineOf(line, closed));
+    const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
+    ZqArray<size_t> turns = cornersOf(line, closed, deviation_);
+    ZqArray<WideCorner> way = line;
+    if (closed) unroll(way, turns);
+    ZqArray<double> lengths = lengthsTo(way);
+    if (stretchFor(pattern, lengths.back(), closed) == 0) return append(item, outlineOf(line, closed));
+    const ZqArray<size_t> ends = endsOfDashes(lengths, turns, pattern);
+    ZqArray<Stretch> dashes = dashesOf(way, lengths, ends, closed, pattern, grown(seen, longestTip * halfWidth));
+    if (closed) joinEnds(way, lengths, dashes);
+    for (const Stretch& dash : dashes)
+        append(item, outlineOf(cutOut(way, lengths, dash), false));
+}
+
+void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points)
+{
+    item.first = uint32_t(page_.points.size());
+    page_.points.insert(page_.points.end(), points.begin(), points.end());
+    place(item);
+}
+
+bool Strokes::isBeside(const DisplayList::Item& item, const Rectangle& box) const
+{
+    return !overlap(grown(box, item.pen.width * (item.pen.angular ? longestTip / 2 : 1)), seen);
+}
+
+void Strokes::place(const DisplayList::Item& item)
+{
+    const std::span points = std::span(page_.points).subspan(item.first);
+    const Rectangle box = boxAround(points);
+    if (isBeside(item, box)) return page_.points.resize(item.first);
+    const bool isDashed = item.kind != DisplayList::fill && item.pen.dashes >= 0;
+    const Rectangle most = grown(seen, isDashed ? farForDashes : farOutside);
+    if (contains(most, box)) return push(item);
+
+    ZqArray<ZqGePoint2d> line(points.begin(), points.end());
+    page_.points.resize(item.first);
+    if (item.kind == DisplayList::fill) return push(item, cut(std::move(line), most));
+    const bool closed = item.kind == DisplayList::closedStroke;
+    if (closed) line.push_back(ZqGePoint2d(line.front()));
+    ZqArray<double> lengths = lengthsTo(line);
+    const double pattern = isDashed ? lengthOf(page_.dashes[size_t(item.pen.dashes)]) : 0;
+    ZqArray<Stretch> stretches = within(most, line, lengths, 0, line.size() - 1, pattern);
+    if (closed) joinEnds(line, lengths, stretches);
+    DisplayList::Item part = item;
+    part.kind = DisplayList::stroke;
+    for (const Stretch& stretch : stretches)
+        push(part, cutOut(line, lengths, stretch));
+}
+
+void Strokes::push(DisplayList::Item item, std::span<const ZqGePoint2d> points)
+{
+    if (points.empty()) return;
+    item.first = uint32_t(page_.points.size());
+    page_.points.insert(page_.points.end(), points.begin(), points.end());
+    push(item);
+}
+
+// With the points that stand at the end.
+void Strokes::push(DisplayList::Item item)
+{
+    item.count = uint32_t(page_.points.size() - item.first);
+    page_.items.push_back(item);
+    if (item.kind == DisplayList::fill || item.pen.dashes < 0) return;
+    const ZqArray<double>& pattern = page_.dashes[size_t(item.pen.dashes)];
+    double length = 0;
+    for (size_t i = item.first + 1; i < page_.points.size(); ++i)
+        length += distance(page_.points[i - 1], page_.points[i]);
+    dashEnds_ += size_t(length / lengthOf(pattern) * double(pattern.size()));
+}
+
+}
