@@ -2,6 +2,7 @@
 #include "host/plot/Configurations.h"
 #include "host/runtime/Text.h"
 #include "qvxcore/SavedFile.h"
+#include "qvxcore/UUID.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -33,20 +34,35 @@ public:
             name.begin(), name.end(), [](char16_t c) { return c < u' ' || c == u'/'; }, u'_');
         if (name.front() == u'.') name.front() = u'_';
 
-        std::filesystem::path file;
-        std::error_code none;
-        do {
-            file = folder_ / zqNativePath(name + u"-" + host::numberText(++copy) + extension_);
-        } while (std::filesystem::exists(file, none));
-        ready_ = !folder_.empty() && file_.open(file);
+        name_ = std::move(name);
+        copy_ = copy;
+        unnamed_ = folder_ / (".job-" + QVXCore::toUtf8(QVXCore::QVXUUID().next(false).view()));
+        ready_ = !folder_.empty() && file_.open(unnamed_);
     }
 
     bool ready() const override { return ready_; }
     void write(const void* data, size_t size) override { ready_ = ready_ && file_.write(data, size); }
-    void endJob() override { ready_ = file_.close() && ready_; }
+    void endJob() override { ready_ = file_.close() && ready_ && takeName(); }
 
 private:
-    std::filesystem::path folder_;
+    // The first that is free. Others may send jobs of this name at the same time, so none is replaced.
+    bool takeName()
+    {
+        for (std::error_code error, none;; error.clear()) {
+            const auto file = folder_ / zqNativePath(name_ + u"-" + host::numberText(++copy_) + extension_);
+            std::filesystem::create_hard_link(unnamed_, file, error);
+            if (error && std::filesystem::exists(file, none)) continue;
+            if (error) // not every disk knows such links
+                std::filesystem::rename(unnamed_, file, error);
+            else
+                std::filesystem::remove(unnamed_, none);
+            return !error;
+        }
+    }
+
+    std::filesystem::path folder_, unnamed_;
+    ZqString name_;
+    int copy_ = 0; // the last one whose name was tried
     ZqString extension_;
     QVXCore::SavedFile file_;
     bool ready_ = false;
