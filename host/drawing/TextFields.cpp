@@ -32,7 +32,7 @@ void evaluate(const ZqArray<ZqDbObjectId>& entities, const Values& values)
 }
 
 // Texts that follow something else are no changes that anybody would want to save, so dbmod stays as it is.
-ZqStatus ZqDbDatabase::evaluateFields(int occasion)
+ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId onlyLayout)
 {
     if (!(fieldEval & occasion)) return zqOk;
     Values values{{u"date", today()}};
@@ -45,7 +45,8 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion)
     for (const ZqDbObjectId id : contents_->tables[Contents::blocks])
         evaluate(contents_->get<ZqDbBlockTableRecord>(id).entities, values);
     for (const auto& [name, id] : contents_->get<ZqDbDictionary>(layoutDictionary).entries) {
-        const auto layout = zqdbOpen<ZqDbLayout>(id);
+        const bool isWanted = onlyLayout == ZqDbObjectId() || id == onlyLayout;
+        const auto layout = isWanted ? zqdbOpen<ZqDbLayout>(id) : nullptr;
         if (!layout) continue;
         values[u"layout"] = layout->layoutName;
         evaluate(contents_->get<ZqDbBlockTableRecord>(layout->blockTableRecordId).entities, values);

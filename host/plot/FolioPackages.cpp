@@ -1,6 +1,7 @@
 #include "host/plot/FolioPackages.h"
 #include "host/api/Paths.h"
 #include "host/api/PlotConfig.h"
+#include "host/editor/Terminal.h"
 #include "host/metadata/ReactorMgr.h"
 #include "host/plot/Configurations.h"
 #include "host/plot/ErrorHandler.h"
@@ -20,6 +21,22 @@ using namespace QVXToolkit;
 namespace host {
 
 namespace {
+
+// Writing a package takes long, so the user can still think better of it at each read.
+void stopIfInterrupted()
+{
+    if (interrupted()) throw QVXIOException(u"Cancelled", "host::stopIfInterrupted", u"" __FILE__, __LINE__);
+}
+
+class SpoolStream : public SharedFileStream {
+public:
+    using SharedFileStream::SharedFileStream;
+    std::uint64_t read(void* buffer, std::uint64_t bytes) override
+    {
+        stopIfInterrupted();
+        return SharedFileStream::read(buffer, bytes);
+    }
+};
 
 QVXSource sourceOf(const DisplayList& page)
 {
@@ -68,8 +85,10 @@ QVXInputStream* Spool::keep(const std::string& bytes)
     if (!out_)
         throw QVXIOException(u"The temporary folder takes no more sheets", "host::Spool::keep", u"" __FILE__, __LINE__);
     const std::uint64_t begin = std::exchange(size_, size_ + bytes.size());
-    return new SharedFileStream(file_, begin, bytes.size());
+    return new SpoolStream(file_, begin, bytes.size());
 }
+
+void FolioPackages::LastLook::provide(QVXPackageWriter::UndeclaredResource::Receiver&) { stopIfInterrupted(); }
 
 void FolioPackages::clear()
 {
@@ -87,6 +106,7 @@ ZqFolioPackages::Package& FolioPackages::addPackage(
         package->writer = std::make_unique<QVX6PackageWriter>(file, key);
     else
         package->writer = std::make_unique<QVXXPackageWriter>(file, key);
+    package->writer->setUndeclaredResourceProvider(&lastLook_);
     package->source = source;
     return *packages.emplace_back(std::move(package));
 }
@@ -96,7 +116,7 @@ void FolioPackages::setOrigin(const Package& package, std::shared_ptr<const CRep
     if (origin) sheets_[&package].origin = std::move(origin);
 }
 
-void FolioPackages::addSheet(Package& package, const DisplayList& page)
+bool FolioPackages::addSheet(Package& package, const DisplayList& page, const std::function<bool()>& isUnwanted)
 {
     if (!spool_) spool_ = std::make_unique<Spool>();
     QVXPaper paper;
@@ -132,6 +152,7 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page)
     QVXGraphicResource* const sheet = graphics.release();
     section->addResource(sheet, true, true, true, nullptr);
 
+    if (isUnwanted()) return false;
     const std::string picture = thumbnail(page);
     auto preview = std::make_unique<QVXImageResource>(QVXString(), roles::thumbnail, mimes::png, QVXString());
     preview->extents[2] = page.width;
@@ -140,12 +161,14 @@ void FolioPackages::addSheet(Package& package, const DisplayList& page)
     preview->setInputStream(spool_->keep(picture), picture.size());
     section->addResource(preview.release(), true, true, true, sheet);
 
+    if (isUnwanted()) return false;
     for (const ZqQXRProperty& property : reactorMgr().currentSheetInfo().pageProperties)
         section->addProperty(reactorMgr().makeProperty(property).release(), true);
     sheets_[&package].nodes.add(*package.writer, *section, *sheet, page, reactorMgr().collected(), *spool_);
 
     package.section = section.get();
     package.writer->addSection(section.release());
+    return true;
 }
 
 void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata)
@@ -164,7 +187,7 @@ void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSecti
 
 void FolioPackages::write(Package& package, const ZqHostProduct& creator, QVXGlobalSectionMetadata* metadata)
 {
-    constexpr int smallest = 9;
+    constexpr int level = 6; // higher ones take much longer, for next to nothing
     if (failsHere("writePackage"))
         throw QVXIOException(u"The package cannot be written", "host::FolioPackages::write", u"" __FILE__, __LINE__);
     QVXGlobalSectionMetadata republished;
@@ -175,7 +198,7 @@ void FolioPackages::write(Package& package, const ZqHostProduct& creator, QVXGlo
     }
     if (metadata) package.writer->addGlobalSection(globalSection(package.source, *metadata).release());
     const QVXString company(creator.company), version(creator.version);
-    package.writer->write(company, QVXString(creator.name), version, company, version, smallest);
+    package.writer->write(company, QVXString(creator.name), version, company, version, level);
 }
 
 namespace {
@@ -194,10 +217,10 @@ public:
     bool addPage(const DisplayList& page) override
     {
         return tried([&] {
-            if (isUnwanted && isUnwanted()) return false;
+            const auto stops = [this] { return isUnwanted && isUnwanted(); };
+            if (stops()) return false;
             if (!package_) begin(page);
-            packages_->addSheet(*package_, page);
-            return true;
+            return packages_->addSheet(*package_, page, stops);
         });
     }
 

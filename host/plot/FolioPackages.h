@@ -41,7 +41,8 @@ public:
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) override;
     void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) override;
 
-    void addSheet(Package& package, const DisplayList& page);
+    // False when it became unwanted on the way.
+    bool addSheet(Package& package, const DisplayList& page, const std::function<bool()>& isUnwanted);
     void setOrigin(const Package& package, std::shared_ptr<const CRepublishData> origin);
 
 private:
@@ -52,6 +53,12 @@ private:
         std::shared_ptr<const CRepublishData> origin; // may be null
     };
 
+    // Writers ask it last, before the package takes its place.
+    struct LastLook : QVXToolkit::QVXPackageWriter::UndeclaredResource::Provider {
+        void provide(QVXToolkit::QVXPackageWriter::UndeclaredResource::Receiver&) override;
+    };
+
+    LastLook lastLook_;
     std::unique_ptr<Spool> spool_; // while there are packages
     std::map<const Package*, Sheets> sheets_;
 };

@@ -195,7 +195,8 @@ ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool)
 ZqStatus Engine::beginGenerateGraphics()
 {
     if (!page_ || failsHere("beginGenerateGraphics")) return zqFailed;
-    if (ZqDbDatabase* const drawing = page_->layout.database()) drawing->evaluateFields(ZqDbDatabase::whenPublishing);
+    if (ZqDbDatabase* const drawing = page_->layout.database())
+        drawing->evaluateFields(ZqDbDatabase::whenPublishing, page_->layout);
     const ZqStatus status = drawSheet(page_->layout, *page_->settings, *page_->config, progress_, page_->items);
     page_->isDrawn = status == zqOk;
     return status;

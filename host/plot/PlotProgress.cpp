@@ -35,6 +35,8 @@ PlotProgressHelper::~PlotProgressHelper() = default;
 
 void PlotProgressHelper::SetProgressInfo(ZqText, ZqText title, int current, int total, int)
 {
+    dialog_->setRange(0, total);
+    dialog_->setPosition(current);
     if (terminal_)
         host::terminal().showProgress(
             ZqString(title) + u" (" + host::numberText(current + 1) + u" of " + host::numberText(total) + u")");

@@ -26,7 +26,8 @@ struct OutputFormat {
     bool isPackage;
 };
 
-inline constexpr OutputFormat outputFormats[] = { // by their ids
+inline constexpr OutputFormat outputFormats[] = {
+    // by their ids
     {
         .id = ZqPlDSDData::QVX6,
         .name = u"QVX6",
@@ -72,7 +73,8 @@ inline constexpr OutputFormat outputFormats[] = { // by their ids
 };
 
 // Null when none has that value.
-template<class Value> const OutputFormat* formatWith(Value OutputFormat::*field, const std::type_identity_t<Value>& value)
+template<class Value>
+const OutputFormat* formatWith(Value OutputFormat::*field, const std::type_identity_t<Value>& value)
 {
     const auto* const found = std::ranges::find(outputFormats, value, field);
     return found == std::end(outputFormats) ? nullptr : found;

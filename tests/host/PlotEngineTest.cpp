@@ -6,6 +6,8 @@
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
 
+#include <csignal>
+
 namespace {
 
 constexpr const char* twoSheets = R"(
@@ -52,8 +54,9 @@ protected:
         bool isSheetCancelled() override { return sheetCancelled; }
         void setRange(int, int) override {}
         void getRange(int&, int&) const override {}
-        void setPosition(int) override {}
-        int position() const override { return 0; }
+        void setPosition(int position) override { at = position; }
+        int position() const override { return at; }
+        int at = 0;
         bool plotCancelled = false, sheetCancelled = false;
     } user;
 };
@@ -185,6 +188,30 @@ TEST_F(PlotEngine, cancellingNeverLosesAWholePage)
     }
 }
 
+TEST_F(PlotEngine, aCallersDialogMovesWithTheSheets)
+{
+    PlotProgressHelper(nullptr, false, 5, &user, true, true).SetProgressInfo(u"plan.krt", u"Ground", 3, 5, 2);
+    EXPECT_EQ(user.at, 3);
+}
+
+TEST_F(PlotEngine, aPackageCanBeCancelledWhileItIsWritten)
+{
+    const std::string file = folder / "plan.qvx";
+    writeFile(file, "old");
+    ZqPlPlotInfo info;
+    info.layout = layout(u"Ground");
+    info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"QVX6 Folio.kpc");
+    ASSERT_EQ(engine->beginPlot(&user), zqOk);
+    ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
+    EXPECT_EQ(addPage(info), zqOk);
+    host::catchInterrupts();
+    std::raise(SIGINT);
+    EXPECT_EQ(engine->endDocument(), zqPlotFileError);
+    host::forgetInterrupt();
+    EXPECT_EQ(printed, file + ": Cancelled\n");
+    EXPECT_EQ(readFile(file), "old");
+}
+
 TEST_F(PlotEngine, devicesGetEachCopyWhole)
 {
     std::filesystem::create_directory(folder / "spool");
@@ -209,6 +236,19 @@ TEST_F(PlotEngine, devicesGetEachCopyWhole)
         EXPECT_TRUE(job.starts_with("%!PS-Adobe-3.0\n")) << name;
         EXPECT_NE(job.find("\n%%PageBoundingBox: "), job.npos);
     }
+
+    // Others may send a job of the same name meanwhile.
+    const std::unique_ptr<SV_Plotter_IO> channels[] = {zqplNewPlotterChannel(), zqplNewPlotterChannel()};
+    for (const auto& channel : channels) {
+        channel->attach(*info.deviceOverride);
+        channel->beginJob(u"plan.krt", u"Second", 0);
+        channel->write("job", 3);
+    }
+    for (const auto& channel : channels)
+        channel->endJob();
+    EXPECT_TRUE(channels[0]->ready() && channels[1]->ready());
+    EXPECT_EQ(readFile(folder / "spool/plan-Second-1.ps") + readFile(folder / "spool/plan-Second-2.ps"), "jobjob");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "spool"), {}), 6);
 
     std::filesystem::remove_all(folder / "spool");
     ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
