@@ -161,6 +161,7 @@ inline constexpr unsigned whichEntities = 6135;
 inline constexpr unsigned entityLeftOut = 6136;
 inline constexpr unsigned modelNotWritten = 6137;
 inline constexpr unsigned alreadyPublishing = 6138;
+inline constexpr unsigned nameAList = 6139;
 inline constexpr unsigned exportingModel = 43003;
 
 }

@@ -242,6 +242,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::entityLeftOut, u"An entity could not be put into the model, and is left out"},
     {zqMsg::modelNotWritten, u"The model could not be written"},
     {zqMsg::alreadyPublishing, u"Something else is being published, so this has to wait\n"},
+    {zqMsg::nameAList, u"A publish list is needed, and none was published before"},
     {zqMsg::exportingModel, u"Exporting the model"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));

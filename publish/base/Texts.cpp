@@ -32,6 +32,13 @@ bool refuse(unsigned reason, ZqText value)
     return false;
 }
 
+bool askAgain(unsigned reason, ZqText value)
+{
+    ZqString message = text(reason, value);
+    message.erase(message.find_last_not_of(u'\n') + 1);
+    return zqedAskAgain(message);
+}
+
 bool refuseInBox(unsigned reason, unsigned caption)
 {
     constexpr int errorSign = 16;

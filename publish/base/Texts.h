@@ -20,6 +20,8 @@ void print(unsigned id, ZqText value);
 bool refuse(unsigned reason, ZqText value = {});
 bool refuseInBox(unsigned reason, unsigned caption = zqMsg::publishingCaption);
 
+bool askAgain(unsigned reason, ZqText value = {}); // as zqedAskAgain
+
 // One of the keywords in the text with that number. Empty: the user typed Enter. None: cancelled.
 std::optional<ZqString> askKeyword(ZqText question, unsigned keywords);
 

@@ -91,7 +91,7 @@ std::optional<ZqString> askFolder()
         if (zqedGetString(true, text(zqMsg::folder), folder) != zqNormal) return std::nullopt;
         if (folder == u"~" && !answersCome(fromScript)) return pickFolder();
         if (isFolder(folder)) return folder;
-        print(zqMsg::noSuchFolder, folder);
+        if (!askAgain(zqMsg::noSuchFolder, folder)) return std::nullopt;
     }
 }
 

@@ -53,8 +53,7 @@ public:
 private:
     static int show(const ZqWinMsg& key)
     {
-        constexpr unsigned pressed = 256, help = 112;
-        if (key.message != pressed || key.key != help) return 0;
+        if (!key.isHelp()) return 0;
         const TemporaryResourceOverride texts;
         zqedHelp(topic);
         return 1;

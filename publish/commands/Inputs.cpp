@@ -121,6 +121,7 @@ bool promptForListFile(ZqString& path)
         const ZqString offer = path.empty() ? u"" : u" <" + path + u">";
         if (zqedGetString(true, text(zqMsg::whichList, offer), name) != zqNormal) return false;
         if (name.empty()) name = path;
+        if (name.empty() && !askAgain(zqMsg::nameAList)) return false;
         if (name.empty()) continue;
         if (name == u"~" && !answersCome(fromScript)) return pickListFile(path);
 
@@ -130,7 +131,7 @@ bool promptForListFile(ZqString& path)
         if (extension.empty()) name += u".dsd";
         if (!extension.empty() && zqStricmp(extension, u"dsd")) return refuse(zqMsg::noList, name);
         if (zqedFindFile(name, path) == zqNormal) return true;
-        print(zqMsg::notFound, name);
+        if (!askAgain(zqMsg::notFound, name)) return false;
     }
 }
 

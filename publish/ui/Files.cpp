@@ -34,6 +34,16 @@ ZqString inFolder(ZqString folder, const ZqString& name)
     return folder + name;
 }
 
+// Until one may be written. One that is to stay is not offered again, for then Enter would go round for ever.
+template<class Complete> void askForFile(Form& form, ZqString& path, const Complete& complete)
+{
+    for (bool isOffered = true;; isOffered = false) {
+        form.file(u"File", path, isOffered);
+        complete();
+        if (!form || publish::mayReplace(path)) return;
+    }
+}
+
 }
 
 ZqString folderOf(ZqText path) { return QVXCore::toUtf16(zqNativePath(path).parent_path().native()); }
@@ -66,7 +76,7 @@ bool pickList(ZqApHostDialogNavFileParams& params)
         const bool isNumber = path.size() == 1 && path[0] >= u'1' && path[0] < u'1' + recent.GetMRUCount();
         if (isNumber) path = recent.GetAt(path[0] - u'1');
         if (zqedFindFile(listName(path), params.fileName) == zqNormal) break;
-        zqutPrintf(u"Not found: " + path + u'\n');
+        form.askAgain(u"Not found: " + path);
     }
     rememberList(params.fileName);
     return true;
@@ -78,10 +88,7 @@ bool outputFile(ZqApHostDialogNavFileParams& params)
     publish::setOutput(list, params.folioFormat, true);
     list.destinationName = inFolder(params.initFilePath, params.initFileName);
     Form form;
-    do {
-        form.file(u"File", list.destinationName);
-        FixDestinationExtension(list);
-    } while (form && !publish::mayReplace(list.destinationName));
+    askForFile(form, list.destinationName, [&] { FixDestinationExtension(list); });
     params.fileName = list.destinationName;
     return form && !params.fileName.empty();
 }
@@ -102,10 +109,7 @@ bool modelFile(ZqApHostDialogNavFileParams& params)
     };
     complete();
     Form form;
-    do {
-        form.file(u"File", path);
-        complete();
-    } while (form && !publish::mayReplace(path));
+    askForFile(form, path, complete);
     bool choosesMore = false;
     form.decide(u"Choose objects and materials", choosesMore);
     if (!form || path.empty() || (choosesMore && !ZqPl3DQvxOptionsDialog(nullptr))) return false;

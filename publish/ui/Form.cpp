@@ -1,5 +1,6 @@
 #include "publish/ui/Form.h"
 #include "host/api/Paths.h"
+#include "publish/base/Files.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -7,6 +8,8 @@
 
 namespace publishui {
 namespace {
+
+constexpr ZqText nothing = u"-"; // empties what Enter would keep
 
 ZqString withDefault(ZqText question, ZqText value)
 {
@@ -22,6 +25,31 @@ ZqArray<ZqString> words(ZqText text)
     }
     return all;
 }
+
+ZqString numberText(int number) { return QVXCore::toUtf16(std::to_string(number)); }
+
+// Tells those who ask for help what a question accepts.
+class Hint {
+public:
+    explicit Hint(ZqText text)
+    {
+        shown = text;
+        zqedRegisterFilterWinMsg(show);
+    }
+    ~Hint() { zqedRemoveFilterWinMsg(show); }
+    Hint(const Hint&) = delete;
+    Hint& operator=(const Hint&) = delete;
+
+private:
+    static int show(const ZqWinMsg& key)
+    {
+        if (!key.isHelp()) return 0;
+        zqutPrintf(shown + u'\n');
+        return 1;
+    }
+
+    static inline ZqString shown;
+};
 
 // -1 for what is none.
 int readNumber(ZqText text)
@@ -62,8 +90,15 @@ void Form::decide(ZqText question, bool& value)
     value = !isNo;
 }
 
-bool Form::answers(ZqText question, ZqText present, ZqString& answer)
+bool Form::askAgain(ZqText reason)
 {
+    isCancelled_ = !zqedAskAgain(reason);
+    return !isCancelled_;
+}
+
+bool Form::answers(ZqText question, ZqText present, ZqText hint, ZqString& answer)
+{
+    const Hint help(hint);
     if (!isCancelled_) isCancelled_ = zqedGetString(true, withDefault(question, present), answer) != zqNormal;
     if (answer.empty()) answer = present;
     return !isCancelled_ && !answer.empty();
@@ -72,59 +107,68 @@ bool Form::answers(ZqText question, ZqText present, ZqString& answer)
 void Form::text(ZqText question, ZqString& value)
 {
     ZqString answer;
-    if (answers(question, value, answer)) value = answer;
+    if (answers(question, value, u"Any text, or - for none.", answer)) value = answer == nothing ? u"" : answer;
 }
 
 void Form::number(ZqText question, int least, int most, int& value)
 {
-    for (ZqString answer; answers(question, QVXCore::toUtf16(std::to_string(value)), answer);) {
+    const ZqString hint = u"A number from " + numberText(least) + u" to " + numberText(most) + u'.';
+    for (ZqString answer; answers(question, numberText(value), hint, answer);) {
         const int number = readNumber(answer);
         if (number >= least && number <= most) {
             value = number;
             return;
         }
-        zqutPrintf(u"Not one of the numbers: " + answer + u'\n');
+        askAgain(u"Not one of the numbers: " + answer);
     }
 }
 
 ZqArray<int> Form::numbers(ZqText question, int most)
 {
-    for (ZqString answer; answers(question, {}, answer);) {
+    const ZqString hint = u"Any of the numbers from 1 to " + numberText(most) + u", with blanks between them.";
+    for (ZqString answer; answers(question, {}, hint, answer);) {
         std::ranges::replace(answer, u',', u' ');
         ZqArray<int> all;
         for (const ZqString& word : words(answer))
             all.push_back(readNumber(word));
         const auto isOne = [most](int number) { return number >= 1 && number <= most; };
         if (std::ranges::all_of(all, isOne)) return all;
-        zqutPrintf(u"Not all of these are numbers of the list: " + answer + u'\n');
+        askAgain(u"Not all of these are numbers of the list: " + answer);
     }
     return {};
 }
 
 void Form::folder(ZqText question, ZqString& value)
 {
-    for (ZqString answer; answers(question, value, answer);) {
+    for (ZqString answer; answers(question, value, u"A folder that exists, or - for none.", answer);) {
         const std::filesystem::path path = zqNativePath(answer);
         std::error_code none;
-        if (is_directory(path, none)) {
-            value = QVXCore::toUtf16(absolute(path, none).lexically_normal().native());
+        if (answer == nothing) return value.clear();
+        if (IsUrl(answer) || is_directory(path, none)) {
+            value = IsUrl(answer) ? answer : QVXCore::toUtf16(absolute(path, none).lexically_normal().native());
             return;
         }
-        zqutPrintf(u"No such folder: " + answer + u'\n');
+        askAgain(u"No such folder: " + answer);
     }
 }
 
-void Form::file(ZqText question, ZqString& value)
+void Form::file(ZqText question, ZqString& value, bool isOffered)
 {
-    for (ZqString answer; answers(question, value, answer);) {
+    const std::filesystem::path name = zqNativePath(value).filename();
+    if (!isOffered) value.clear();
+    for (ZqString answer; answers(question, value, u"A file, in a folder that exists.", answer);) {
+        if (IsUrl(answer)) {
+            value = answer;
+            return;
+        }
         std::filesystem::path file = zqNativePath(answer);
         std::error_code none;
-        if (is_directory(file, none)) file /= zqNativePath(value).filename();
+        if (is_directory(file, none)) file /= name;
         const std::filesystem::path folder = file.parent_path();
         if (!folder.empty() && !is_directory(folder, none)) {
-            zqutPrintf(u"No such folder: " + QVXCore::toUtf16(folder.native()) + u'\n');
+            askAgain(u"No such folder: " + QVXCore::toUtf16(folder.native()));
         } else if (!file.has_filename()) {
-            zqutPrintf(u"This is a folder: " + answer + u'\n');
+            askAgain(u"This is a folder: " + answer);
         } else {
             value = QVXCore::toUtf16(file.native());
             return;
@@ -146,14 +190,14 @@ void Form::samePassword(ZqString& value)
         ZqString again;
         password(u"The same again", again);
         if (isCancelled_ || again == value) return;
-        zqutPrintf(u"The two are not the same\n");
+        if (!askAgain(u"The two are not the same")) return;
         password(u"Password", value);
     }
 }
 
 void printNumbered(size_t number, const ZqString& choice)
 {
-    zqutPrintf(QVXCore::toUtf16(std::to_string(number)) + u"  " + choice + u'\n');
+    zqutPrintf(numberText(int(number)) + u"  " + choice + u'\n');
 }
 
 }

@@ -9,6 +9,7 @@ namespace publishui {
 class Form {
 public:
     explicit operator bool() const { return !isCancelled_; }
+    bool askAgain(ZqText reason); // for an answer that won't do; false, and cancelled, where nobody can be asked
 
     // One of the keywords: itself, its number from 0, or Yes and No.
     void choose(ZqText question, ZqText keywords, ZqString& value);
@@ -19,14 +20,17 @@ public:
     void number(ZqText question, int least, int most, int& value);
     ZqArray<int> numbers(ZqText question, int most); // any of 1 to the last one; none when the user thinks better of it
     void folder(ZqText question, ZqString& value);   // one that exists, as an absolute path
-    void file(ZqText question, ZqString& value);     // in a folder that exists; a folder alone keeps the name
+
+    // In a folder that exists; a folder alone keeps the name. What is not offered is not kept by Enter either.
+    void file(ZqText question, ZqString& value, bool isOffered = true);
 
     // Neither is shown. One that differs the second time is asked for anew.
     void password(ZqText question, ZqString& value);
     void samePassword(ZqString& value);
 
 private:
-    bool answers(ZqText question, ZqText present, ZqString& answer); // false: cancelled, or there is none
+    // False: cancelled, or there is none. The hint says what can be answered.
+    bool answers(ZqText question, ZqText present, ZqText hint, ZqString& answer);
 
     bool isCancelled_ = false;
 };

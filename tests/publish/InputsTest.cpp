@@ -1,5 +1,6 @@
 #include "publish/commands/Inputs.h"
 #include "PublishFixture.h"
+#include "host/AtTerminal.h"
 #include "publish/job/Collation.h"
 #include "publish/list/FolioNames.h"
 #include "publish/list/KrtInfo.h"
@@ -206,6 +207,7 @@ TEST_F(Inputs, findThePublishList)
         {{}, u"", ""},
     };
     file = u"/picked.dsd";
+    const AtTerminal person;
     ZqString last;
     for (const auto& [answers, found, message] : cases) {
         printed.clear();

@@ -1,5 +1,6 @@
 #include "publish/commands/AutoPublish.h"
 #include "HouseFixture.h"
+#include "host/AtTerminal.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/job/JobPlotter.h"
 
@@ -98,6 +99,7 @@ TEST_F(AutoPublish, findsItsFolder)
         {0, path("out"), {u"AUTOPUBLISH", u""}, "out/house.pdf"},
         {0, path("out"), {u"AUTOPUBLISH", u"Location", u"/missing", home}, "home/house.pdf"},
     };
+    const AtTerminal person;
     for (const auto& expected : cases) {
         set(u"PublishTo", expected.publishTo);
         setLocation(expected.location);

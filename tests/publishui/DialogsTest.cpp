@@ -1,4 +1,5 @@
 #include "export3d/App.h"
+#include "host/AtTerminal.h"
 #include "host/testing/HostFixture.h"
 #include "publish/publish.h"
 
@@ -20,6 +21,8 @@ protected:
     }
 
     bool shows(const char* text) const { return printed.find(text) != printed.npos; }
+
+    const AtTerminal person; // who can be asked again
 };
 
 TEST_F(Dialogs, passwordsAreTypedTwiceAndNeverShown)

@@ -81,6 +81,19 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
     }
 }
 
+TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
+{
+    const ZqString gone = path("gone/house"), goneFile = path("gone/house.pdf");
+    const std::initializer_list<ZqText> refused[] = {{u"-PUBLISH", gone, u"QSAVE"}, {u"-PUBLISH", u"", u"QSAVE"},
+        {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
+        {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"}};
+    for (const auto& lines : refused) {
+        run(lines);
+        const std::string end = "The script ends at this line: " + QVXCore::toUtf8(*lines.begin()) + '\n';
+        EXPECT_TRUE(printed.ends_with(end)) << printed; // so the last one was still to come
+    }
+}
+
 TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
 {
     create_directory(folder.path() / "spool");
