@@ -105,11 +105,22 @@ ZqDbObjectId ZqDbDatabase::Contents::byHandle(uint64_t handle)
 
 ZqDbObjectId ZqDbDatabase::Contents::settleHandles()
 {
-    uint64_t last = 0;
+    uint64_t next = 1;
     for (const Place& place : places_)
-        if (place.handle < firstNamed) last = std::max(last, place.handle);
-    for (Place& place : places_)
-        if (!place.handle) place.handle = ++last;
+        if (place.handle < firstNamed) next = std::max(next, place.handle + 1);
+    ZqArray<uint64_t> taken;
+    if (next + places_.size() > firstNamed) { // too few are left above the highest, so there are enough below it
+        for (const Place& place : places_)
+            taken.push_back(place.handle);
+        std::sort(taken.begin(), taken.end());
+        next = 1;
+    }
+    for (Place& place : places_) {
+        if (place.handle) continue;
+        while (std::binary_search(taken.begin(), taken.end(), next))
+            ++next;
+        place.handle = next++;
+    }
 
     byHandle_.resize(places_.size());
     std::iota(byHandle_.begin(), byHandle_.end(), 0);

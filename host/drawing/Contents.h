@@ -29,9 +29,8 @@ struct ZqDbDatabase::Contents {
         materials,
         layers,
         blocks,
-        images,
-        underlays,
-        pageSetups,
+        images, // the first of zqFileReferenceKeys, which all have names of their own
+        pageSetups = images + std::size(zqFileReferenceKeys),
         layouts,
         overrides,
         kindCount

@@ -1,5 +1,5 @@
 #include "host/api/Database.h"
-#include "host/drawing/Contents.h"
+#include "host/drawing/Fields.h"
 #include "host/drawing/Reader.h"
 #include "host/drawing/Writer.h"
 #include "host/runtime/FailPoint.h"
@@ -108,16 +108,18 @@ ZqDbDatabase::~ZqDbDatabase() = default;
 
 ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 {
-    contents_ = std::make_unique<Contents>(*this);
-    dbmod = 0;
-    attmode = cvport = 1;
-    fieldEval = insunits = 4;
-    precision3d = 2;
-    homeView = {};
+    const auto empty = [this] {
+        contents_ = std::make_unique<Contents>(*this);
+        fileName.clear();
+        dbmod = 0;
+        insunits = 4;
+        homeView = {};
+        for (const host::DrawingVariable& variable : host::drawingVariables)
+            this->*variable.value = variable.start;
+    };
+    empty();
     const ZqStatus status = host::failsHere("readKrtFile") ? zqFailed : host::readDrawing(*this, path);
-    if (status == zqOk) return zqOk;
-    contents_ = std::make_unique<Contents>(*this);
-    fileName.clear();
+    if (status != zqOk) empty();
     return status;
 }
 

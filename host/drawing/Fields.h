@@ -1,5 +1,5 @@
-// The attributes of each element of a drawing file, in the order in which they are written: one list for the reader and
-// the writer. An `Io` has need() for what must be there, may() for what is left out while it has the start value given
+// What docs/drawing.md describes: the attributes of each element of a drawing file, in the order in which they are
+// written. One list for the reader and the writer. An `Io` has need() for what must be there, may() for what is left out while it has the start value given
 // here, and both again for the names of other things.
 #pragma once
 
@@ -57,16 +57,15 @@ inline constexpr std::string_view fileWords[] = {
     "image", "pointcloud", "qvx", "design", "pdf"}; // as zqFileReferenceKeys
 
 struct DrawingVariable {
-    std::string_view name;
+    ZqText name;
     int ZqDbDatabase::*value;
-    std::string_view start;
-    int least, most;
+    int start, least, most;
 };
 inline constexpr DrawingVariable drawingVariables[] = {
-    {"ATTMODE", &ZqDbDatabase::attmode, "1", 0, 2},
-    {"CVPORT", &ZqDbDatabase::cvport, "1", 1, 2},
-    {"FIELDEVAL", &ZqDbDatabase::fieldEval, "4", 0, 9999},
-    {"PREC3D", &ZqDbDatabase::precision3d, "2", 1, 6},
+    {u"ATTMODE", &ZqDbDatabase::attmode, 1, 0, 2},
+    {u"CVPORT", &ZqDbDatabase::cvport, 1, 1, 2},
+    {u"FIELDEVAL", &ZqDbDatabase::fieldEval, 4, 0, 9999},
+    {u"PREC3D", &ZqDbDatabase::precision3d, 2, 1, 6},
 };
 
 template<class Io> void fields(Io& io, ZqDbLinetypeTableRecord& linetype) { io.may("dashes", linetype.dashes, ""); }

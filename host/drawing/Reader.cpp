@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <expat.h>
+#include <set>
 
 namespace host {
 namespace {
@@ -113,6 +114,7 @@ private:
     std::map<ZqDbObjectId, Contents::Cost> costs_;
     ZqDbLayout* layout_ = nullptr;
     bool hasCurrentLayout_ = false;
+    std::set<const DrawingVariable*> variables_; // that were there
     ZqDbBlockReference* insert_ = nullptr;
     ZqDbText* textEntity_ = nullptr;
     std::string characters_; // of its text
@@ -210,7 +212,7 @@ void Reader::parse(const std::string& bytes)
         try {
             work(reader);
         } catch (const std::exception& error) {
-            reader.problem_ = error.what();
+            reader.problem_ = reader.at(reader.line()) + error.what(); // a stopped parser stands behind the element
             XML_StopParser(reader.parser_, XML_FALSE);
         }
     };
@@ -232,8 +234,7 @@ void Reader::parse(const std::string& bytes)
     });
 
     if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) == XML_STATUS_OK) return;
-    if (problem_.empty()) problem_ = XML_ErrorString(XML_GetErrorCode(parser_));
-    throw Slip(at(line()) + problem_);
+    throw Slip(problem_.empty() ? at(line()) + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
 }
 
 void Reader::startElement(const char* name, const char** attributes)
@@ -295,11 +296,10 @@ void Reader::startDrawing()
 void Reader::startVariable()
 {
     const std::string_view name = attributes_.takeNeeded("name");
-    const auto variable =
-        std::find_if(std::begin(drawingVariables), std::end(drawingVariables), [name](const DrawingVariable& known) {
-            return zqStricmp(QVXCore::toUtf16(name), QVXCore::toUtf16(known.name)) == 0;
-        });
+    const auto variable = std::ranges::find_if(drawingVariables,
+        [name = QVXCore::toUtf16(name)](const auto& known) { return zqStricmp(name, known.name) == 0; });
     if (variable == std::end(drawingVariables)) throw Slip("a drawing has no variable " + inQuotes(name));
+    if (!variables_.insert(variable).second) complain(inQuotes(name) + " is there already; the last one counts");
     attributes_.need("value", Whole{drawing_.*variable->value, variable->least, variable->most});
 }
 
@@ -354,8 +354,8 @@ void Reader::startFile()
     int kind = 0;
     attributes_.need("kind", Words{kind, fileWords});
     const auto& dictionaries = contents_.get<ZqDbDictionary>(drawing_.namedObjectsDictionary).entries;
-    auto& file = addNamed(dictionaries[kind].second, kind == 0 ? Contents::images : Contents::underlays,
-        std::make_unique<ZqDbFileReference>());
+    auto& file =
+        addNamed(dictionaries[kind].second, Kind(Contents::images + kind), std::make_unique<ZqDbFileReference>());
     fields(attributes_, file);
     if (file.load() != zqOk) complain(QVXCore::toUtf8(file.sourceFileName) + " is not there");
 }

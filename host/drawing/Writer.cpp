@@ -220,8 +220,8 @@ std::string Writer::write()
         },
         [this] {
             for (const DrawingVariable& variable : drawingVariables)
-                if (int value = drawing_.*variable.value; host::write(value) != variable.start)
-                    element("variable", [&] { attribute("name", std::string(variable.name)), need("value", value); });
+                if (const int value = drawing_.*variable.value; value != variable.start)
+                    element("variable", [&] { need("name", ZqString(variable.name)), need("value", value); });
             writeTable<ZqDbLinetypeTableRecord>("linetype", Contents::linetypes, 3);
             writeTable<ZqDbTextStyleTableRecord>("textstyle", Contents::textStyles, 1);
             writeFiles();

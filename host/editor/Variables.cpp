@@ -70,52 +70,56 @@ struct Variable {
     ZqText name;
     ZqValue start = int16_t(0);
     bool inProfile = false;
-    int ZqDbDatabase::*inDrawing = nullptr;
+    const host::DrawingVariable* inDrawing = nullptr;
     Found (*find)() = nullptr;
 };
 
-const Variable variables[] = {
-    {u"SDI"},
-    {u"XLOADCTL", int16_t(2)},
-    {u"LAYOUTREGENCTL", int16_t(2)},
-    {u"NOMUT"},
-    {u"PLQUIET"},
-    {u"SAVETIME", int16_t(10)},
-    {u"PROXYNOTICE", int16_t(1)},
-    {u"DEMANDLOAD", int16_t(2)},
-    {u"OPENPARTIAL", int16_t(1)},
-    {u"PUBLISHALLSHEETS", int16_t(1)},
-    {u"PUBLISHCOLLATE", int16_t(1)},
-    {u"PUBLISHHATCH", int16_t(1)},
-    {u"BACKGROUNDPLOT"},
-    {u"FULLPLOTPATH", int16_t(1)},
-    {u"FILEDIA"},
-    {u"FONTALT", ZqString()},
-    {u"RNDMAPS", ZqString()},
-    {.name = u"AUTOMATICPUB", .inProfile = true},
-    {.name = u"EXPORTPAPERSPACE", .inProfile = true},
-    {.name = u"EXPORTMODELSPACE", .inProfile = true},
-    {.name = u"EXPORTFOLIOFORMAT", .inProfile = true},
-    {.name = u"EXPORTPAGESETUP", .inProfile = true},
-    {.name = u"FieldEval", .inDrawing = &ZqDbDatabase::fieldEval},
-    {.name = u"ATTMODE", .inDrawing = &ZqDbDatabase::attmode},
-    {.name = u"CVPORT", .inDrawing = &ZqDbDatabase::cvport},
-    {.name = u"PREC3D", .inDrawing = &ZqDbDatabase::precision3d},
-    {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
-    {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},
-    {.name = u"PERSPECTIVE", .find = ofView<&ZqGsView::isPerspective>},
-    {.name = u"CMDACTIVE", .find = commandActive},
-    {.name = u"TILEMODE", .find = modelIsCurrent},
-    {.name = u"DBMOD", .find = unsavedChanges},
-    {.name = u"CPROFILE", .find = profile},
-    {.name = u"LOGINNAME", .find = loginName},
-};
+const ZqArray<Variable> variables = [] {
+    ZqArray<Variable> all{
+        {u"SDI"},
+        {u"XLOADCTL", int16_t(2)},
+        {u"LAYOUTREGENCTL", int16_t(2)},
+        {u"NOMUT"},
+        {u"PLQUIET"},
+        {u"SAVETIME", int16_t(10)},
+        {u"PROXYNOTICE", int16_t(1)},
+        {u"DEMANDLOAD", int16_t(2)},
+        {u"OPENPARTIAL", int16_t(1)},
+        {u"PUBLISHALLSHEETS", int16_t(1)},
+        {u"PUBLISHCOLLATE", int16_t(1)},
+        {u"PUBLISHHATCH", int16_t(1)},
+        {u"BACKGROUNDPLOT"},
+        {u"FULLPLOTPATH", int16_t(1)},
+        {u"FILEDIA"},
+        {u"FONTALT", ZqString()},
+        {u"RNDMAPS", ZqString()},
+        {.name = u"AUTOMATICPUB", .inProfile = true},
+        {.name = u"EXPORTPAPERSPACE", .inProfile = true},
+        {.name = u"EXPORTMODELSPACE", .inProfile = true},
+        {.name = u"EXPORTFOLIOFORMAT", .inProfile = true},
+        {.name = u"EXPORTPAGESETUP", .inProfile = true},
+        {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
+        {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},
+        {.name = u"PERSPECTIVE", .find = ofView<&ZqGsView::isPerspective>},
+        {.name = u"CMDACTIVE", .find = commandActive},
+        {.name = u"TILEMODE", .find = modelIsCurrent},
+        {.name = u"DBMOD", .find = unsavedChanges},
+        {.name = u"CPROFILE", .find = profile},
+        {.name = u"LOGINNAME", .find = loginName},
+    };
+    for (const host::DrawingVariable& variable : host::drawingVariables) {
+        Variable& added = all.emplace_back();
+        added.name = variable.name;
+        added.inDrawing = &variable;
+    }
+    return all;
+}();
 
 const Variable* find(ZqText name)
 {
-    const auto found = std::find_if(std::begin(variables), std::end(variables),
-        [name](const Variable& variable) { return zqStricmp(variable.name, name) == 0; });
-    return found == std::end(variables) ? nullptr : found;
+    const auto found = std::ranges::find_if(
+        variables, [name](const Variable& variable) { return zqStricmp(variable.name, name) == 0; });
+    return found == variables.end() ? nullptr : &*found;
 }
 
 using Changed = std::map<const Variable*, ZqValue>; // in this session
@@ -146,7 +150,7 @@ ZqResult zqedGetVar(ZqText name, ZqValue& value)
     if (variable->find) {
         found = variable->find();
     } else if (variable->inDrawing) {
-        found = int16_t(drawing()->*variable->inDrawing);
+        found = int16_t(drawing()->*variable->inDrawing->value);
     } else if (const auto set = changed().find(variable); set != changed().end()) {
         found = set->second;
     } else if (variable->inProfile) {
@@ -167,11 +171,10 @@ ZqResult zqedSetVar(ZqText name, const ZqValue& value)
 
     if (variable->inDrawing) {
         if (!drawing()) return zqError;
-        const auto& limits =
-            *std::ranges::find(host::drawingVariables, variable->inDrawing, &host::DrawingVariable::value);
+        const host::DrawingVariable& known = *variable->inDrawing;
         const int number = std::get<int16_t>(*wanted);
-        if (number < limits.least || number > limits.most) return zqError; // the drawing could not be read again
-        int& kept = drawing()->*variable->inDrawing;
+        if (number < known.least || number > known.most) return zqError; // the drawing could not be read again
+        int& kept = drawing()->*known.value;
         if (std::exchange(kept, number) != kept) drawing()->dbmod |= host::objectsChanged;
     } else if (variable->inProfile) {
         const auto number = uint32_t(std::get<int16_t>(*wanted));

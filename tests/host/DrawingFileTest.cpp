@@ -14,6 +14,7 @@ constexpr std::string_view everything = R"(<drawing version="1" units="m">
   <textstyle name="Notes" font="DejaVu Serif" size="2.5" width="0.8" oblique="15"/>
   <file name="Logo" kind="image" source="logo.png"/>
   <file name="Scan" kind="pointcloud" source="/scans/1 &amp; 2.ply"/>
+  <file name="Scan" kind="pdf" source="scan.pdf"/>
   <material name="Deck" color="#9a7b55" ambient="3" specular="#ffffff" gloss="80" transparency="12" refraction="1.33" texture="Logo" mapping="box 1.2"/>
   <material name="Post" mapping="cylinder 1.2"/>
   <layer name="0" color="#102030" material="Deck"/>
@@ -79,6 +80,7 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
     const std::pair<std::string_view, std::string_view> slips[] = {
         {"<line from=\"0 0\"/>", R"(it needs the attribute "to")"},
         {"<line from=\"0 0\" to=\"1 1\" colour=\"3\"/>", R"(it has no attribute "colour")"},
+        {"<line\n\n from=\"0 0\"/>", R"(it needs the attribute "to")"}, // told where the element begins
         {"<line from=\"0\" to=\"1 1\"/>", R"(from="0": a number is missing)"},
         {"<line from=\"0 0 0 0\" to=\"1 1\"/>", R"(from="0 0 0 0": more than belongs here)"},
         {"<line from=\"0 1,5\" to=\"1 1\"/>", R"(from="0 1,5": not a number)"},
@@ -255,6 +257,27 @@ TEST_F(DrawingFile, whatNoFileCanHoldIsNamedAndTheRestSaved)
     ZqDbDatabase copy;
     ASSERT_EQ(copy.readKrtFile(path("copy.krt")), zqOk) << printed;
     EXPECT_TRUE(zqdbOpen<ZqDbCircle>(copy.objectByHandle(u"2")));
+}
+
+TEST_F(DrawingFile, canBeOpenedAgainWhateverItsHandles)
+{
+    ASSERT_EQ(
+        read("<drawing version=\"1\"><layout name=\"Model\"><circle handle=\"FFFFFFFFFF\" at=\"0 0\" radius=\"1\"/>"
+             "<circle at=\"0 0\" radius=\"2\"/><circle handle=\"1\" at=\"0 0\" radius=\"3\"/></layout></drawing>"),
+        zqOk);
+    ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk) << printed;
+    ASSERT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
+    EXPECT_EQ(zqdbOpen<ZqDbCircle>(drawing.objectByHandle(u"2"))->radius, 2);
+}
+
+TEST_F(DrawingFile, thatWasRefusedLeavesAnEmptyOne)
+{
+    EXPECT_EQ(
+        read("<drawing version=\"1\" units=\"m\"><layout name=\"Model\"><homeview height=\"9\"/></drawing>"), zqFailed);
+    ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk);
+    ZqDbDatabase empty;
+    ASSERT_EQ(empty.saveAs(path("empty.krt")), zqOk);
+    EXPECT_EQ(readFile(folder / "plan.krt"), readFile(folder / "empty.krt"));
 }
 
 // Whatever happens to a file: it is read or refused, and what was read can be drawn.

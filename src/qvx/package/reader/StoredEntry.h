@@ -18,7 +18,7 @@ public:
     StoredEntry(QVXPackageReader* reader); // of no package without one
 
     explicit operator bool() const { return package_ != nullptr; }
-    QVXPackageReader* reader() const;                   // null once that is gone
+    QVXPackageReader* reader() const;                 // null once that is gone
     std::shared_ptr<QVXPackageReader> reopen() const; // takes its place for as long as it lives
     const QVXCore::QVXString& password() const;
 
