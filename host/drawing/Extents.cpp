@@ -1,4 +1,4 @@
-#include "host/api/Entities.h"
+#include "host/drawing/Extents.h"
 
 #include <algorithm>
 #include <limits>
@@ -145,8 +145,14 @@ public:
 
 bool ZqDbEntity::getGeomExtents(ZqGePoint3d& min, ZqGePoint3d& max) const
 {
+    return host::getExtents(*this, ZqGeMatrix3d(), min, max);
+}
+
+bool host::getExtents(const ZqDbEntity& entity, const ZqGeMatrix3d& view, ZqGePoint3d& min, ZqGePoint3d& max)
+{
     Measuring draw;
-    draw.ruler.draw(this);
+    draw.ruler.pushModelTransform(view);
+    draw.ruler.draw(&entity);
     if (!(draw.ruler.min.x <= draw.ruler.max.x)) return false;
     min = draw.ruler.min;
     max = draw.ruler.max;

@@ -1,4 +1,5 @@
 #include "host/plot/Sheet.h"
+#include "host/drawing/Extents.h"
 #include "host/drawing/Paper.h"
 #include "host/editor/Terminal.h"
 #include "host/metadata/ReactorMgr.h"
@@ -23,36 +24,30 @@ struct Part {
     double edge = 0; // to be left free on paper
 };
 
-// The box around all that is shown; an empty one when there is nothing.
+// The box around all that is drawn, in the axes of its viewer; an empty one when there is nothing.
 Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view)
 {
-    constexpr double far = std::numeric_limits<double>::max();
-    ZqGePoint3d low{far, far, far}, high{-far, -far, -far};
-    DisplayList none;
-    Looks looks(none, nullptr);
+    Rectangle box = nowhere;
     for (const ZqDbObjectId id : contents.entities) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
-        if (!entity || looks.layer(entity->layerId).isHidden) continue;
+        if (!entity || entity->visibility != 0) continue;
+        const auto viewport = zqrxCast<ZqDbViewport>(entity.get());
+        const bool showsOthers = viewport || zqrxCast<ZqDbBlockReference>(entity.get());
+        const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity->layerId);
+        if (layer && !layer->isShown(showsOthers)) continue;
         ZqGePoint3d min, max;
-        if (const auto viewport = zqrxCast<ZqDbViewport>(entity.get())) {
+        if (viewport) {
+            if (!viewport->isOn || viewport->number == 1) continue;
             const ZqGeVector3d half{viewport->width / 2, viewport->height / 2, 0};
             min = viewport->center - half;
             max = viewport->center + half;
-        } else if (!entity->getGeomExtents(min, max)) {
+        } else if (!getExtents(*entity, view, min, max)) {
             continue;
         }
-        low = {std::min(low.x, min.x), std::min(low.y, min.y), std::min(low.z, min.z)};
-        high = {std::max(high.x, max.x), std::max(high.y, max.y), std::max(high.z, max.z)};
+        box.reach(min.x, min.y);
+        box.reach(max.x, max.y);
     }
-    if (low.x > high.x) return {};
-
-    Rectangle box = nowhere;
-    for (int corner = 0; corner < 8; ++corner) {
-        ZqGePoint3d p{corner & 1 ? high.x : low.x, corner & 2 ? high.y : low.y, corner & 4 ? high.z : low.z};
-        p.transformBy(view);
-        box.reach(p.x, p.y);
-    }
-    return box;
+    return box.left > box.right ? Rectangle{} : box;
 }
 
 Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const ZqDbBlockTableRecord& contents,

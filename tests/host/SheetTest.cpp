@@ -36,6 +36,29 @@ TEST_F(Sheet, comesToItsPlaceOnPaper)
     }
 }
 
+TEST_F(Sheet, isFittedToAllThatItShows)
+{
+    open(R"(
+        <layer name="Off" off="yes"/><layer name="Aid" plot="no"/><layer name="Frozen" frozen="yes"/>
+        <block name="Terrace">
+          <hatch points="0 0 10 0 10 10 0 10"/><hatch layer="Aid" points="0 0 99 0 99 99"/>
+        </block>
+        <block name="Garden"><insert block="Terrace" at="0 0" rotation="45"/></block>
+        <layout name="Model" config="KRT To PDF.kpc" paper="110 110">
+          <view height="50" twist="-45"/>
+          <insert block="Garden" at="0 0"/>
+          <insert layer="Frozen" block="Garden" at="900 0"/>
+        </layout>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="110 110" plot="extents">
+          <viewport layer="Aid" at="50 50" size="10 10" target="0 7.0711" twist="-45"/>
+          <viewport layer="Frozen" at="500 50" size="10 10"/>
+          <viewport at="900 50" size="10 10" on="no"/>
+          <line layer="Off" from="0 0" to="900 900"/>
+        </layout>)");
+    for (const ZqText name : {u"Model", u"Sheet"})
+        expectInk(PdfPage(plot(name)), {0, 0, 110, 110}, {5, 5, 105, 105});
+}
+
 TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
 {
     // Each line is drawn at its own height, from 10 to 90 mm.
