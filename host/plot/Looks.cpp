@@ -43,7 +43,7 @@ ZqArray<double> byTurns(const ZqArray<double>& pattern)
 
 }
 
-Look Looks::of(const ZqDbEntity& entity, const Look& outer, double unit)
+Look Looks::of(const ZqDbEntity& entity, const Look& outer)
 {
     Look look;
     look.layer = &layer(entity.layerId);
@@ -68,7 +68,7 @@ Look Looks::of(const ZqDbEntity& entity, const Look& outer, double unit)
     const auto kind = linetype(entity.linetypeId).kind;
     if (kind == Linetype::byLayer) look.linetype = look.layer->linetype;
     if (kind == Linetype::byBlock) look.linetype = outer.linetype;
-    look.pen.dashes = dashes(look.linetype, entity.linetypeScale * unit);
+    look.pen.dashes = dashes(look.linetype, entity.linetypeScale);
     return look;
 }
 
@@ -105,7 +105,7 @@ const Looks::Linetype& Looks::linetype(ZqDbObjectId id)
     Linetype& linetype = found->second;
     if (!isNew) return linetype;
 
-    const ZqDbDatabase* const database = id.database();
+    const ZqDbDatabase* const database = linetype.drawing = id.database();
     if (!database || id == database->byLayerLinetype)
         linetype.kind = Linetype::byLayer;
     else if (id == database->byBlockLinetype)
@@ -117,8 +117,9 @@ const Looks::Linetype& Looks::linetype(ZqDbObjectId id)
 
 int Looks::dashes(ZqDbObjectId id, double scale)
 {
-    const ZqArray<double>& pattern = linetype(id).dashes;
+    const auto& [kind, pattern, drawing] = linetype(id);
     if (pattern.empty()) return -1;
+    scale *= unitOf(drawing);
     const auto [found, isNew] = dashes_.try_emplace({id.value, scale}, -1);
     if (!isNew) return found->second;
 

@@ -32,8 +32,10 @@ class Looks {
 public:
     Looks(DisplayList& page, const ZqDbDatabase* drawing) : page_(page), drawing_(drawing) {}
 
-    // The unit is the length of a drawing unit on the page, whatever blocks do: linetypes are measured so.
-    Look of(const ZqDbEntity& entity, const Look& outer, double unit);
+    Look of(const ZqDbEntity& entity, const Look& outer);
+
+    // How long a unit of a drawing is on the page, whatever its own blocks do: its linetypes are measured so.
+    double& unitOf(const ZqDbDatabase* drawing) { return units_[drawing]; }
 
     Layer& layer(ZqDbObjectId id);
 
@@ -41,6 +43,7 @@ private:
     struct Linetype {
         enum { own, byLayer, byBlock } kind = own;
         ZqArray<double> dashes;
+        const ZqDbDatabase* drawing = nullptr;
     };
 
     const Linetype& linetype(ZqDbObjectId id);
@@ -49,6 +52,7 @@ private:
     DisplayList& page_;
     const ZqDbDatabase* const drawing_;
 
+    std::map<const ZqDbDatabase*, double> units_;
     std::unordered_map<uint64_t, Layer> layers_;
     std::unordered_map<uint64_t, Linetype> linetypes_;
     std::map<std::pair<uint64_t, double>, int> dashes_;

@@ -4,6 +4,7 @@
 #include "qvxcore/Scope.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 
 namespace host {
@@ -49,7 +50,7 @@ Painter::Painter(
       matrices_{matrix},
       unit_(scale())
 {
-    looks_.layer({});
+    looks_.unitOf(drawing) = scale();
     show(area);
 }
 
@@ -86,7 +87,7 @@ bool Painter::draw(const ZqGiDrawable* drawable)
     if (isStopped_) return true;
 
     const Look outer = look_;
-    look_ = looks_.of(*entity, outer, unit_);
+    look_ = looks_.of(*entity, outer);
     look_.pen.clip = clip_;
     if (entity->visibility == 0 && !look_.layer->isFrozen && path_.size() < deepestNesting) {
         if (const auto viewport = zqrxCast<ZqDbViewport>(entity))
@@ -109,10 +110,14 @@ void Painter::drawNoted(const ZqDbEntity& entity)
         node_ = 0;
         info.findNode(entity.objectId(), path_, node_);
     }
+    std::optional<QVXCore::ValueOverride<double>> unit; // of a linked drawing, which may be another one
     path_.push_back(entity.objectId());
     if (const auto insert = zqrxCast<ZqDbBlockReference>(&entity)) {
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord);
-        if (block && block->isFromExternalReference() && !block->externalDatabase)
+        if (block && block->externalDatabase)
+            unit.emplace(looks_.unitOf(block->externalDatabase.get()),
+                looks_.unitOf(block->objectId().database()) * std::abs(insert->scale.sx) * insert->linetypeScale);
+        else if (block && block->isFromExternalReference())
             warnOf(Lack::linkedDrawing, block->pathName);
     }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);
@@ -140,7 +145,7 @@ void Painter::drawModel(const ZqDbViewport& viewport)
     }
     pushModelTransform(fromModelToSheet(viewport));
     {
-        const QVXCore::ValueOverride unit(unit_, scale());
+        const QVXCore::ValueOverride unit(looks_.unitOf(drawing), scale());
         const QVXCore::ValueOverride area(strokes_.seen, strokes_.seen);
         const QVXCore::ValueOverride clip(clip_, clip_);
         const QVXCore::ValueOverride inModel(inModel_, true);

@@ -71,7 +71,6 @@ private:
 
     ZqArray<ZqGeMatrix3d> matrices_;
     int clip_ = -1;
-    double unit_; // the length of a drawing unit on the page, whatever blocks do
 
     Look look_;         // of the entity that is being drawn
     ZqGeVector3d rise_; // of its walls

@@ -174,7 +174,11 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
 
 TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
 {
+    writeFile(folder / "part.krt", // in another unit
+        R"(<drawing version="1"><linetype name="Dashed" dashes="6000 -3000"/>
+             <layout name="Model"><line from="0 0" to="37000 0" linetype="Dashed"/></layout></drawing>)");
     open(R"(
+        <block name="Part" path="part.krt"/>
         <linetype name="Dashed" dashes="6 -3"/><linetype name="Dot" dashes="0 -4"/>
         <block name="Line"><polyline points="10 0 47 0" width="1" linetype="Dashed"/></block>
         <layout name="Sheet" config="KRT To PDF.kpc" paper="100 200" plot="layout" scale="1:1">
@@ -184,6 +188,7 @@ TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
           <polyline points="10 40 47 40 47 77" widths="4 2 4 2 0 0" linetype="Dashed" transparency="50"/>
           <polyline points="10 50 17 50 17 57 10 57" closed="yes" linetype="Dashed" weight="50"/>
           <circle at="30 60" radius="3" linetype="Dashed" ltscale="0.2"/>
+          <insert block="Part" at="10 70" scale="0.001"/>
         </layout>)");
     ZqPlPlotInfo info = validInfo(u"Sheet");
     *info.validatedConfig->option(u"Hardcopy_Resolution") = 150;
@@ -203,6 +208,7 @@ TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
     EXPECT_EQ(gaps(right(10), 42), 7);
     EXPECT_EQ(gaps(right(20), 37), 3);
     EXPECT_EQ(gaps(right(30), 37), 3);
+    EXPECT_EQ(gaps(right(70), 36), 3);
     EXPECT_EQ(gaps(right(40), 38), 3);
     EXPECT_NEAR(page.color(48.8, 39.2), 0x808080, 0x010101); // the dash round a corner is one
     EXPECT_EQ(gaps(right(50), 7) + gaps([](double at) { return std::pair(17.0, 50 + at); }, 7), 1);
