@@ -47,8 +47,7 @@ Painter::Painter(
     : page_(page),
       deviation_(deviation),
       looks_(page, drawing),
-      matrices_{matrix},
-      unit_(scale())
+      matrices_{matrix}
 {
     looks_.unitOf(drawing) = scale();
     show(area);
@@ -110,8 +109,8 @@ void Painter::drawNoted(const ZqDbEntity& entity)
         node_ = 0;
         info.findNode(entity.objectId(), path_, node_);
     }
-    std::optional<QVXCore::ValueOverride<double>> unit; // of a linked drawing, which may be another one
     path_.push_back(entity.objectId());
+    std::optional<QVXCore::ValueOverride<double>> unit; // of a linked drawing, which may be another one
     if (const auto insert = zqrxCast<ZqDbBlockReference>(&entity)) {
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord);
         if (block && block->externalDatabase)
@@ -254,7 +253,11 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
 bool Painter::image(const ZqDbImage& image)
 {
     const PlaneMatrix matrix = placed(image.origin, image.u, image.v);
-    if (isHidden() || isFlat(matrix)) return isStopped();
+    const auto& [ux, uy, vx, vy, x, y] = matrix;
+    Rectangle box{x, y, x, y};
+    for (const ZqGePoint2d& corner : {ZqGePoint2d{x + ux, y + uy}, {x + vx, y + vy}, {x + ux + vx, y + uy + vy}})
+        box.reach(corner.x, corner.y);
+    if (isHidden() || isFlat(matrix) || !overlap(box, strokes_.seen)) return isStopped();
     const auto file = zqdbOpen<ZqDbFileReference>(image.definition);
     const double size = std::max(std::hypot(matrix.xx, matrix.yx), std::hypot(matrix.xy, matrix.yy));
     if (file && file->isLoaded && size <= largestImage) {

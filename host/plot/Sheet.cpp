@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <map>
 
 namespace host {
 namespace {
@@ -119,6 +120,24 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
     return page;
 }
 
+// Whoever gets a page learns of no layer that it doesn't show. Layers of one name are one.
+void leaveOutUnusedLayers(DisplayList& page)
+{
+    const ZqArray<ZqString> all = std::exchange(page.layers, {});
+    ZqArray<int> numbers(all.size(), -1);
+    std::map<ZqText, int> known;
+    for (DisplayList::Item& item : page.items) {
+        const size_t old = size_t(item.pen.layer);
+        if (numbers[old] < 0) {
+            const auto [found, isNew] = known.try_emplace(all[old], int(known.size()));
+            if (isNew) page.layers.push_back(all[old]);
+            numbers[old] = found->second;
+        }
+        item.pen.layer = numbers[old];
+    }
+    if (page.layers.empty()) page.layers.push_back(u"0"); // packages want one
+}
+
 }
 
 PaperSize paperSize(const ZqDbPlotSettings& settings)
@@ -163,6 +182,7 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
     for (const ZqDbObjectId entity : contents->entities)
         if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
     metadata.notifyEndSheet();
+    leaveOutUnusedLayers(page);
     if (painter.isStopped() && painter.isFull())
         terminal().complain(layout->layoutName + u": there is more to draw than a page can hold");
     return painter.isStopped() ? zqFailed : zqOk;

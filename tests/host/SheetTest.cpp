@@ -338,6 +338,25 @@ TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
     ZqGlobRemoveQXRReactor(&reactor);
 }
 
+TEST_F(Sheet, tellsOnlyWhatItShows)
+{
+    open(R"(
+        <layer name="Secret"/><file name="Photo" kind="image" source="plan.krt"/><file name="Lost" kind="image" source="lost.png"/>
+        <layout name="Model">
+          <line from="0 0" to="9 9"/><line layer="Secret" from="0 900" to="9 900"/>
+          <image file="Photo" at="5 5" u="0 5" v="-5 0"/>
+          <image file="Photo" at="900 0" u="5 0" v="0 5"/><image file="Lost" at="0 900" u="5 0" v="0 5"/>
+        </layout>
+        <layout name="Sheet" config="KRT To PDF.kpc" media="A4" scale="1:1"><viewport at="50 50" size="50 50"/></layout>)");
+    const ZqPlPlotInfo info = validInfo(u"Sheet");
+    host::DisplayList page;
+    printed.clear();
+    ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
+    EXPECT_EQ(page.images.size(), 1u);
+    EXPECT_EQ(page.layers, ZqArray<ZqString>{u"0"});
+    EXPECT_EQ(printed, "");
+}
+
 TEST_F(Sheet, hugeThingsTakeNoMoreThanThereIs)
 {
     std::string points, bulges;
