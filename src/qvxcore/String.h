@@ -3,6 +3,7 @@
 
 #include "qvxcore/CoreMemory.h"
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
 #include <string>
@@ -36,7 +37,7 @@ public:
 
     bool operator==(const QVXString& other) const { return text_ == other.text_; }
     bool operator==(const char16_t* text) const;
-    bool operator<(const QVXString& other) const { return text_ < other.text_; } // by code unit
+    std::strong_ordering operator<=>(const QVXString& other) const { return text_ <=> other.text_; } // by code unit
 
     void append(const QVXString& other);
     void append(const char16_t* text);

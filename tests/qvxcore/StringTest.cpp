@@ -33,6 +33,14 @@ TEST(String, anEmptyOneHasNoWideText)
     EXPECT_EQ(static_cast<const char16_t*>(text), nullptr);
 }
 
+TEST(String, isOrderedByItsText)
+{
+    // Made in both orders, so that their addresses can't give the answer.
+    const QVXString texts[] = {u"b", u"a", u"ab", u"b"};
+    EXPECT_TRUE(texts[0] > texts[1] && texts[0] >= texts[3] && texts[3] <= texts[0]);
+    EXPECT_TRUE(texts[1] <= texts[2] && texts[2] > texts[1] && !(texts[1] > texts[2]));
+}
+
 TEST(String, takesTextFromItself)
 {
     QVXString text = u"abcdefghijklmnopqrstuvwxyz";
@@ -120,6 +128,8 @@ TEST(String, readsNumbersWhateverTheirSeparator)
         {u"1e-999", 0},
         {u"0.00001e308", 1e303},
         {u"0e999", 0},
+        {u" \n4", 4},
+        {u"+4,5", 4.5},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(QVXString::StringToDouble(c.text), c.value)

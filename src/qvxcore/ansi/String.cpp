@@ -201,8 +201,10 @@ namespace {
 template<class Char> double toDouble(const Char* text)
 {
     if (!text) return 0;
+    while (*text == ' ' || (*text >= '\t' && *text <= '\r'))
+        ++text;
     const bool negative = *text == '-';
-    if (negative) ++text;
+    if (negative || *text == '+') ++text;
     std::string number; // the same in the form that from_chars reads
     const auto isDigit = [](Char c) { return c >= '0' && c <= '9'; };
     const auto takeDigits = [&] {
