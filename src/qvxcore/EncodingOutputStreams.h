@@ -1,5 +1,4 @@
-// Stages that encode text on its way to another stream. Each write brings whole characters, and returns what the other
-// stream returns.
+// Stages that encode text on its way to another stream. Each write brings whole characters, and takes them all or throws.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"

@@ -18,6 +18,11 @@ using namespace QVXCore;
 
 namespace {
 
+struct Full : QVXOutputStream {
+    std::uint64_t write(const void*, std::uint64_t bytes) override { return bytes / 2; }
+    void flush() override {}
+};
+
 struct XMLSerializer : testing::Test {
     QVXUUID ids;
     QVXBufferOutputStream bytes{1024};
@@ -160,10 +165,7 @@ TEST_F(XMLSerializer, refusesWhatMakesNoDocument)
 
 TEST_F(XMLSerializer, onlyDetachCanTellThatTheLastBytesWereLost)
 {
-    struct : QVXOutputStream {
-        std::uint64_t write(const void*, std::uint64_t bytes) override { return bytes / 2; }
-        void flush() override {}
-    } full;
+    Full full;
     xml.attach(&full);
     xml.startElement(u"a");
     EXPECT_THROW(xml.detach(), QVXIOException);
@@ -201,10 +203,17 @@ TEST(EncodingOutputStreams, formAChain)
     QVXUTF8EncodingOutputStream utf8(&bytes);
     QVXXMLEncodingOutputStream wide(true, &utf8), narrow(false, &bytes);
     const std::u16string text = u"a<é";
-    EXPECT_EQ(wide.write(text.data(), 2 * text.size()), 13u);
-    EXPECT_EQ(utf8.write(text.data(), 2 * text.size()), 4u);
+    for (QVXOutputStream* const stage : {static_cast<QVXOutputStream*>(&wide), static_cast<QVXOutputStream*>(&utf8)}) {
+        QVXBufferOutputStream above(stage);
+        above.write(text.data(), 2 * text.size());
+        above.flush();
+        above.flush();
+    }
     EXPECT_EQ(narrow.write("a\n", 1), 1u); // not a byte more than it was told
     EXPECT_EQ(std::string(bytes.rawBuffer(), bytes.bytes()), "a&lt;&#x00E9;a<éa");
+    Full full;
+    narrow.attach(&full);
+    EXPECT_EQ(messageOf<QVXIOException>([&] { narrow.write("a", 1); }), u"Failed to write to the output stream");
     narrow.attach(nullptr);
     EXPECT_EQ(messageOf<QVXNullPointerException>([&] { narrow.write("a", 1); }), u"No stream to write to");
 }

@@ -18,13 +18,14 @@ template<class Char> std::basic_string<Char> copyOf(const void* text, std::uint6
     return copy;
 }
 
-template<class Char> std::uint64_t writeEscaped(QVXOutputStream& stream, const std::basic_string<Char>& text)
+// Whether the stream took it all.
+template<class Char> bool writeEscaped(QVXOutputStream& stream, const std::basic_string<Char>& text)
 {
     const std::size_t bytes = text.size() * sizeof(Char);
     const std::size_t size = QVXString::EncodeXML(text.c_str(), bytes, nullptr, 0);
     std::basic_string<Char> escaped(std::max(size, bytes) / sizeof(Char) + 1, 0); // less than the text is refused
     QVXString::EncodeXML(text.c_str(), bytes, escaped.data(), escaped.size() * sizeof(Char));
-    return stream.write(escaped.data(), size);
+    return stream.write(escaped.data(), size) == size;
 }
 
 }
@@ -46,11 +47,14 @@ void QVXXMLEncodingOutputStream::flush()
 std::uint64_t QVXXMLEncodingOutputStream::write(const void* text, std::uint64_t bytes)
 {
     if (!stream_) QVX_THROW(QVXNullPointerException, u"No stream to write to");
+    if (bytes == 0) return 0;
     try {
-        return wide_ ? writeEscaped(*stream_, copyOf<char16_t>(text, bytes))
-                     : writeEscaped(*stream_, copyOf<char>(text, bytes));
+        if (wide_ ? writeEscaped(*stream_, copyOf<char16_t>(text, bytes))
+                  : writeEscaped(*stream_, copyOf<char>(text, bytes)))
+            return bytes;
     }
     QVX_OUT_OF_MEMORY(u"Failed to allocate buffer")
+    QVX_THROW(QVXIOException, u"Failed to write to the output stream");
 }
 
 QVXUTF8EncodingOutputStream::QVXUTF8EncodingOutputStream(QVXOutputStream* stream, bool owns) : stream_(stream, owns) {}
@@ -68,9 +72,10 @@ std::uint64_t QVXUTF8EncodingOutputStream::write(const void* text, std::uint64_t
     if (!stream_) QVX_THROW(QVXNullPointerException, u"No stream to write to");
     try {
         const std::string utf8 = toUtf8(copyOf<char16_t>(text, bytes));
-        return stream_->write(utf8.data(), utf8.size());
+        if (stream_->write(utf8.data(), utf8.size()) == utf8.size()) return bytes;
     }
     QVX_OUT_OF_MEMORY(u"Failed to allocate buffer")
+    QVX_THROW(QVXIOException, u"Failed to write to the output stream");
 }
 
 }
