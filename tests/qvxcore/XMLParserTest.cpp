@@ -154,12 +154,17 @@ TEST(XMLParser, hasALimitForNesting)
 }
 
 // Were an unfinished value read again with each block, this would take minutes.
-TEST(XMLParser, readsALongValueOnce)
+TEST(XMLParser, readsALongValueOnceButNotAnyLength)
 {
-    const std::string value(64 << 20, 'x');
+    std::string value(64 << 20, 'x');
     Listener listener;
     parse(listener, {"<a b='" + value + "'/>", 1 << 20});
     EXPECT_TRUE(listener.heard == "<a b=" + value + "></a>");
+    value += value + "'/>";
+    EXPECT_EQ(messageOf<QVXIOException>([&] {
+        parse(listener, {"<a b='" + value, 1 << 20});
+    }),
+        u"A tag of the document is too long");
 }
 
 TEST(XMLParser, endsWhenTheCallbackThrows)

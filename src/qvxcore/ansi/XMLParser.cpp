@@ -13,19 +13,18 @@ namespace QVXCore {
 namespace {
 
 constexpr int blockSize = 16384;
+constexpr int longestToken = 1 << 26; // a tag with its attributes, for one; in memory it takes several times its size
 
 // Passes events on. The parser is written in C, so an exception has to wait until it has returned.
 struct Events {
     QVXXMLCallback& callback;
     XML_Parser parser;
     std::exception_ptr failure;
-    bool any = false; // since it was last cleared
-    int open = 0;     // elements
+    int open = 0; // elements
     bool tooDeep = false;
 
     void tell(auto&& notify)
     {
-        any = true;
         if (failure || tooDeep) return; // a stopped parser may still have something to say
         try {
             notify();
@@ -104,16 +103,17 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
     std::vector<char> buffer(blockSize);
     char* block = buffer.data();
     int room = blockSize;
+    XML_Index parsed = 0;
     int size = read(stream, block, room);
     const bool lowByteFirst = size > 1 && isLowByteFirst(block);
     for (;;) { // ends with the first block that the stream does not fill
         const bool last = size < room;
         // The last byte waits for the next block, since a zero at the very end only terminates the document.
         if (!last || (size > 0 && block[size - 1] == 0 && !lowByteFirst)) --size;
-        const bool parsed = XML_Parse(parser.get(), block, size, last) == XML_STATUS_OK;
+        const bool good = XML_Parse(parser.get(), block, size, last) == XML_STATUS_OK;
         if (events.failure) std::rethrow_exception(events.failure);
         if (events.tooDeep) QVX_THROW(QVXIOException, u"The elements are nested too deeply");
-        if (!parsed) {
+        if (!good) {
             const std::u16string message = complaint(parser.get());
             if (XML_GetErrorCode(parser.get()) == XML_ERROR_DUPLICATE_ATTRIBUTE)
                 QVX_THROW(QVXXMLDuplicateAttributeException, message);
@@ -121,8 +121,11 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
         }
         if (last) break;
         const char kept = block[room - 1];
+        parsed += size;
+        const XML_Index unfinished = parsed - XML_GetCurrentByteIndex(parser.get());
+        if (unfinished > longestToken) QVX_THROW(QVXIOException, u"A tag of the document is too long");
         // The parser starts an unfinished token again with each block, so a long one gets larger blocks.
-        if (!std::exchange(events.any, false) && room < (1 << 29)) {
+        if (unfinished >= room / 2) {
             room *= 2;
             buffer.resize(room);
             block = buffer.data();
