@@ -198,3 +198,29 @@ TEST(PageFile, keepsRecordsOfAllSizesUnseen)
         EXPECT_EQ(messageOf<QVXIOException>([&] { file.load(key, bytes); }), u"Move cursor failed");
     EXPECT_EQ(folder.files(), 0u);
 }
+
+// In a file that has room for three times as much as there is.
+TEST(PageFile, usesItsRoomAgain)
+{
+    std::vector<std::vector<std::byte>> records(1000);
+    std::uint32_t n = 1;
+    const auto random = [&](std::uint32_t below) { return (n = n * 1664525 + 1013904223) / 65536 % below; };
+    QVXPageFile file;
+    for (const auto& record : records)
+        file.save(record, 0);
+    const WriteLimit limit(3'000'000);
+    for (int round = 0; round < 200; ++round) {
+        file.begin();
+        for (int i = 0; i < 200; ++i) {
+            const std::uint32_t key = 1 + random(1000);
+            records[key - 1].assign(random(2000), std::byte(round));
+            file.save(records[key - 1], key);
+        }
+        file.commit();
+        std::vector<std::byte> bytes;
+        for (std::uint32_t key = 1 + round % 10; key <= 1000; key += 10) {
+            file.load(key, bytes);
+            ASSERT_EQ(bytes, records[key - 1]) << key;
+        }
+    }
+}

@@ -4,6 +4,7 @@
 #include "qvxcore/Throw.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace QVXCore {
 namespace {
@@ -31,7 +32,7 @@ std::uint32_t QVXPageFile::save(const std::vector<std::byte>& bytes, std::uint32
         key = static_cast<std::uint32_t>(places_.size());
         places_.emplace_back();
     }
-    const Place place{end_ + batch_.size(), bytes.size()};
+    const Place place{batch_.size(), bytes.size()};
     batch_.insert(batch_.end(), bytes.begin(), bytes.end());
     batchPlaces_.emplace_back(key, place);
     if (!inBatch_) commit();
@@ -40,19 +41,81 @@ std::uint32_t QVXPageFile::save(const std::vector<std::byte>& bytes, std::uint32
 
 void QVXPageFile::commit()
 {
+    std::size_t written = 0;
+    const auto finish = [&] {
+        const auto unused = std::exchange(batchPlaces_, {});
+        rollback(); // nothing is left to do
+        for (std::size_t i = 0; i < written; ++i)
+            giveBack(unused[i].second);
+    };
     try {
-        if (!batch_.empty()) {
-            file_->seek(fromStart, static_cast<std::int64_t>(end_));
-            file_->write(batch_.data(), batch_.size());
-        }
+        while (written < batchPlaces_.size())
+            written = writeFrom(written);
     } catch (const QVXIOException& e) {
-        rollback();
+        finish();
         QVX_THROW(QVXIOException, u"Insertion failed", e.cause());
     }
-    for (const auto& [key, place] : batchPlaces_)
-        places_[key] = place;
-    end_ += batch_.size();
-    rollback(); // nothing is left to do
+    for (auto& [key, place] : batchPlaces_)
+        std::swap(places_[key], place);
+    windowStart_ = windowEnd_ = 0;
+    finish();
+}
+
+// Writes one record of the batch, and all after it that fit into the same free part. So what was saved together mostly
+// stays together, and comes back with one read. Returns the next record.
+std::size_t QVXPageFile::writeFrom(std::size_t first)
+{
+    const std::uint64_t start = batchPlaces_[first].second.offset;
+    const auto bytesWith = [&](std::size_t i) {
+        return batchPlaces_[i].second.offset + batchPlaces_[i].second.size - start;
+    };
+    Place to{end_, UINT64_MAX};
+    if (!freeBySize_.empty() && freeBySize_.rbegin()->first >= bytesWith(first))
+        to = {freeBySize_.rbegin()->second, freeBySize_.rbegin()->first};
+    std::size_t next = first + 1;
+    while (next < batchPlaces_.size() && bytesWith(next) <= to.size)
+        ++next;
+    to.size = bytesWith(next - 1);
+    file_->seek(fromStart, static_cast<std::int64_t>(to.offset));
+    file_->write(batch_.data() + start, to.size);
+    take(to);
+    for (std::size_t i = first; i < next; ++i)
+        batchPlaces_[i].second.offset += to.offset - start;
+    return next;
+}
+
+// From the start of a free part, or behind the end.
+void QVXPageFile::take(Place place)
+{
+    const auto part = free_.find(place.offset);
+    if (part == free_.end()) {
+        end_ += place.size;
+        return;
+    }
+    const Place rest{place.offset + place.size, part->second - place.size};
+    freeBySize_.erase({part->second, part->first});
+    free_.erase(part);
+    giveBack(rest);
+}
+
+void QVXPageFile::giveBack(Place place)
+{
+    if (place.size == 0) return;
+    const auto join = [&](auto part) {
+        place = {std::min(place.offset, part->first), place.size + part->second};
+        freeBySize_.erase({part->second, part->first});
+        return free_.erase(part);
+    };
+    auto next = free_.lower_bound(place.offset);
+    if (next != free_.end() && next->first == place.offset + place.size) next = join(next);
+    if (next != free_.begin() && std::prev(next)->first + std::prev(next)->second == place.offset)
+        join(std::prev(next));
+    if (place.offset + place.size == end_) {
+        end_ = place.offset;
+        return;
+    }
+    free_.emplace(place.offset, place.size);
+    freeBySize_.emplace(place.size, place.offset);
 }
 
 void QVXPageFile::rollback()
@@ -65,7 +128,8 @@ void QVXPageFile::rollback()
 void QVXPageFile::load(std::uint32_t key, std::vector<std::byte>& bytes)
 {
     const Place place = key < places_.size() ? places_[key] : Place();
-    if (place.offset > end_) QVX_THROW(QVXIOException, u"Move cursor failed");
+    if (place.offset == UINT64_MAX) QVX_THROW(QVXIOException, u"Move cursor failed");
+    if (place.size == 0) return bytes.clear(); // its place may lie behind the end by now
     if (place.offset < windowStart_ || place.offset + place.size > windowEnd_) {
         const std::uint64_t size = std::min(std::max(place.size, windowSize), end_ - place.offset);
         window_.resize(std::max<std::size_t>(window_.size(), size));

@@ -1,11 +1,13 @@
-// Keeps records in a private temporary file, which nobody else can see and which goes with the process. The file only
-// grows: what is saved again gets a new place, so a write that fails harms nothing that was there.
+// Keeps records in a private temporary file, which nobody else can see and which goes with the process. What is saved
+// again gets a new place, so a write that fails harms nothing that was there. The old place is free after the commit.
 #pragma once
 
 #include "qvxcore/PagingAdapter.h"
 #include "qvxcore/StandardFileDescriptor.h"
 
+#include <map>
 #include <memory>
+#include <set>
 #include <utility>
 #include <vector>
 
@@ -25,13 +27,21 @@ private:
         std::uint64_t size = 0;
     };
 
+    std::size_t writeFrom(std::size_t first);
+    void take(Place place);
+    void giveBack(Place place);
+
     std::unique_ptr<QVXStandardFileDescriptor> file_; // from the first save on
     std::uint64_t end_ = 0;
     std::vector<Place> places_{1}; // by key; there is no key 0
 
+    // What is free before the end, no two parts side by side: the sizes by their offsets, and the same by size.
+    std::map<std::uint64_t, std::uint64_t> free_;
+    std::set<std::pair<std::uint64_t, std::uint64_t>> freeBySize_;
+
     bool inBatch_ = false;
     std::vector<std::byte> batch_;
-    std::vector<std::pair<std::uint32_t, Place>> batchPlaces_;
+    std::vector<std::pair<std::uint32_t, Place>> batchPlaces_; // by key, in the batch until they are written
 
     // The part of the file that was read last. Neighbours are often asked for one after the other.
     std::vector<std::byte> window_;
