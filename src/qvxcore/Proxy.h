@@ -74,9 +74,10 @@ private:
     void attach(std::unique_ptr<T> object, bool modified, bool toRead)
     {
         auto& manager = QVXMemoryManager::instance();
-        record_ = manager._acquireInfoHolder(toRead);
+        const std::uint32_t thread = manager.enterThread();
+        record_ = manager._acquireInfoHolder(toRead); // nothing fails after this
         *record_ = {object.release(), this, QVXMemoryManager::nextStamp(), modified};
-        user_ = manager.enterThread();
+        user_ = thread;
     }
     void free()
     {

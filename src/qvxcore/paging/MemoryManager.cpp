@@ -48,8 +48,9 @@ std::uint32_t QVXMemoryManager::enterThread()
     struct Run {
         Run()
         {
-            thread_.number = ++instance().lastThread_;
-            instance().running_.insert(thread_.number);
+            const std::uint32_t number = ++instance().lastThread_;
+            instance().running_.insert(number);
+            thread_.number = number;
         }
         ~Run()
         {
