@@ -1,6 +1,6 @@
-// Saves a result for a user: whatever goes wrong, the old file stays. The new one is written beside it and takes its
-// place when close finds that every write has succeeded. What exists and is no regular file, such as a device or a
-// pipe, is opened as it stands and gets the bytes directly.
+// Saves a result for a user: whatever goes wrong, also a power cut, the old file stays. The new one is written beside it
+// and takes its place when close finds that every write has succeeded and the disk has it all. What exists and is no
+// regular file, such as a device or a pipe, is opened as it stands and gets the bytes directly.
 #pragma once
 
 #include <cstddef>

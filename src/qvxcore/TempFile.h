@@ -5,6 +5,7 @@
 #include "qvxcore/FileStreams.h"
 
 #include <memory>
+#include <string>
 
 namespace QVXCore {
 
@@ -25,6 +26,7 @@ private:
     QVXTempFile() = default;
 
     QVXFile file_{QVXString()};
+    std::string path_; // the same as the system takes it, since the destructor must not need memory
     std::unique_ptr<QVXFileOutputStream> output_;
 };
 

@@ -1,4 +1,6 @@
 #include "qvxcore/SavedFile.h"
+#include "qvxcore/SharedFile.h"
+
 #include "TempFolder.h"
 #include "WriteLimit.h"
 
@@ -44,7 +46,8 @@ TEST(SavedFile, writesWhereverItIsSent)
     const std::string path = folder / "plan";
     SavedFile file;
     ASSERT_TRUE(file.open(path));
-    std::string expected;
+    std::string expected(65'536, 'b'); // as much as is kept back
+    ASSERT_TRUE(file.write("a", 1) && file.seek(0) && file.write(expected.data(), expected.size()));
     std::uint32_t n = 1;
     const auto random = [&](std::size_t below) { return (n = n * 1664525 + 1013904223) / 65536 % below; };
     for (int i = 0; i < 2000; ++i) {
@@ -58,6 +61,20 @@ TEST(SavedFile, writesWhereverItIsSent)
     }
     ASSERT_TRUE(file.close());
     EXPECT_TRUE(readFile(path) == expected);
+}
+
+TEST(SavedFile, staysWhereItWasOpened)
+{
+    const TempFolder folder;
+    const std::filesystem::path before = std::filesystem::current_path();
+    SavedFile file;
+    std::filesystem::current_path(folder.path());
+    const bool opened = file.open("plan");
+    QVXCore::LateFileStream reader(QVXCore::QVXFile("plan"));
+    std::filesystem::current_path(before);
+    EXPECT_TRUE(opened && file.write("text", 4) && file.close());
+    EXPECT_EQ(readFile(folder / "plan"), "text");
+    EXPECT_EQ(reader.available(), 4u);
 }
 
 TEST(SavedFile, keepsTheOldOneWhenTheDiskIsFull)

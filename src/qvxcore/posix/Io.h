@@ -5,6 +5,7 @@
 #include "qvxcore/FileDescriptor.h"
 
 #include <cstddef>
+#include <string>
 #include <sys/types.h>
 
 namespace QVXCore {
@@ -15,6 +16,9 @@ ssize_t readAll(int descriptor, void* buffer, std::size_t bytes);
 bool writeAll(int descriptor, const void* data, std::size_t bytes);
 // The system opens folders for reading like files. Then errno says that it is one.
 bool isFolder(int descriptor);
+
+// Where temporary files go. Absolute, since they must be found again from another working folder.
+std::string temporaryFolder();
 
 // What errno says now, about this file.
 QVXCause causeOf(const QVXFile& file);

@@ -40,6 +40,25 @@ std::string nameBeside(const std::string& path)
     return std::filesystem::path(path).replace_filename(name);
 }
 
+// What is temporary needs no care against a power cut.
+bool isTemporary(const std::string& path)
+{
+    std::error_code failure;
+    const std::string all = std::filesystem::canonical(temporaryFolder(), failure);
+    if (failure) return false;
+    const std::string folder = std::filesystem::canonical(std::filesystem::path(path).parent_path(), failure);
+    return (folder + '/').starts_with(all + '/');
+}
+
+// So that a new name lasts. Where that can't be had, a power cut may bring the old file back, but never half a one.
+void syncFolderOf(const std::string& path)
+{
+    const int folder = ::open(std::filesystem::path(path).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0) return;
+    fsync(folder);
+    ::close(folder);
+}
+
 }
 
 SavedFile::~SavedFile() { discard(); }
@@ -56,7 +75,9 @@ bool SavedFile::open(const std::string& path)
         descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
         if (!isOpen()) return fail(errno);
     } else {
-        target_ = followLinks(path);
+        std::error_code failure;
+        target_ = followLinks(std::filesystem::absolute(path, failure)); // the working folder may change until close
+        if (failure) return fail(failure.value());
         if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return fail(errno);
         if (!openBeside(exists ? &old : nullptr)) return false;
     }
@@ -92,7 +113,7 @@ bool SavedFile::write(const void* data, std::size_t bytes)
 {
     if (error_ || !isOpen()) return fail(EBADF);
     if (bytes > bufferSize - place_ && !flush()) return false;
-    if (bytes >= bufferSize) return writeThrough(static_cast<const char*>(data), bytes);
+    if (bytes > bufferSize) return writeThrough(static_cast<const char*>(data), bytes);
     std::copy_n(static_cast<const char*>(data), bytes, buffer_.get() + place_);
     place_ += bytes;
     used_ = std::max(used_, place_);
@@ -120,9 +141,12 @@ bool SavedFile::close()
 {
     if (!isOpen()) fail(EBADF);
     if (!error_ && flush()) {
+        const bool lasts = !temporary_.empty() && !isTemporary(target_);
+        if (lasts && fsync(descriptor_) != 0 && errno != EINVAL) fail(errno); // some file systems don't know how to
         if (::close(std::exchange(descriptor_, -1)) != 0) fail(errno);
         if (!error_ && !temporary_.empty() && std::rename(temporary_.c_str(), target_.c_str()) != 0) fail(errno);
         if (!error_) temporary_.clear();
+        if (!error_ && lasts) syncFolderOf(target_);
     }
     discard();
     return !error_;

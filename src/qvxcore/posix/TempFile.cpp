@@ -4,31 +4,17 @@
 #include "qvxcore/StandardFileDescriptor.h"
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
+#include "qvxcore/posix/Io.h"
 
 #include <cerrno>
-#include <cstdlib>
 #include <fcntl.h>
-#include <filesystem>
 #include <unistd.h>
+#include <utility>
 
 namespace QVXCore {
 namespace {
 
 constexpr std::size_t longestTemplate = 60; // three bytes for each unit still leave room in a file name
-
-// Absolute, since the file must be found again from another working folder. Names are texts everywhere, so a folder
-// whose name is none can't serve.
-std::string temporaryFolder()
-{
-    std::error_code none;
-    for (const char* name : {"TMP", "TMPDIR"}) {
-        const char* const given = std::getenv(name);
-        if (!given || !std::filesystem::is_directory(given, none)) continue;
-        const std::string folder = std::filesystem::absolute(given, none);
-        if (!folder.empty() && toUtf8(toUtf16(folder)) == folder) return folder;
-    }
-    return "/tmp";
-}
 
 // Templates also come from the names inside packages, which must not choose the folder.
 std::string plainName(std::u16string_view name)
@@ -55,7 +41,8 @@ QVXTempFile* QVXTempFile::Create(const QVXString& nameTemplate)
     const int created = mkostemp(path.data(), O_CLOEXEC);
     if (created < 0) QVX_THROW(QVXIOException, u"Failed to open file", {errno, path});
     ::close(created);
-    file->file_ = QVXFile(path.c_str());
+    file->path_ = std::move(path);
+    file->file_ = QVXFile(file->path_.c_str());
     try {
         descriptor = std::make_unique<QVXStandardFileDescriptor>(file->file_, readAccess | writeAccess, openExisting);
     }
@@ -67,7 +54,7 @@ QVXTempFile* QVXTempFile::Create(const QVXString& nameTemplate)
 
 QVXTempFile::~QVXTempFile()
 {
-    if (!file_.name().empty()) unlink(toUtf8(file_.name().view()).c_str());
+    if (!path_.empty()) unlink(path_.c_str());
 }
 
 QVXFileOutputStream* QVXTempFile::getOutputStream()
