@@ -16,7 +16,7 @@ public:
     ~QVXUnzippingInputStream() override;
 
     void open(const QVXString& name, const QVXString& password);
-    // An archive that the stream owns goes with it.
+    // An archive that the stream owns goes with it, or when another one takes its place.
     void attachArchive(QVXZipFileDescriptor* archive, bool owns);
 
     std::uint64_t available() override;
@@ -28,6 +28,7 @@ public:
 
 private:
     bool isOpen() const;
+    void letGo(); // of the attached archive
 
     std::shared_ptr<ZipReader> reader_;
     std::uint64_t entry_ = 0; // its number among those opened
@@ -39,7 +40,7 @@ private:
 class QVXZippingOutputStream : public QVXOutputStream, public virtual QVXCoreMemory {
 public:
     QVXZippingOutputStream(std::shared_ptr<ZipWriter> writer, int level);
-    ~QVXZippingOutputStream() override; // finishes the entry; if that fails, closing the archive tells
+    ~QVXZippingOutputStream() override; // finishes the entry; if that fails, the archive tells at the next occasion
 
     void open(const QVXString& name, const QVXString& password, bool plain);
 

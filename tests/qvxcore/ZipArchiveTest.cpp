@@ -216,6 +216,14 @@ TEST(ZipArchive, tellsAWrongPassword)
 
 TEST(ZipArchive, leavesTheOldFileUntilItIsWhole)
 {
+    const auto reasonOfClosing = [](QVXZipFileDescriptor& archive) {
+        try {
+            archive.close();
+        } catch (const QVXIOException& e) {
+            return e.cause().error;
+        }
+        return 0;
+    };
     const TempFolder folder;
     const std::string path = folder / "archive";
     writeFile(path, "old");
@@ -225,11 +233,11 @@ TEST(ZipArchive, leavesTheOldFileUntilItIsWhole)
         archive.open();
         const WriteLimit limit(room);
         try {
-            zipAll(archive, {{u"image", bytes}}, QVXString(), true);
+            zipAll(archive, {{u"image", bytes}, {u"next", ""}}, QVXString(), true);
         } catch (const QVXIOException& e) {
-            EXPECT_EQ(std::u16string(e.message()), u"File write error");
+            EXPECT_EQ(e.cause().error, EFBIG);
         }
-        EXPECT_THROW(archive.close(), QVXIOException) << room;
+        EXPECT_EQ(reasonOfClosing(archive), EFBIG) << room;
         EXPECT_EQ(readFile(path), "old");
         EXPECT_EQ(folder.files(), 1u);
     }
@@ -243,7 +251,7 @@ TEST(ZipArchive, leavesTheOldFileUntilItIsWhole)
 
     QVXZipFileDescriptor full(named("/dev/full"), 6);
     full.open();
-    EXPECT_THROW(full.close(), QVXIOException);
+    EXPECT_EQ(reasonOfClosing(full), ENOSPC);
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/full"));
     QVXZipFileDescriptor nowhere(named(folder / "missing/archive"), 6);
     EXPECT_EQ(messageOf<QVXIOException>([&] { nowhere.open(); }), u"Failed to open file");
@@ -288,14 +296,15 @@ TEST(ZipArchive, refusesWhatTheFormatCannotHold)
     for (int i = 1; i < 65535; ++i)
         ASSERT_EQ(add(), zipOk);
     EXPECT_EQ(zipCloseFileInZip(archive.get()), zipOk);
-    EXPECT_EQ(add(), zipBadParameter);
+    EXPECT_EQ(messageOf<QVXIOException>([&] { QVXZippingOutputStream(archive, 1).open(u"a", QVXString(), true); }),
+        u"An archive has room for 65,535 entries and 4 GB");
 
     archive->entries = 1;
     ASSERT_EQ(add(), zipOk);
     archive->entry->size = 0xFFFFFFF0;
     EXPECT_EQ(zipWriteInFileInZip(archive.get(), "0123456789", 10), zipOk);
-    EXPECT_EQ(zipWriteInFileInZip(archive.get(), "0123456789", 10), zipBadParameter);
-    EXPECT_EQ(zipCloseArchive(archive.get()), zipBadParameter); // the damage is done, and not forgotten
+    EXPECT_EQ(zipWriteInFileInZip(archive.get(), "0123456789", 10), zipFull);
+    EXPECT_EQ(zipCloseArchive(archive.get()), zipFull); // the damage is done, and not forgotten
 
     // No reader would find the directory behind the last entry, so the old file stays.
     const TempFolder folder;
@@ -304,7 +313,7 @@ TEST(ZipArchive, refusesWhatTheFormatCannotHold)
     ASSERT_EQ(zipOpenNewFileInZip(large.get(), u"a", "", QVXString(), 1, QVXString()), zipOk);
     EXPECT_EQ(zipCloseFileInZip(large.get()), zipOk);
     large->position = 0xFFFFFFFF;
-    EXPECT_EQ(zipCloseArchive(large.get()), zipBadParameter);
+    EXPECT_EQ(zipCloseArchive(large.get()), zipFull);
     EXPECT_EQ(readFile(folder / "archive"), "old");
 }
 
@@ -358,7 +367,8 @@ TEST(ZipFileDescriptor, livesAsLongAsTheStreamThatOwnsIt)
     auto* const archive = new QVXZipFileDescriptor(&source);
     archive->open();
     const std::unique_ptr<QVXUnzippingInputStream> owner(archive->unzip(u"manifest.xml", QVXString()));
-    owner->attachArchive(archive, true);
+    for (const bool owns : {true, true, false, true})
+        owner->attachArchive(archive, owns);
     char text[20] = "";
     EXPECT_EQ(owner->read(text, sizeof text), 11u);
 

@@ -38,11 +38,19 @@ struct Field {
     std::uint64_t value;
 };
 
-inline void put(std::string& to, std::initializer_list<Field> fields)
+inline void set(char* to, std::initializer_list<Field> fields)
 {
     for (const Field& field : fields)
         for (int i = 0; i < field.width; ++i)
-            to += static_cast<char>(field.value >> 8 * i);
+            *to++ = static_cast<char>(field.value >> 8 * i);
+}
+
+inline void put(std::string& to, std::initializer_list<Field> fields)
+{
+    for (const Field& field : fields) {
+        to.resize(to.size() + field.width);
+        set(to.data() + to.size() - field.width, {field});
+    }
 }
 
 inline std::uint32_t get(std::string_view from, std::size_t at, int width)

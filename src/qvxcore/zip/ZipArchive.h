@@ -1,5 +1,6 @@
 // Archives entry by entry, below QVXZipFileDescriptor and its streams. The operations answer zipOk or what went wrong:
-// a code from here, or zlib's. What the descriptors and streams below throw passes through.
+// a code from here, or zlib's. What the files and streams below throw passes through when an archive is opened or read.
+// An archive that is written keeps it, so that the end of an entry may come in a destructor.
 #pragma once
 
 #include "qvxcore/FileDescriptor.h"
@@ -11,6 +12,7 @@
 #include "qvxcore/zip/Zlib.h"
 
 #include <algorithm>
+#include <exception>
 #include <memory>
 #include <optional>
 #include <span>
@@ -22,15 +24,16 @@ namespace QVXCore {
 constexpr int zipOk = 0;
 constexpr int zipShort = -1; // the file below took or gave too little
 constexpr int zipNoEntry = -100;
-constexpr int zipBadParameter = -102; // also what the format has no room for
+constexpr int zipBadParameter = -102;
 constexpr int zipBadFile = -103;
 constexpr int zipBadSum = -105;
 constexpr int zipBadPassword = -106;
+constexpr int zipFull = -107; // the format has no room for more
 
 struct ZipWriter {
     struct Entry {
-        std::string record = {}; // for the directory
         std::uint64_t header;
+        std::size_t record; // where it begins in the directory
         std::uint64_t size = 0;
         std::uint64_t compressedSize = 0;
         std::uint32_t crc = 0;
@@ -40,7 +43,8 @@ struct ZipWriter {
 
     PerhapsOwned<QVXFileDescriptor> file; // null once the archive is closed
     std::uint64_t position = 0;
-    int error = zipOk; // the first one stays, since the archive can no longer become whole
+    int error = zipOk;          // the first one stays, since the archive can no longer become whole
+    std::exception_ptr failure; // what the file threw, if that was the first error
     std::string directory;
     std::uint32_t entries = 0;
     Deflater zlib; // serves one entry after the other, as the buffer does
@@ -62,6 +66,9 @@ int zipWriteInFileInZip(ZipWriter* archive, const void* data, std::uint64_t byte
 int zipCloseFileInZip(ZipWriter* archive);
 // Answers the first error of all that was done with the archive.
 int zipCloseArchive(ZipWriter* archive);
+// For whoever throws because of a result: throws what the file threw, or gives the message, which is the usual one unless
+// more is known.
+const char16_t* zipComplaint(const ZipWriter& archive, int result, const char16_t* usual);
 
 struct ZipDirectory {
     struct Entry {

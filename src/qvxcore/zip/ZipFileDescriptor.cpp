@@ -42,7 +42,8 @@ void QVXZipFileDescriptor::close()
 {
     if (const auto reader = std::exchange(reader_, nullptr)) unzCloseCurrentFile(reader.get());
     if (const auto writer = std::exchange(writer_, nullptr))
-        if (zipCloseArchive(writer.get()) != zipOk) QVX_THROW(QVXIOException, u"Failed to write zip archive");
+        if (const int result = zipCloseArchive(writer.get()); result != zipOk)
+            QVX_THROW(QVXIOException, zipComplaint(*writer, result, u"Failed to write zip archive"));
 }
 
 std::uint64_t QVXZipFileDescriptor::size() { QVX_THROW(QVXNotImplementedException, u"Not implemented for all cases"); }

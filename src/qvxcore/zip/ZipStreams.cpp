@@ -13,7 +13,13 @@ QVXUnzippingInputStream::QVXUnzippingInputStream(std::shared_ptr<ZipReader> read
 QVXUnzippingInputStream::~QVXUnzippingInputStream()
 {
     if (isOpen()) unzCloseCurrentFile(reader_.get());
+    letGo();
+}
+
+void QVXUnzippingInputStream::letGo()
+{
     if (archive_ && !ownedArchive_) archive_->unobserve(this);
+    ownedArchive_.reset();
 }
 
 bool QVXUnzippingInputStream::isOpen() const { return reader_ && reader_->entry && reader_->opened == entry_; }
@@ -30,12 +36,14 @@ void QVXUnzippingInputStream::open(const QVXString& name, const QVXString& passw
 
 void QVXUnzippingInputStream::attachArchive(QVXZipFileDescriptor* archive, bool owns)
 {
+    if (archive != archive_) letGo();
     archive_ = archive;
-    if (owns) {
+    if (!owns) {
+        if (!archive->disown(this, false)) archive->observe(this);
+    } else if (!ownedArchive_) {
         archive->own(this);
         ownedArchive_.reset(archive);
-    } else
-        archive->observe(this);
+    }
 }
 
 std::uint64_t QVXUnzippingInputStream::available()
@@ -67,10 +75,7 @@ QVXZippingOutputStream::QVXZippingOutputStream(std::shared_ptr<ZipWriter> writer
 
 QVXZippingOutputStream::~QVXZippingOutputStream()
 {
-    try {
-        if (isOpen()) zipCloseFileInZip(writer_.get());
-    } catch (...) { // the archive remembers
-    }
+    if (isOpen()) zipCloseFileInZip(writer_.get()); // the archive remembers
 }
 
 bool QVXZippingOutputStream::isOpen() const { return writer_ && writer_->entry && writer_->opened == entry_; }
@@ -79,15 +84,17 @@ void QVXZippingOutputStream::open(const QVXString& name, const QVXString& passwo
 {
     if (!writer_) QVX_THROW(QVXIOException, u"No archive open for zipping");
     const std::string_view marker = plain ? std::string_view() : zip::ownKeyMarker;
-    if (zipOpenNewFileInZip(writer_.get(), name, marker, QVXString(), level_, password) != zipOk)
-        QVX_THROW(QVXIOException, u"Failed to open new file in archive");
+    const int result = zipOpenNewFileInZip(writer_.get(), name, marker, QVXString(), level_, password);
+    if (result != zipOk)
+        QVX_THROW(QVXIOException, zipComplaint(*writer_, result, u"Failed to open new file in archive"));
     entry_ = writer_->opened;
 }
 
 std::uint64_t QVXZippingOutputStream::write(const void* data, std::uint64_t bytes)
 {
     if (!isOpen()) QVX_THROW(QVXIOException, u"No file open for zipping");
-    if (zipWriteInFileInZip(writer_.get(), data, bytes) != zipOk) QVX_THROW(QVXIOException, u"Failed to deflate bytes");
+    if (const int result = zipWriteInFileInZip(writer_.get(), data, bytes); result != zipOk)
+        QVX_THROW(QVXIOException, zipComplaint(*writer_, result, u"Failed to deflate bytes"));
     return bytes;
 }
 

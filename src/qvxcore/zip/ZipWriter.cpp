@@ -14,26 +14,32 @@ constexpr std::uint64_t greatest = 0xFFFFFFFE; // of sizes and positions; one mo
 constexpr std::uint32_t mostEntries = 0xFFFF;
 constexpr std::uint64_t step = 256 * 1024; // few enough bytes to stay at hand between checksum and compression
 
-// The error also stays when the descriptor throws.
-bool write(ZipWriter& archive, std::string_view bytes)
+// After the first error nothing more is done to the file.
+bool attempt(ZipWriter& archive, auto&& step)
 {
     if (archive.error) return false;
     archive.error = zipShort;
-    if (archive.file->write(bytes.data(), bytes.size()) != bytes.size()) return false;
-    archive.position += bytes.size();
-    archive.error = zipOk;
-    return true;
+    try {
+        if (step(*archive.file)) archive.error = zipOk;
+    } catch (...) {
+        archive.failure = std::current_exception();
+    }
+    return archive.error == zipOk;
 }
 
-bool rewrite(ZipWriter& archive, std::uint64_t position, std::string_view bytes)
+bool write(ZipWriter& archive, std::string_view bytes)
 {
-    if (archive.error) return false;
-    archive.error = zipShort;
-    archive.file->seek(fromStart, static_cast<std::int64_t>(position));
-    if (archive.file->write(bytes.data(), bytes.size()) != bytes.size()) return false;
-    archive.file->seek(fromStart, static_cast<std::int64_t>(archive.position));
-    archive.error = zipOk;
-    return true;
+    archive.position += bytes.size();
+    return attempt(archive, [&](auto& file) { return file.write(bytes.data(), bytes.size()) == bytes.size(); });
+}
+
+void moveTo(ZipWriter& archive, std::uint64_t position)
+{
+    archive.position = position;
+    attempt(archive, [&](auto& file) {
+        file.seek(fromStart, static_cast<std::int64_t>(position));
+        return true;
+    });
 }
 
 // Compresses the input that zlib was given, or with Z_FINISH all that is left.
@@ -52,7 +58,7 @@ int compress(ZipWriter& archive, ZipWriter::Entry& entry, int flush)
         zlib.next_out = archive.buffer;
         zlib.avail_out = sizeof archive.buffer;
     }
-    if (std::max(entry.size, entry.compressedSize) > greatest) archive.error = zipBadParameter;
+    if (std::max(entry.size, entry.compressedSize) > greatest) archive.error = zipFull;
     return archive.error;
 }
 
@@ -100,6 +106,7 @@ std::shared_ptr<ZipWriter> zipOpenArchive(QVXFileDescriptor* descriptor, bool ow
     descriptor->open();
     if (write(*archive, header)) return archive;
     if (!owned) descriptor->close();
+    if (archive->failure) std::rethrow_exception(archive->failure);
     return nullptr;
 }
 
@@ -113,22 +120,24 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
     const std::string storedName = name.empty() ? "-" : zip::encoded(name);
     const std::string storedComment = zip::encoded(comment), secret = zip::encoded(password);
     if (std::max({storedName.size(), extra.size(), storedComment.size()}) > 0xFFFF) return zipBadParameter;
-    if (archive->position > greatest || archive->entries == mostEntries) return zipBadParameter;
+    if (archive->position > greatest || archive->entries == mostEntries) return zipFull;
 
     if (const int result = archive->zlib.start(level, 8); result != Z_OK) return result;
     archive->zlib.next_out = archive->buffer;
     archive->zlib.avail_out = sizeof archive->buffer;
-    ZipWriter::Entry entry{.header = archive->position, .encrypted = !secret.empty()};
+    ZipWriter::Entry entry{
+        .header = archive->position, .record = archive->directory.size(), .encrypted = !secret.empty()};
 
     const std::uint32_t time = localTime();
     std::string about; // in the header and in the directory alike; the sums are known in the end
     zip::put(about, {{2, 20}, {2, flagsOf(level, entry.encrypted)}, {2, zip::deflated}, {4, time}});
     zip::put(about, {{4, 0}, {4, 0}, {4, 0}, {2, storedName.size()}});
 
-    zip::put(entry.record, {{4, zip::recordSignature}, {2, 20}});
-    entry.record += about;
-    zip::put(entry.record, {{2, 0}, {2, storedComment.size()}, {2, 0}, {2, 0}, {4, 32}, {4, entry.header}});
-    entry.record += storedName + storedComment;
+    std::string record;
+    zip::put(record, {{4, zip::recordSignature}, {2, 20}});
+    record += about;
+    zip::put(record, {{2, 0}, {2, storedComment.size()}, {2, 0}, {2, 0}, {4, 32}, {4, entry.header}});
+    record += storedName + storedComment;
 
     std::string header;
     zip::put(header, {{4, zip::entrySignature}});
@@ -143,8 +152,10 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
         header.append(reinterpret_cast<const char*>(random), sizeof random);
         entry.compressedSize = sizeof random;
     }
+    archive->directory += record; // already, since the end of an entry must not need memory
+    ++archive->entries;
     if (!write(*archive, header)) return archive->error;
-    archive->entry = std::move(entry);
+    archive->entry = entry;
     ++archive->opened;
     return zipOk;
 }
@@ -172,17 +183,16 @@ int zipCloseFileInZip(ZipWriter* archive)
     ZipWriter::Entry entry = *std::exchange(archive->entry, std::nullopt);
     if (const int result = compress(*archive, entry, Z_FINISH); result != zipOk) return result;
 
-    std::string sums;
-    zip::put(sums, {{4, entry.crc}, {4, entry.compressedSize}, {4, entry.size}});
-    if (entry.encrypted) {
-        std::string again;
-        zip::put(again, {{4, zip::sumsSignature}});
-        if (!write(*archive, again + sums)) return archive->error;
-    }
-    if (!rewrite(*archive, entry.header + zip::sumsInEntryHeader, sums)) return archive->error;
-    archive->directory += entry.record.replace(zip::sumsInRecord, sums.size(), sums);
-    ++archive->entries;
-    return zipOk;
+    char sums[16];
+    zip::set(sums, {{4, zip::sumsSignature}, {4, entry.crc}, {4, entry.compressedSize}, {4, entry.size}});
+    if (entry.encrypted) write(*archive, {sums, sizeof sums});
+    const std::string_view plain(sums + 4, sizeof sums - 4);
+    plain.copy(archive->directory.data() + entry.record + zip::sumsInRecord, plain.size());
+    const std::uint64_t end = archive->position;
+    moveTo(*archive, entry.header + zip::sumsInEntryHeader);
+    write(*archive, plain);
+    moveTo(*archive, end);
+    return archive->error;
 }
 
 int zipCloseArchive(ZipWriter* archive)
@@ -190,16 +200,24 @@ int zipCloseArchive(ZipWriter* archive)
     if (!archive || !archive->file) return zipBadParameter;
     if (archive->entry) zipCloseFileInZip(archive);
     const std::uint64_t start = archive->position, size = archive->directory.size();
-    if (std::max(start, size) > greatest && !archive->error) archive->error = zipBadParameter;
-    std::string end;
-    zip::put(end, {{4, zip::endSignature}, {2, 0}, {2, 0}, {2, archive->entries}, {2, archive->entries}});
-    zip::put(end, {{4, size}, {4, start}, {2, 0}});
-    if (write(*archive, archive->directory)) write(*archive, end);
+    if (std::max(start, size) > greatest && !archive->error) archive->error = zipFull;
+    char end[zip::endSize];
+    zip::set(end,
+        {{4, zip::endSignature}, {2, 0}, {2, 0}, {2, archive->entries}, {2, archive->entries}, {4, size}, {4, start},
+            {2, 0}});
+    write(*archive, archive->directory);
+    write(*archive, {end, sizeof end});
 
     const PerhapsOwned<QVXFileDescriptor> file = std::move(archive->file);
     // Only close gives a saved file its place, so what is damaged goes without.
     if (!file.get_deleter().owns || archive->error == zipOk) file->close();
     return archive->error;
+}
+
+const char16_t* zipComplaint(const ZipWriter& archive, int result, const char16_t* usual)
+{
+    if (archive.failure) std::rethrow_exception(archive.failure);
+    return result == zipFull ? u"An archive has room for 65,535 entries and 4 GB" : usual;
 }
 
 }

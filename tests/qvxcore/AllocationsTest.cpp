@@ -1,0 +1,70 @@
+// What happens when memory is short: here, one allocation after the other fails.
+#include "qvxcore/qvxcore.h"
+
+#include "TempFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <functional>
+#include <new>
+
+using namespace QVXCore;
+
+namespace {
+
+std::uint64_t untilFailure = 0; // allocations, with the one that fails; 0 when none does
+
+// Calls with one failed allocation after the other, until there are no more. The call says whether all went well.
+void failEachAllocation(const std::function<void()>& call, const std::function<void()>& check)
+{
+    for (std::uint64_t n = 1, left = 0; left == 0; ++n) {
+        bool told = false;
+        untilFailure = n;
+        try {
+            call();
+        } catch (const std::bad_alloc&) {
+            told = true;
+        } catch (const QVXException&) {
+            told = true;
+        }
+        left = std::exchange(untilFailure, 0);
+        if (!told) check();
+        if (testing::Test::HasFailure()) FAIL() << "when allocation " << n << " failed";
+    }
+}
+
+}
+
+void* operator new(std::size_t bytes)
+{
+    void* const memory = untilFailure > 0 && --untilFailure == 0 ? nullptr : std::malloc(bytes);
+    if (!memory) throw std::bad_alloc();
+    return memory;
+}
+
+// Inlined, it would look to the compiler as if the wrong function released what new has made.
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+
+TEST(Allocations, costNoEntrySilently)
+{
+    const TempFolder folder;
+    const QVXFile file((folder / "archive").c_str());
+    const std::u16string_view names[] = {u"a page with a long name", u"manifest.xml"};
+    failEachAllocation(
+        [&] {
+            QVXZipFileDescriptor archive(file, 6);
+            archive.open();
+            for (const auto name : names)
+                std::unique_ptr<QVXOutputStream>(archive.zip(QVXString(name), 6, u"secret", false))->write("text", 4);
+            archive.close();
+        },
+        [&] {
+            QVXZipFileDescriptor archive(file, unzipMode);
+            archive.open();
+            for (const auto name : names)
+                EXPECT_TRUE(archive.locate(QVXString(name)));
+        });
+    EXPECT_EQ(folder.files(), 1u);
+}
