@@ -165,7 +165,7 @@ ZqPublishJobResult ZqPublishJobPlotter::giveUp()
 ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 {
     if (!job.toDevices && !formatOfFiles(job.list)) return refuse(zqMsg::unknownOutput);
-    if (!isKnownPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
+    if (!findPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
     if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
     if (job.entries.empty()) return refuse(zqMsg::noSheets);
     if (makesPackages(job.list) && !job.package.makesPackages()) return refuse(zqMsg::noConfiguration);

@@ -78,16 +78,20 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
     PathRenameExtensionFolio(list, file);
 }
 
-// Takes the place of a drawing's or an output's ending. Any other belongs to the name, such as that of "plan 12.05.2024".
 ZqString publish::withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path)
 {
-    const size_t name = path.rfind(u'/') + 1;       // 0 when there is no folder
-    if (name == path.size()) return ZqString(path); // there is nothing but a folder
+    if (path.empty() || path.back() == u'/') return ZqString(path); // there is nothing but a folder
+    return ZqString(withoutExtension(path)) += extensionOf(format);
+}
+
+ZqText publish::withoutExtension(ZqText path)
+{
+    const size_t name = path.rfind(u'/') + 1; // 0 when there is no folder
     const size_t dot = path.rfind(u'.');
+    if (dot == path.npos || dot <= name) return path;
     const auto is = [=](ZqText ending) { return !zqStricmp(ending, path.substr(dot)); };
-    const bool hasEnding = dot != ZqText::npos && dot > name &&
-        (is(u".krt") || is(u".krx") || std::ranges::any_of(outputFormats, is, &OutputFormat::extension));
-    return ZqString(path.substr(0, hasEnding ? dot : path.size())) += extensionOf(format);
+    const bool isKnown = is(u".krt") || is(u".krx") || std::ranges::any_of(outputFormats, is, &OutputFormat::extension);
+    return path.substr(0, isKnown ? dot : path.size());
 }
 
 ZqText publish::extensionOf(ZqPlDSDData::FolioFormat format) { return outputFormats[format].extension; }

@@ -32,6 +32,9 @@ bool makesPackages(const ZqPlDSDData& list);
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
 ZqString withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path);
 
+// Without the ending of a drawing or an output. Any other belongs to the name, such as that of "plan 12.05.2024".
+ZqText withoutExtension(ZqText path);
+
 // The title, with "_" in the place of what file names cannot hold, so that it leads to no other folder. Package files
 // take no dots either.
 ZqString fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots);

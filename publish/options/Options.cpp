@@ -12,6 +12,8 @@
 #include "publish/options/QvxFormat.h"
 #include "qvxcore/Utf.h"
 
+#include <map>
+
 namespace {
 
 struct QuickPublishPassword {
@@ -69,10 +71,47 @@ struct Comparison {
 
 const ZqPlDSDData noList; // for the settings, which need none
 
+using Values = std::map<ZqText, ZqRegValue>; // by the names in the settings
+
+struct ToValues {
+    Values& values;
+
+    void operator()(ZqText name, const ZqString& option, const auto&...) const { values[name] = option; }
+    void operator()(ZqText name, const auto& option, const auto&...) const { values[name] = uint32_t(option); }
+};
+
+Values valuesOf(const ZqPublishOptions& options)
+{
+    Values values;
+    publish::fields(ToValues{values}, options, noList);
+    publish::publishFields(ToValues{values}, options, noList);
+    return values;
+}
+
+// Passes on the options that differ.
+template<class Io> class Changes {
+public:
+    Changes(Io io, const ZqPublishOptions& before, const ZqPublishOptions& now)
+        : io_(io),
+          before_(valuesOf(before)),
+          now_(valuesOf(now))
+    {
+    }
+
+    void operator()(ZqText name, const auto& option, auto&... member) const
+    {
+        if (has(name)) io_(name, option, member...);
+    }
+    bool has(ZqText name) const { return before_.at(name) != now_.at(name); }
+
+private:
+    const Io io_;
+    const Values before_, now_;
+};
+
 ZqString nameWithoutEnding(ZqText path)
 {
-    CKqUiPathname name;
-    return name.Parse(path) ? name.GetFilename() : ZqString();
+    return ZqString(publish::withoutExtension(path.substr(path.rfind(u'/') + 1)));
 }
 
 // Empty without a name: the output is then named after the first sheet.
@@ -149,7 +188,7 @@ void ZqPublishOptionsBase::UpdateDSD(ZqPlDSDData& list, bool partial) const
     list.projectPath = location;
     list.lineMerge = isLineMerge;
     publish::fields(ToList(), *this, list);
-    if (!partial) list.password = password;
+    if (!partial) list.password = passwordProtection == passwordInOptions ? password : ZqString();
     const auto format = publish::formatOfOption(publishFormat);
     if (!publishOptions && format && !publish::plotsToDevices(list))
         publish::setOutput(list, *format, isMultiSheetFolio);
@@ -202,6 +241,34 @@ bool ZqPublishOptions::IsDifferentFromDSD(const ZqPlDSDData& list) const
     return isDifferent;
 }
 
+void ZqPublishOptions::SaveChangesToRegistry(ZqText key, const ZqPublishOptions& shown) const
+{
+    const Changes changes(ToSettings{key}, shown, *this);
+    publish::fields(changes, *this, noList);
+    publish::publishFields(changes, *this, noList);
+}
+
+void ZqPublishOptions::UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOptions& shown) const
+{
+    const Changes changes(ToList(), shown, *this);
+    publish::fields(changes, *this, list);
+    publish::publishFields(changes, *this, list);
+    if (changes.has(u"MergeControl")) list.lineMerge = isLineMerge;
+    list.password = passwordProtection == passwordInOptions ? password : ZqString();
+
+    const bool toFiles = !publish::plotsToDevices(list), isOneFile = toFiles && isMultiSheetFolio;
+    const bool isOther = toFiles && isMultiSheetFolio != IsMultiSheetDSD(list);
+    if (isOther) publish::setOutput(list, FolioFormatOfList(list), isMultiSheetFolio);
+    if (!isOther && !changes.has(u"Location") && !(isOneFile && changes.has(u"Name"))) return;
+    ZqString folder = location;
+    PathAddAndFixSlash(folder);
+    if (!isOneFile) list.projectPath = location;
+    // Devices may still make one file of sheets that share a page setup. One without a name gets that of the first sheet.
+    if (isOneFile || !toFiles)
+        list.destinationName =
+            isOneFile && !fileName.empty() ? outputPath(location, fileName, FolioFormatOfList(list)) : folder;
+}
+
 void ZqAutoPublishOptions::InitializeFromRegistry(ZqText key)
 {
     ZqPublishOptionsBase::InitializeFromRegistry(key);
@@ -251,7 +318,7 @@ void ZqQuickPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
     }
     if (partial) return;
     const ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    const bool namedAfterDrawing = promptForFileName || !isMultiSheetFolio;
+    const bool namedAfterDrawing = promptForFileName || !isMultiSheetFolio || fileName.empty();
     const ZqString name = namedAfterDrawing ? nameWithoutEnding(document ? document->fileName : ZqString()) : fileName;
     list.destinationName = outputPath(location, name, zqplPageSetupOverrideManagerPtr()->getExportFormat());
 }

@@ -53,6 +53,11 @@ public:
     void SaveToRegistry(ZqText key) const override;
     void UpdateDSD(ZqPlDSDData& list, bool partial) const override;
     bool IsDifferentFromDSD(const ZqPlDSDData& list) const override;
+
+    // For somebody who was shown some options and has answered these: all that was left as it was stays so, in the
+    // settings and in the list.
+    void SaveChangesToRegistry(ZqText key, const ZqPublishOptions& shown) const;
+    void UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOptions& shown) const;
 };
 
 // Of publishing when a drawing is saved or closed.

@@ -5,7 +5,6 @@
 #include "publish/list/FolioNames.h"
 
 #include <algorithm>
-#include <span>
 
 namespace publish {
 namespace {
@@ -32,6 +31,21 @@ ZqString precisionProfilePath()
     if (!ReadZqPublishDlgRegKey(ZqCurrentUser, product, u"RoamableRootFolder", folder)) return {};
     PathAddAndFixSlash(folder);
     return folder + u"Support/precision.dsd";
+}
+
+ZqArray<ZqPlPrecisionEntry> profilePrecisions()
+{
+    const ZqString path = precisionProfilePath();
+    ZqPlDSDData profile;
+    if (path.empty() || !isThere(path) || profile.readDSDPrecision(path) != zqOk) return {};
+    for (ZqPlPrecisionEntry& entry : profile.precisionEntries)
+        entry.profilePrecision = true;
+    return std::move(profile.precisionEntries);
+}
+
+bool has(const ZqArray<ZqPlPrecisionEntry>& entries, ZqText title)
+{
+    return std::ranges::any_of(entries, [title](const auto& entry) { return !zqStricmp(entry.title, title); });
 }
 
 }
@@ -61,26 +75,32 @@ ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list)
     return titles;
 }
 
-bool isKnownPrecision(const ZqPlDSDData& list)
+bool findPrecision(ZqPlDSDData& list)
 {
-    return std::ranges::any_of(
-        precisionTitles(list), [&list](const auto& title) { return !zqStricmp(title, list.currentPrecision); });
+    const auto isWanted = [&list](const ZqString& title) { return !zqStricmp(title, list.currentPrecision); };
+    if (std::ranges::any_of(precisionTitles(list), isWanted)) return true;
+    const ZqArray<ZqPlPrecisionEntry> own = profilePrecisions();
+    const auto found = std::ranges::find_if(own, isWanted, &ZqPlPrecisionEntry::title);
+    if (found != own.end()) list.precisionEntries.push_back(*found);
+    return found != own.end();
+}
+
+ZqArray<ZqPlPrecisionEntry> offeredPrecisions(const ZqPlDSDData& list)
+{
+    ZqArray<ZqPlPrecisionEntry> all = profilePrecisions();
+    std::erase_if(all, [&list](const auto& entry) { return has(list.precisionEntries, entry.title); });
+    all.insert(all.end(), list.precisionEntries.begin(), list.precisionEntries.end());
+    return all;
 }
 
 bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates)
 {
-    const ZqString path = precisionProfilePath();
-    ZqPlDSDData profile;
-    if (path.empty() || !isThere(path) || profile.readDSDPrecision(path) != zqOk) return false;
-    auto& all = profile.precisionEntries;
-    const size_t own = all.size();
-    for (ZqPlPrecisionEntry& entry : all)
-        entry.profilePrecision = true;
-    for (ZqPlPrecisionEntry& entry : list.precisionEntries) {
-        const auto isSame = [&entry](const auto& other) { return !zqStricmp(other.title, entry.title); };
-        if (!dropDuplicates || std::ranges::none_of(std::span(all).first(own), isSame)) all.push_back(entry);
-    }
-    const bool dropped = all.size() < own + list.precisionEntries.size();
+    ZqArray<ZqPlPrecisionEntry> all = profilePrecisions();
+    const size_t before = list.precisionEntries.size();
+    if (dropDuplicates)
+        std::erase_if(list.precisionEntries, [&all](const auto& entry) { return has(all, entry.title); });
+    const bool dropped = list.precisionEntries.size() < before;
+    all.insert(all.end(), list.precisionEntries.begin(), list.precisionEntries.end());
     list.precisionEntries = std::move(all);
     return dropped;
 }

@@ -10,10 +10,14 @@ inline constexpr double millimetresPerInch = 25.4;
 // In inches, whatever its unit was. One that nobody knows asks for nothing.
 ZqPlPrecisionEntry currentPrecision(const ZqPlDSDData& list);
 
-bool isKnownPrecision(const ZqPlDSDData& list); // also true when the list asks for none
+// Whether there is what the list asks for, if it does. One that only the user has joins the list.
+bool findPrecision(ZqPlDSDData& list);
 
 // What a list's precision can be called, by the numbers that options keep: none, the built-in ones, those of the list.
 ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list);
+
+// Those of the list, after those of the user that it has none of the same title for.
+ZqArray<ZqPlPrecisionEntry> offeredPrecisions(const ZqPlDSDData& list);
 
 // The user's own precisions come before those of the list. True when some of the list's were dropped as duplicates.
 bool appendPrecisionFromProfile(ZqPlDSDData& list, bool dropDuplicates);

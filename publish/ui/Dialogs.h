@@ -12,7 +12,9 @@ ZqPlDSDData::FolioFormat usualFormat();
 
 ZqString formatKeywords(); // in the order of their numbers
 
+// Those of a list go into it and nowhere else, unless they are to be kept for the lists that follow.
 bool publishOptions(ZqApHostDialogPublishOptsParams& params);
+bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept);
 bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params);
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams& params);
 
@@ -33,6 +35,7 @@ private:
 bool password(ZqApHostDialogQVXPasswordParams& params);
 bool confirmPassword(ZqApHostDialogQVXPasswordParams& params);
 
+ZqString absolutePath(ZqText path);
 ZqString folderOf(ZqText path); // empty for a mere name
 ZqString listName(ZqText path); // with the ending of a publish list, without which none is read
 void rememberList(ZqText path); // for the next time that somebody picks one

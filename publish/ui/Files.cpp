@@ -20,12 +20,6 @@ struct RecentLists : CZqMRUList {
     RecentLists() : CZqMRUList(u"RecentLists", 9) { Init(); }
 };
 
-ZqString absolutePath(ZqText path)
-{
-    std::error_code none;
-    return QVXCore::toUtf16(absolute(zqNativePath(path), none).native());
-}
-
 // A name without a folder stands in the one that is given.
 ZqString inFolder(ZqString folder, const ZqString& name)
 {
@@ -44,6 +38,12 @@ template<class Complete> void askForFile(Form& form, ZqString& path, const Compl
     }
 }
 
+}
+
+ZqString absolutePath(ZqText path)
+{
+    std::error_code none;
+    return QVXCore::toUtf16(absolute(zqNativePath(path), none).native());
 }
 
 ZqString folderOf(ZqText path) { return QVXCore::toUtf16(zqNativePath(path).parent_path().native()); }
@@ -117,22 +117,13 @@ bool modelFile(ZqApHostDialogNavFileParams& params)
     return true;
 }
 
-// Beside the last export, unless the options name another folder.
+// Offers the same each time: the folder of the options, else the current one.
 bool saveExport(ZqApHostDialogPublishSaveParams& params)
 {
-    const ZqString key = GetZqPublishSaveAsRegPath();
-    ZqString lastFolder;
-    ReadZqPublishDlgRegKey(ZqCurrentUser, key, u"Location", lastFolder);
-    if (!publish::isFolder(lastFolder)) lastFolder.clear();
-
-    ZqString path = inFolder(lastFolder, params.dsdData->destinationName);
     Form form;
-    form.file(u"Export to", path);
-    if (!form || path.empty()) return false;
-    params.dsdData->destinationName = path;
+    form.file(u"Export to", params.dsdData->destinationName);
     FixDestinationExtension(*params.dsdData);
-    WriteZqPublishDlgRegKey(ZqCurrentUser, key, u"Location", folderOf(absolutePath(path)));
-    return true;
+    return form && !params.dsdData->destinationName.empty();
 }
 
 }

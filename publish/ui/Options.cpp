@@ -29,8 +29,7 @@ constexpr Others exporting{
     &Manager::PersistenceRegistryForExportOptionsDialog, &Manager::SendOnInitExportOptionsDialog};
 
 // Other modules load and keep their settings along with ours, and may put private data into the list.
-template<class Ask>
-bool edit(ZqPublishOptionsBase& options, const ZqString& key, const Others& others, ZqPlDSDData* list, const Ask& ask)
+template<class Ask> bool edit(const ZqString& key, const Others& others, ZqPlDSDData* list, const Ask& ask)
 {
     Manager& manager = *GetPublishUIReactorMgr();
     ZqPublishUIReactorInfo info;
@@ -41,11 +40,10 @@ bool edit(ZqPublishOptionsBase& options, const ZqString& key, const Others& othe
 
     Form form;
     ask(form);
-    if (!form) return false;
-    options.SaveToRegistry(key);
-    (manager.*others.persist)(key, true);
-    return true;
+    return bool(form);
 }
+
+void letKeep(const Others& others, const ZqString& key) { (GetPublishUIReactorMgr()->*others.persist)(key, true); }
 
 void askForFormat(Form& form, ZqPublishOptionsBase& options)
 {
@@ -68,7 +66,12 @@ void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordMo
         if (options.password != known) form.samePassword(options.password);
     }
     form.decide(u"Include the properties of blocks", options.includeBlockInfo);
-    if (options.includeBlockInfo) form.text(u"Block template", options.blockTemplateFile);
+    if (!options.includeBlockInfo) return;
+    const ZqString known = options.blockTemplateFile;
+    form.text(u"Block template", options.blockTemplateFile);
+    // It is to be found from other folders, too.
+    if (!options.blockTemplateFile.empty() && options.blockTemplateFile != known)
+        options.blockTemplateFile = absolutePath(options.blockTemplateFile);
 }
 
 // By its number. Those of the user's profile are shown with stars.
@@ -89,13 +92,17 @@ void choosePrecision(Form& form, const ZqPlDSDData& list, int& index)
 
 void askForPrecision(Form& form, ZqPlDSDData& list)
 {
-    if (publish::appendPrecisionFromProfile(list, true))
-        zqutPrintf(u"Your own precisions take the place of those of the list that have the same titles\n");
-    const ZqArray<ZqString> titles = publish::precisionTitles(list);
-    const auto current = std::ranges::find(titles, list.currentPrecision);
-    int index = current == titles.end() ? 0 : int(current - titles.begin());
-    choosePrecision(form, list, index);
+    ZqPlDSDData offered;
+    offered.precisionEntries = publish::offeredPrecisions(list);
+    const ZqArray<ZqString> titles = publish::precisionTitles(offered);
+    const auto isCurrent = [&](const ZqString& title) { return !zqStricmp(title, list.currentPrecision); };
+    const auto current = std::ranges::find_if(titles, isCurrent);
+    const int shown = current == titles.end() ? 0 : int(current - titles.begin());
+    int index = shown;
+    choosePrecision(form, offered, index);
+    if (!form || index == shown) return;
     list.currentPrecision = titles[size_t(index)];
+    publish::findPrecision(list); // so that colleagues get it with the list
 }
 
 void askForSheets(Form& form, ZqPublishOptions& options)
@@ -132,14 +139,16 @@ ZqPlDSDData::FolioFormat usualFormat()
     return publish::formatOfOption(int(format)).value_or(ZqPlDSDData::PDF);
 }
 
-bool publishOptions(ZqApHostDialogPublishOptsParams& params)
+bool publishOptions(ZqApHostDialogPublishOptsParams& params) { return publishOptions(params, !params.dsdData); }
+
+bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept)
 {
     if (!params.optDlgTiltle.empty()) zqutPrintf(params.optDlgTiltle + u'\n');
     const ZqString key = GetZqPublishRegPath();
     ZqPublishOptions options;
     options.InitializeFromRegistry(key);
     options.publishFormat = publish::optionOf(usualFormat());
-    const ZqString nameForAll = options.fileName;
+    const ZqPublishOptions usual = options;
     ZqPlDSDData list;
     if (params.dsdData) {
         list = *params.dsdData;
@@ -148,26 +157,27 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params)
         if (IsMultiSheetDSD(list) && !folder.empty()) options.location = folder;
     }
 
-    const ZqString presentName = options.fileName;
-    const bool confirmed = edit(options, key, publishing, &list, [&](Form& form) {
+    ZqPublishOptions shown = options;
+    const bool isConfirmed = edit(key, publishing, &list, [&](Form& form) {
         form.decide(u"All sheets in one file", options.isMultiSheetFolio);
         form.folder(u"Folder", options.location);
         if (options.isMultiSheetFolio) form.decide(u"Ask for the file name when publishing", options.promptForFileName);
-        const bool isNamed = options.isMultiSheetFolio && !options.promptForFileName;
-        if (isNamed) form.text(u"File name", options.fileName);
-        // The next list gets a name of its own, unless the user has typed one for all.
-        if (!isNamed || (options.fileName == presentName && presentName != nameForAll)) options.fileName.clear();
+        if (options.isMultiSheetFolio && !options.promptForFileName) form.text(u"File name", options.fileName);
         askForPrecision(form, list);
         askForContents(form, options);
         askForSheets(form, options);
         if (params.plotConfig) askForResolution(form, *params.plotConfig);
     });
-    if (!confirmed) return false;
+    if (!isConfirmed) return false;
     if (params.dsdData) {
-        if (options.fileName.empty()) options.fileName = presentName;
-        options.UpdateDSD(list, false);
+        options.UpdateChangesInDSD(list, shown);
         *params.dsdData = std::move(list);
     }
+    if (!areKept) return true;
+    shown.publishFormat = usual.publishFormat; // the type was chosen before, as an answer like the others
+    shown.isMultiSheetFolio = usual.isMultiSheetFolio;
+    options.SaveChangesToRegistry(key, shown);
+    letKeep(publishing, key);
     return true;
 }
 
@@ -195,7 +205,7 @@ bool autoPublishOptions(ZqApHostDialogPublishOptsParams&)
     constexpr ZqText variable = u"AUTOMATICPUB";
     ZqValue value;
     bool isAutomatic = zqedGetVar(variable, value) == zqNormal && value != ZqValue(int16_t(0));
-    const bool confirmed = edit(options, key, autoPublishing, nullptr, [&](Form& form) {
+    const bool isConfirmed = edit(key, autoPublishing, nullptr, [&](Form& form) {
         form.decide(u"Publish drawings by themselves, when you save or close them", isAutomatic);
         int onClose = options.publishOnOption & 1;
         bool afterAsking = options.publishOnOption & 2;
@@ -210,8 +220,11 @@ bool autoPublishOptions(ZqApHostDialogPublishOptsParams&)
         form.decide(u"All sheets in one file", options.isMultiSheetFolio);
         askForContents(form, options, u"None Ask");
     });
-    if (confirmed) zqedSetVar(variable, int32_t(isAutomatic));
-    return confirmed;
+    if (!isConfirmed) return false;
+    options.SaveToRegistry(key);
+    letKeep(autoPublishing, key);
+    zqedSetVar(variable, int32_t(isAutomatic));
+    return true;
 }
 
 QuickPublishOptions::QuickPublishOptions() { readPrecisions(); }
@@ -232,7 +245,7 @@ ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
     ZqQuickPublishOptions options;
     options.InitializeFromRegistry(key);
     options.publishFormat = publish::optionOf(exports.getExportFormat());
-    own->returnCode = edit(options, key, exporting, &list_, [&](Form& form) {
+    own->returnCode = edit(key, exporting, &list_, [&](Form& form) {
         askForFormat(form, options);
         if (!own->isSaveDlg) {
             form.folder(u"Folder", options.location);
@@ -244,6 +257,8 @@ ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
         askForContents(form, options);
     });
     if (own->returnCode == 1) {
+        options.SaveToRegistry(key);
+        letKeep(exporting, key);
         exports.setExportFormat(ZqPlDSDData::FolioFormat(options.publishFormat - 1));
         options.SetCurrentPrecision();
     }

@@ -1,5 +1,6 @@
 #include "host/api/Document.h"
 #include "host/api/Paths.h"
+#include "publish/base/Files.h"
 #include "publish/commands/Execute.h"
 #include "publish/commands/Inputs.h"
 #include "publish/list/DirtyKrtHelper.h"
@@ -93,14 +94,16 @@ void choosePageSetup(Form& form, ZqPlDSDData& list, const ZqApPublishDialogParam
 void chooseType(Form& form, ZqPlDSDData& list)
 {
     constexpr int device = std::size(publish::outputFormats); // after the formats
+    constexpr int mostCopies = 9999;                          // that a list can ask for
     int type = publish::plotsToDevices(list) ? device : int(FolioFormatOfList(list));
     bool oneFile = IsMultiSheetDSD(list);
     form.choose(u"Type", formatKeywords() + u" Device", type);
     if (type == device) {
-        form.number(u"Copies", 1, 99, list.noOfCopies);
+        form.number(u"Copies", 0, mostCopies, list.noOfCopies);
         list.sheetType = list.devices;
     } else {
         form.decide(u"All sheets in one file", oneFile);
+        if (IsMultiSheetDSD(list) && !oneFile) list.projectPath = folderOf(list.destinationName);
         publish::setOutput(list, ZqPlDSDData::FolioFormat(type), oneFile);
         FixDestinationExtension(list);
         UseFirstSheetKrtForQvx(list);
@@ -109,7 +112,12 @@ void chooseType(Form& form, ZqPlDSDData& list)
 
 void chooseFile(Form& form, ZqPlDSDData& list)
 {
-    if (!IsMultiSheetDSD(list)) return form.folder(u"Folder", list.projectPath);
+    if (!IsMultiSheetDSD(list)) {
+        form.folder(u"Folder", list.projectPath);
+        // Devices may still make one file of sheets that share a page setup.
+        if (publish::plotsToDevices(list)) PathAddAndFixSlash(list.destinationName = list.projectPath);
+        return;
+    }
     form.file(u"File", list.destinationName);
     list.promptForQvxName = false;
     FixDestinationExtension(list);
@@ -121,7 +129,7 @@ void changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
     options.dsdData = &list;
     options.plotConfig = params.plotConfig;
     options.optDlgTiltle = params.optsDlgTitle;
-    publishOptions(options);
+    publishOptions(options, params.dirtyKrtHelper);
 }
 
 void save(Form& form, ZqPlDSDData list, ZqString& path)

@@ -111,6 +111,7 @@ TEST_F(Options, nameTheOutput)
     } cases[] = {
         {u"/out", u"/old/plan.qvx", u"plan", u"/out/plan.pdf"}, {u"/out/", u"plan", u"plan", u"/out/plan.pdf"},
         {u"", u"/old/plan.v2.pdf", u"plan.v2", u"plan.v2.pdf"},
+        {u"/out", u"/out/plan 12.05.2024", u"plan 12.05.2024", u"/out/plan 12.05.2024.pdf"},
         {u"/out", u"", u"", u""}, // to be named after the first sheet
     };
     for (const auto& expected : cases) {
@@ -175,6 +176,10 @@ TEST_F(Options, ofExportsRememberThePasswordAndChooseAPrecision)
         options.password = u"secret";
         options.SaveToRegistry(GetZqQuickPublishRegPath());
         ZqPlDSDData list;
+        zqplUpdateQuickPublishDSD(&list);
+        EXPECT_EQ(list.password, u""); // the mode is "none"
+        options.passwordProtection = options.passwordInOptions;
+        options.SaveToRegistry(GetZqQuickPublishRegPath());
         zqplUpdateQuickPublishDSD(&list);
         EXPECT_EQ(list.currentPrecision, title);
         EXPECT_EQ(list.precisionEntries.size(), 2u);

@@ -73,8 +73,8 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_EQ(show(publish::saveExportDialog, save, {path("house")}), 1);
     EXPECT_EQ(exported.destinationName, path("house.pdf"));
     exported.destinationName = u"next.pdf";
-    EXPECT_EQ(show(publish::saveExportDialog, save, {u""}), 1); // beside the last one
-    EXPECT_EQ(exported.destinationName, path("next.pdf"));
+    EXPECT_EQ(show(publish::saveExportDialog, save, {u""}), 1); // wherever the last one went
+    EXPECT_EQ(exported.destinationName, u"next.pdf");
 }
 
 TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)

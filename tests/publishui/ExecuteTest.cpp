@@ -94,6 +94,34 @@ TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
     }
 }
 
+TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
+{
+    writeFile(folder / "odd.dsd",
+        "[Target]\nsheetType=6\ndestinationName=out/\nprojectPath=home\npromptForPassword=yes\nincludeBlockInfo=yes\n"
+        "precision1=0.5 mm 300 300 1200 "
+        "Survey\ncurrentPrecision=survey\n[QVX6Sheet1]\nkrtName=house.krt\nlayout=Upper\n");
+    create_directory(folder.path() / "home/Support");
+    writeFile(folder / "home/Support/precision.dsd", "precision1=1 mm 300 300 1200 Mine\n");
+    const ZqString odd = path("odd.dsd"), plain = path("plain.dsd"), looked = path("looked.dsd"), out = path("out");
+    run({u"+PUBLISH", odd, u"Save", plain, u"Close"});
+    run({u"+PUBLISH", odd, u"Options", u"", u"", u"", u"", u"", u"", u"Save", looked, u"Close"});
+    EXPECT_NE(readFile(folder / "plain.dsd"), "");
+    EXPECT_EQ(readFile(folder / "looked.dsd"), readFile(folder / "plain.dsd")) << printed;
+    run({u"+PUBLISH", odd, u"Options", u"", out, u"", u"4", u"", u"", u"Save", looked, u"Yes", u"Close"});
+    EXPECT_NE(readFile(folder / "looked.dsd").find("Mine"), std::string::npos) << printed;
+
+    // What is answered for a list of one's own holds for the next ones.
+    const auto location = [] { return zqRegRead(ZqCurrentUser, GetZqPublishRegPath(), u"Location"); };
+    const auto kept = [] { return zqRegValues(ZqCurrentUser, GetZqPublishRegPath()); };
+    run({u"PUBLISH", u"Options", u"", u"", u"", u"", u"", u"", u"Close"});
+    EXPECT_EQ(kept(), ZqArray<ZqString>());
+    run({u"PUBLISH", u"Options", u"", out, u"", u"", u"", u"", u"Close"});
+    EXPECT_EQ(kept(), ZqArray<ZqString>{u"Location"});
+    EXPECT_EQ(location(), ZqRegValue(out));
+    run({u"PUBLISH", u"Options", u"", u"-", u"", u"", u"", u"", u"Close"});
+    EXPECT_EQ(location(), ZqRegValue(ZqString())) << printed;
+}
+
 TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
 {
     create_directory(folder.path() / "spool");
