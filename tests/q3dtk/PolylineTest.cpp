@@ -57,6 +57,22 @@ TEST(Polylines, areQuantisedWithinTheWorldsBox)
     }
 }
 
+TEST(Polylines, areWrittenAgainWhereTheyWereMoved)
+{
+    TK_PolyPolypoint set(0x10);
+    set.suboptions = set.quantized;
+    const std::int32_t length = 2;
+    ASSERT_TRUE(set.lengths.assign({&length, 1}) && set.set_points(2));
+    std::fill_n(&set.points[3], 3, 1.0f);
+    TestToolkit first, second;
+    ASSERT_EQ(read(first, write(set, {})).opcodes, 1) << first.message;
+    auto& moved = static_cast<TK_PolyPolypoint&>(first.handler(0x10));
+    for (float& coordinate : moved.points)
+        coordinate += 100;
+    ASSERT_EQ(read(second, write(moved, {})).opcodes, 1) << second.message;
+    EXPECT_TRUE(std::ranges::equal(static_cast<TK_PolyPolypoint&>(second.handler(0x10)).points, moved.points));
+}
+
 TEST(Polylines, mayStandStill)
 {
     for (const std::size_t lines : {1, 20000}) {

@@ -226,7 +226,6 @@ template<class Ar> TK_Status TK_PolyPolypoint::coded_points(Ar& ar)
     BSF_FIELDS
     if (!(wire_suboptions_ & global_quantization)) {
         BSF_STEP(ar.floats("Bounding", box_, 2 * dims_));
-        if (ar.reading) std::ranges::copy(box_, bounding);
     } else if (!tk.world_bounding) {
         return ar.fail("error in TK_PolyPolypoint::read_compressed_points: global quantization requested without "
                        "bounding");
