@@ -1,6 +1,6 @@
 // One field script, four forms. A handler describes its fields once, in its member template `fields(ar)`; the archive
 // it is given writes or reads them, in binary or as text. Each kind of field is spelled out here for all four forms,
-// and nowhere else. Only the .cpp file of a family includes this.
+// and nowhere else. Only the .cpp file of a family includes this. docs/stream.md tells the forms to others.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"

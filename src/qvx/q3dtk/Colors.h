@@ -13,6 +13,7 @@ enum Kind : std::uint32_t {
     text = 0x10,
     window = 0x20,
     extended = 0x80,
+    ambient = 0x100, // the light from all around
     face_contrast = 0x400,
     window_contrast = 0x800,
     back = 0x2000,

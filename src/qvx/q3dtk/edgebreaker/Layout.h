@@ -1,5 +1,5 @@
 // The block that a coded shell travels in: header, one operation for each triangle, side table, vertex data. Every part
-// begins at a multiple of 4.
+// begins at a multiple of 4. docs/compressed-shells.md tells it to others.
 #pragma once
 
 #include <algorithm>
