@@ -14,6 +14,12 @@ namespace host {
 // Takes (x, y) to (xx x + xy y + x0, yx x + yy y + y0).
 struct PlaneMatrix {
     double xx = 1, yx = 0, xy = 0, yy = 1, x0 = 0, y0 = 0;
+
+    PlaneMatrix operator*(const PlaneMatrix& first) const
+    {
+        return {xx * first.xx + xy * first.yx, yx * first.xx + yy * first.yx, xx * first.xy + xy * first.yy,
+            yx * first.xy + yy * first.yy, xx * first.x0 + xy * first.y0 + x0, yx * first.x0 + yy * first.y0 + y0};
+    }
 };
 
 struct DisplayList {

@@ -149,9 +149,7 @@ private:
             cairo_clip(cairo_);
             cairo_push_group(cairo_);
         }
-        const PlaneMatrix& m = image.matrix;
-        images_.draw(
-            cairo_, image.path, std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy), transparency_ ? pen.opacity : 1);
+        images_.draw(cairo_, image, pen.clip, transparency_ ? pen.opacity : 1);
         if (isShownAgain) {
             cairo_pop_group_to_source(cairo_);
             cairo_paint(cairo_);

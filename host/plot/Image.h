@@ -15,28 +15,31 @@ struct Picture {
 };
 Picture readPicture(const std::filesystem::path& path);
 
-// Empty when it cannot be done.
-std::string pngFile(cairo_surface_t* image);
-std::string jpegFile(cairo_surface_t* image); // where it is transparent, black shows
+void forgetImages(); // those that are kept for the next sheets
+
+// What a page shows of an image file: no more dots than the page takes, and of a large one only what lies on the page.
+struct ShownImage {
+    cairo_surface_t* dots = nullptr; // until the next one is loaded; null when the file cannot be read
+    PlaneMatrix place;               // from a square of size 1 to that of the whole image
+};
 
 class Images {
 public:
     explicit Images(const DisplayList& page) : page_(page) {}
 
-    // Fills the square from (0, 0) to (1, 1), which is so many millimetres wide and high on paper. What cannot be read
-    // as an image leaves it empty.
-    void draw(cairo_t* cairo, ZqText path, double width, double height, double opacity);
+    // What cannot be read is told to the user. The unique id of the dots tells them from others, and with them goes their
+    // file, a PNG or JPEG.
+    ShownImage load(const DisplayList::Image& image, int clip);
 
-    // The same image, until the next one is asked for; null when it cannot be read. Its unique id tells it from others.
-    cairo_surface_t* load(ZqText path, double width, double height);
+    // Fills the square from (0, 0) to (1, 1), which the image's matrix takes to the page.
+    void draw(cairo_t* cairo, const DisplayList::Image& image, int clip, double opacity);
 
 private:
     const DisplayList& page_;
-
-    // The last one is kept, since the same symbol is often shown many times.
-    CairoPtr<cairo_surface_t> image_;
-    ZqString path_;
-    double width_ = 0, height_ = 0;
 };
+
+// More about an image than its dots, by MIME types.
+void attach(cairo_surface_t* image, const char* type, std::string bytes);
+std::string_view attached(cairo_surface_t* image, const char* type);
 
 }

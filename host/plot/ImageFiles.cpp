@@ -1,6 +1,7 @@
 #include "host/api/Images.h"
 #include "host/api/Paths.h"
 #include "host/plot/Image.h"
+#include "host/plot/ImageWriter.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 

@@ -5,6 +5,7 @@
 #include "host/plot/Configurations.h"
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/FolioPackages.h"
+#include "host/plot/Image.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/Sheet.h"
 #include "host/plot/TemporaryFile.h"
@@ -139,6 +140,7 @@ ZqStatus Engine::endPlot()
     page_.reset();
     document_.reset();
     previewed_.reset();
+    forgetImages();
     configurations().current.reset();
     documents().plotReactors.notify<ZqApPlotReactor>([this](auto& reactor) { reactor.plotEnded(*plot_); });
     plot_.reset();

@@ -3,6 +3,7 @@
 #include "WriteLimit.h"
 #include "host/editor/Terminal.h"
 #include "host/plot/Cairo.h"
+#include "host/plot/ImageWriter.h"
 #include "host/plot/PdfLayers.h"
 #include "qvxcore/Utf.h"
 
@@ -245,6 +246,86 @@ TEST(PageSink, photosStayAsTheyAre)
 
     page.rasterLimit = 25;
     EXPECT_EQ(PdfPage(pdfOf(page, file)).color(60, 25) >> 8, 0x00FFu);
+}
+
+TEST(PageSink, photosStandAsTheyWereTaken)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 64, 64));
+    const host::CairoPtr<cairo_t> cairo(cairo_create(photo.get()));
+    for (int quarter = 0; quarter < 3; ++quarter) { // red, green, below them blue, and black
+        cairo_set_source_rgb(cairo.get(), quarter == 0, quarter == 1, quarter == 2);
+        cairo_rectangle(cairo.get(), quarter % 2 * 32, quarter / 2 * 32, 32, 32);
+        cairo_fill(cairo.get());
+    }
+    const std::string file = host::jpegFile(photo.get(), 95);
+    DisplayList page = a4();
+    for (int held = 1; held <= 8; ++held) {
+        std::string exif("\xFF\xE1\0\x22"
+                         "Exif\0\0II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0\0\0\0\0\0\0\0\0",
+            36);
+        exif[28] = char(held);
+        writeFile(folder / (std::to_string(held) + ".jpg"), file.substr(0, 2) + exif + file.substr(2));
+        addImage(page, folder / (std::to_string(held) + ".jpg"), 30 * held);
+    }
+    const struct {
+        uint32_t upperLeft, upperRight;
+    } expected[] = {{0xFF0000, 0x00FF00}, {0x00FF00, 0xFF0000}, {0, 0x0000FF}, {0x0000FF, 0}, {0xFF0000, 0x0000FF},
+        {0x0000FF, 0xFF0000}, {0, 0x00FF00}, {0x00FF00, 0}};
+    for (const std::string& form : formsOf(page, folder)) {
+        const PdfPage seen(form);
+        for (int i = 0; i < 8; ++i) {
+            EXPECT_EQ(seen.color(35 + 30 * i, 27.5) & 0x808080, expected[i].upperLeft & 0x808080) << form << i + 1;
+            EXPECT_EQ(seen.color(45 + 30 * i, 27.5) & 0x808080, expected[i].upperRight & 0x808080) << form << i + 1;
+        }
+    }
+}
+
+TEST(PageSink, scansKeepTwoColorsAndTheirThinLines)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 800, 400));
+    const host::CairoPtr<cairo_t> cairo(cairo_create(scan.get()));
+    cairo_set_source_rgb(cairo.get(), 1, 1, 1);
+    cairo_paint(cairo.get());
+    cairo_set_source_rgb(cairo.get(), 0, 0, 0);
+    for (int x = 10; x < 800; x += 57)
+        cairo_rectangle(cairo.get(), x, 0, 1, 400);
+    cairo_fill(cairo.get());
+    writeFile(folder / "scan.png", host::twoColorPng(scan.get()));
+    DisplayList page = a4();
+    addImage(page, folder / "scan.png", 50);
+    page.monochromeLimit = 254; // a dot for each four
+    const std::string file = pdfOf(page, folder / "page.pdf");
+    EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 200   100  gray    1   1 "), std::string::npos);
+    const PdfPage seen(file);
+    for (int x = 10; x < 800; x += 57)
+        expectInk(seen, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
+            {50 + x / 4 * 0.1, 20, 50 + x / 4 * 0.1 + 0.1, 30}, 0.15);
+    const host::PageMarkup markup = host::markUp(page, false);
+    EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bits
+}
+
+TEST(PageSink, ofLargeImagesOnlyTheirPartOnThePageIsWritten)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> map(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 400));
+    const host::CairoPtr<cairo_t> cairo(cairo_create(map.get()));
+    cairo_set_source_rgb(cairo.get(), 1, 0, 0);
+    cairo_rectangle(cairo.get(), 100, 0, 100, 300);
+    cairo_fill(cairo.get());
+    writeFile(folder / "map.png", host::pngFile(map.get()));
+    DisplayList page = a4();
+    page.clips = {{50, 50, 250, 150}};
+    page.items.push_back({{.clip = 0}, 0, DisplayList::image, 0});
+    page.images.push_back({QVXCore::toUtf16(folder / "map.png"), {0, 4'000, -4'000, 0, 1'100, -1'900}}); // turned
+    for (const std::string& form : formsOf(page, folder)) {
+        const PdfPage seen(form);
+        expectInk(seen, {0, 0, 297, 210}, {50, 50, 250, 150}, onWholeDots);
+        EXPECT_EQ(seen.color(80, 80), 0xFF0000u) << form;
+        EXPECT_EQ(seen.color(120, 80), 0u) << form;
+        EXPECT_EQ(seen.color(80, 120), 0u) << form;
+    }
 }
 
 TEST(PageSink, pagesKeepTheirSizesAndNames)

@@ -1,0 +1,302 @@
+#include "host/plot/ImageReader.h"
+#include "host/plot/Jpeg.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <string_view>
+#include <vector>
+
+#include <png.h>
+
+namespace host {
+namespace {
+
+constexpr uint64_t mostRead = 1'000'000'000; // dots of a file: an A0 sheet with 800 on an inch
+constexpr int mostScans = 100;               // of a JPEG; no camera makes so many
+constexpr float darkerShare = 0.25F;         // from which on a dot of two colours takes the darker one
+
+bool isSane(uint64_t width, uint64_t height, uint64_t most) { return width > 0 && height > 0 && width * height <= most; }
+
+// Takes the rows of an image, one after another, each dot a number as cairo has them.
+class Shrinker {
+public:
+    Shrinker(const DotArea& area, cairo_surface_t* to, bool hasTwoColors)
+        : area_(area),
+          row_(cairo_image_surface_get_data(to)),
+          stride_(cairo_image_surface_get_stride(to)),
+          width_(cairo_image_surface_get_width(to)),
+          height_(cairo_image_surface_get_height(to)),
+          hasTwoColors_(hasTwoColors),
+          columns_(size_t(area.width)),
+          line_(4 * (size_t(width_) + 1)),
+          sums_(line_.size())
+    {
+        for (int x = 0; x < area.width; ++x)
+            columns_[size_t(x)] = shareOf(x, area.width, width_);
+    }
+
+    bool isDone() const { return y_ >= area_.top + area_.height; }
+
+    void add(const uint32_t* dots)
+    {
+        const int y = y_++ - area_.top;
+        if (y < 0 || y >= area_.height) return;
+        dots += area_.left;
+        if (area_.width == width_ && area_.height == height_) {
+            std::memcpy(row_, dots, 4 * size_t(width_));
+            row_ += stride_;
+            return;
+        }
+        if (hasTwoColors_) findColors(dots);
+        std::ranges::fill(line_, 0.0F);
+        for (const Share& column : columns_) {
+            float* const sum = &line_[4 * size_t(column.to)];
+            for (int i = 0; i < 4; ++i) {
+                const auto value = float(*dots >> 8 * i & 0xFF);
+                sum[i] += column.here * value;
+                sum[i + 4] += column.next * value;
+            }
+            ++dots;
+        }
+        const Share row = shareOf(y, area_.height, height_);
+        for (size_t i = 0; i < line_.size(); ++i)
+            sums_[i] += row.here * line_[i];
+        if (!row.isLast) return;
+        finishRow();
+        for (size_t i = 0; i < line_.size(); ++i)
+            sums_[i] = row.next * line_[i];
+    }
+
+private:
+    // How much of the dot that it comes to lie on a smaller one fills, and how much of the next one.
+    struct Share {
+        int to;
+        bool isLast; // nothing more comes to the first of them
+        float here, next;
+    };
+    static Share shareOf(int from, int64_t count, int64_t newCount)
+    {
+        const int64_t start = from * newCount, end = start + newCount, to = start / count, edge = (to + 1) * count;
+        const int64_t here = std::min(end, edge) - start;
+        return {int(to), end >= edge, float(here) / float(count), float(newCount - here) / float(count)};
+    }
+
+    void findColors(const uint32_t* dots)
+    {
+        if (!knowsColors_) colors_[0] = colors_[1] = *dots;
+        knowsColors_ = true;
+        if (colors_[0] != colors_[1]) return;
+        const uint32_t* const end = dots + area_.width;
+        const uint32_t* const other = std::find_if(dots, end, [this](uint32_t dot) { return dot != colors_[0]; });
+        if (other != end) colors_[1] = *other;
+        if (brightness(colors_[0]) > brightness(colors_[1])) std::swap(colors_[0], colors_[1]);
+    }
+    // On white paper.
+    static int brightness(uint32_t dot)
+    {
+        return int((dot >> 16 & 0xFF) + (dot >> 8 & 0xFF) + (dot & 0xFF)) + 3 * (255 - int(dot >> 24));
+    }
+
+    void finishRow()
+    {
+        for (int x = 0; x < width_; ++x) {
+            uint32_t dot = 0;
+            for (int i = 0; i < 4; ++i)
+                dot |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
+            if (hasTwoColors_) {
+                const int dark = brightness(colors_[0]), bright = brightness(colors_[1]);
+                dot = colors_[float(bright - brightness(dot)) < darkerShare * float(bright - dark)];
+            }
+            std::memcpy(row_ + 4 * x, &dot, sizeof dot);
+        }
+        row_ += stride_;
+    }
+
+    const DotArea area_;
+    unsigned char* row_; // that is filled next
+    const int stride_, width_, height_;
+    const bool hasTwoColors_;
+    std::vector<Share> columns_;
+    std::vector<float> line_, sums_; // four for each dot, and for one beside the last
+    int y_ = 0;
+    uint32_t colors_[2]{}; // the darker one first
+    bool knowsColors_ = false;
+};
+
+uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255)
+{
+    const auto thinned = [alpha](unsigned value) {
+        const unsigned product = value * alpha + 128;
+        return (product + (product >> 8)) >> 8;
+    };
+    return alpha << 24 | thinned(red) << 16 | thinned(green) << 8 | thinned(blue);
+}
+
+// What a decoder wants beside the file: libraries report errors by a jump, which must not pass anything with a destructor.
+struct Rows {
+    ImageHeader header;
+    bool hasAlpha = false;
+    bool isWhole = false; // its rows don't follow each other
+    std::vector<unsigned char> bytes;
+    std::vector<uint32_t> dots;
+    Shrinker* shrinker = nullptr; // null: only the header is read
+
+    void resize()
+    {
+        bytes.resize(4 * size_t(header.width));
+        dots.resize(size_t(header.width));
+    }
+};
+
+// In a directory of the Exif data, entries of 12 bytes.
+int orientationOf(std::string_view exif)
+{
+    constexpr std::string_view start("Exif\0\0", 6);
+    constexpr unsigned orientation = 0x112;
+    if (!exif.starts_with(start)) return 1;
+    exif.remove_prefix(start.size());
+    const bool isLittle = exif.starts_with("II");
+    const auto number = [&](size_t at, size_t size) {
+        unsigned value = 0;
+        for (size_t i = 0; i < size && at + size <= exif.size(); ++i)
+            value |= unsigned(uint8_t(exif[at + i])) << 8 * (isLittle ? i : size - 1 - i);
+        return value;
+    };
+    const size_t directory = number(4, 4);
+    for (size_t i = 0; i < number(directory, 2); ++i)
+        if (const size_t entry = directory + 2 + 12 * i; number(entry, 2) == orientation) {
+            const unsigned value = number(entry + 8, 2);
+            return value >= 1 && value <= 8 ? int(value) : 1;
+        }
+    return 1;
+}
+
+bool readJpeg(const std::string& file, Rows& rows)
+{
+    jpeg_decompress_struct jpeg;
+    JpegErrors errors;
+    jpeg.err = &errors;
+    if (setjmp(errors.back)) {
+        jpeg_destroy_decompress(&jpeg);
+        return false;
+    }
+    jpeg_create_decompress(&jpeg);
+    jpeg_progress_mgr progress{};
+    progress.progress_monitor = [](j_common_ptr read) {
+        if (reinterpret_cast<j_decompress_ptr>(read)->input_scan_number > mostScans) read->err->error_exit(read);
+    };
+    jpeg.progress = &progress;
+    jpeg_save_markers(&jpeg, JPEG_APP0 + 1, 0xFFFF);
+    jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
+    jpeg_read_header(&jpeg, TRUE);
+    const uint64_t most = jpeg_has_multiple_scans(&jpeg) ? mostDots : mostRead;
+    if (!isSane(jpeg.image_width, jpeg.image_height, most)) std::longjmp(errors.back, 1);
+    if (!rows.shrinker) {
+        rows.header = {int(jpeg.image_width), int(jpeg.image_height), 24, true};
+        for (jpeg_saved_marker_ptr mark = jpeg.marker_list; mark && rows.header.orientation == 1; mark = mark->next)
+            rows.header.orientation = orientationOf({reinterpret_cast<const char*>(mark->data), mark->data_length});
+        jpeg_destroy_decompress(&jpeg);
+        return true;
+    }
+    jpeg.out_color_space = JCS_RGB;
+    jpeg_start_decompress(&jpeg);
+    while (!rows.shrinker->isDone()) {
+        unsigned char* row = rows.bytes.data();
+        jpeg_read_scanlines(&jpeg, &row, 1);
+        for (size_t x = 0; x < rows.dots.size(); ++x, row += 3)
+            rows.dots[x] = dotOf(row[0], row[1], row[2]);
+        rows.shrinker->add(rows.dots.data());
+    }
+    jpeg_destroy_decompress(&jpeg);
+    return true;
+}
+
+bool readPng(std::string_view file, Rows& rows)
+{
+    png_structp png = png_create_read_struct(
+        PNG_LIBPNG_VER_STRING, nullptr, [](png_structp failed, png_const_charp) { png_longjmp(failed, 1); },
+        [](png_structp, png_const_charp) {});
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    if (!info || setjmp(png_jmpbuf(png))) {
+        png_destroy_read_struct(&png, &info, nullptr);
+        return false;
+    }
+    png_set_read_fn(png, &file, [](png_structp reader, png_bytep to, size_t count) {
+        auto& source = *static_cast<std::string_view*>(png_get_io_ptr(reader));
+        if (count > source.size()) png_error(reader, "too short");
+        std::memcpy(to, source.data(), count);
+        source.remove_prefix(count);
+    });
+    png_read_info(png, info);
+    const uint32_t width = png_get_image_width(png, info), height = png_get_image_height(png, info);
+    rows.isWhole = png_get_interlace_type(png, info) != PNG_INTERLACE_NONE;
+    if (!isSane(width, height, rows.isWhole ? mostDots : mostRead)) png_error(png, "too large");
+    rows.header = {int(width), int(height), png_get_bit_depth(png, info) * png_get_channels(png, info)};
+    rows.hasAlpha =
+        (png_get_color_type(png, info) & PNG_COLOR_MASK_ALPHA) != 0 || png_get_valid(png, info, PNG_INFO_tRNS) != 0;
+    png_set_expand(png);
+    png_set_scale_16(png);
+    png_set_gray_to_rgb(png);
+    png_set_filler(png, 0xFF, PNG_FILLER_AFTER);
+    png_read_update_info(png, info);
+    while (rows.shrinker && !rows.shrinker->isDone()) {
+        png_read_row(png, rows.bytes.data(), nullptr);
+        const unsigned char* dot = rows.bytes.data();
+        for (size_t x = 0; x < rows.dots.size(); ++x, dot += 4)
+            rows.dots[x] = dotOf(dot[0], dot[1], dot[2], dot[3]);
+        rows.shrinker->add(rows.dots.data());
+    }
+    png_destroy_read_struct(&png, &info, nullptr);
+    return true;
+}
+
+bool read(const std::string& file, Rows& rows)
+{
+    if (file.starts_with("\x89PNG\r\n\x1A\n")) return readPng(file, rows);
+    return file.starts_with("\xFF\xD8") && readJpeg(file, rows);
+}
+
+// Where rows don't follow each other, cairo puts them together.
+bool readWholePng(std::string_view file, Shrinker& shrinker)
+{
+    const auto read = [](void* from, unsigned char* to, unsigned count) {
+        auto& source = *static_cast<std::string_view*>(from);
+        if (count > source.size()) return CAIRO_STATUS_READ_ERROR;
+        std::memcpy(to, source.data(), count);
+        source.remove_prefix(count);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    const CairoPtr<cairo_surface_t> whole(cairo_image_surface_create_from_png_stream(read, &file));
+    if (cairo_surface_status(whole.get())) return false;
+    const unsigned char* row = cairo_image_surface_get_data(whole.get());
+    for (; !shrinker.isDone(); row += cairo_image_surface_get_stride(whole.get()))
+        shrinker.add(reinterpret_cast<const uint32_t*>(row));
+    return true;
+}
+
+}
+
+ImageHeader readHeader(const std::string& file)
+{
+    Rows rows;
+    return read(file, rows) ? rows.header : ImageHeader();
+}
+
+CairoPtr<cairo_surface_t> readDots(const std::string& file, const DotArea& area, int width, int height)
+{
+    Rows rows;
+    if (!read(file, rows) || area.left + area.width > rows.header.width || area.top + area.height > rows.header.height)
+        return nullptr;
+    CairoPtr<cairo_surface_t> surface(
+        cairo_image_surface_create(rows.hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24, width, height));
+    if (cairo_surface_status(surface.get())) return nullptr;
+    Shrinker shrinker(area, surface.get(), rows.header.bitsPerPixel == 1);
+    rows.shrinker = &shrinker;
+    rows.resize();
+    if (!(rows.isWhole ? readWholePng(file, shrinker) : read(file, rows))) return nullptr;
+    cairo_surface_mark_dirty(surface.get());
+    return surface;
+}
+
+}

@@ -1,0 +1,145 @@
+#include "host/plot/ImageWriter.h"
+#include "host/plot/Jpeg.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <vector>
+
+#include <png.h>
+
+namespace host {
+namespace {
+
+bool encodeJpeg(cairo_surface_t* image, unsigned char* row, int quality, std::FILE* to)
+{
+    jpeg_compress_struct jpeg;
+    JpegErrors errors;
+    jpeg.err = &errors;
+    if (setjmp(errors.back)) {
+        jpeg_destroy_compress(&jpeg);
+        return false;
+    }
+    jpeg_create_compress(&jpeg);
+    jpeg_stdio_dest(&jpeg, to);
+    jpeg.image_width = JDIMENSION(cairo_image_surface_get_width(image));
+    jpeg.image_height = JDIMENSION(cairo_image_surface_get_height(image));
+    jpeg.input_components = 3;
+    jpeg.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&jpeg);
+    jpeg_set_quality(&jpeg, quality, TRUE);
+    jpeg_start_compress(&jpeg, TRUE);
+    const unsigned char* dots = cairo_image_surface_get_data(image);
+    for (; jpeg.next_scanline < jpeg.image_height; dots += cairo_image_surface_get_stride(image)) {
+        for (size_t x = 0; x < jpeg.image_width; ++x) {
+            uint32_t value;
+            std::memcpy(&value, dots + 4 * x, sizeof value);
+            for (int i = 0; i < 3; ++i)
+                row[3 * x + i] = uint8_t(value >> (16 - 8 * i));
+        }
+        jpeg_write_scanlines(&jpeg, &row, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    jpeg_destroy_compress(&jpeg);
+    return true;
+}
+
+// A dot as cairo has it becomes the index of its colour. False when there are more than two.
+bool findColors(cairo_surface_t* image, uint32_t (&colors)[2], std::vector<unsigned char>& indices)
+{
+    const auto width = size_t(cairo_image_surface_get_width(image));
+    const auto height = size_t(cairo_image_surface_get_height(image));
+    const unsigned char* row = cairo_image_surface_get_data(image);
+    const uint32_t opaque = cairo_image_surface_get_format(image) == CAIRO_FORMAT_RGB24 ? 0xFF000000 : 0;
+    indices.resize(width * height);
+    std::memcpy(&colors[0], row, sizeof colors[0]);
+    colors[0] |= opaque;
+    colors[1] = colors[0];
+    for (size_t i = 0; i < indices.size(); ++i) {
+        uint32_t dot;
+        std::memcpy(&dot, row + i / width * size_t(cairo_image_surface_get_stride(image)) + 4 * (i % width), sizeof dot);
+        dot |= opaque;
+        if (colors[0] == colors[1]) colors[1] = dot;
+        if (dot != colors[0] && dot != colors[1]) return false;
+        indices[i] = dot != colors[0];
+    }
+    return true;
+}
+
+bool encodeTwoColors(int width, int height, const uint32_t (&colors)[2], unsigned char* indices, std::string& to)
+{
+    png_structp png = png_create_write_struct(
+        PNG_LIBPNG_VER_STRING, nullptr, [](png_structp failed, png_const_charp) { png_longjmp(failed, 1); },
+        [](png_structp, png_const_charp) {});
+    png_infop info = png ? png_create_info_struct(png) : nullptr;
+    if (!info || setjmp(png_jmpbuf(png))) {
+        png_destroy_write_struct(&png, &info);
+        return false;
+    }
+    png_set_write_fn(
+        png, &to,
+        [](png_structp writer, png_bytep bytes, size_t count) {
+            static_cast<std::string*>(png_get_io_ptr(writer))->append(reinterpret_cast<const char*>(bytes), count);
+        },
+        nullptr);
+    png_set_IHDR(png, info, png_uint_32(width), png_uint_32(height), 1, PNG_COLOR_TYPE_PALETTE, PNG_INTERLACE_NONE,
+        PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    png_color palette[2];
+    png_byte alphas[2];
+    for (int i = 0; i < 2; ++i) {
+        palette[i] = {png_byte(colors[i] >> 16), png_byte(colors[i] >> 8), png_byte(colors[i])};
+        alphas[i] = png_byte(colors[i] >> 24);
+    }
+    png_set_PLTE(png, info, palette, 2);
+    if ((alphas[0] & alphas[1]) != 0xFF) png_set_tRNS(png, info, alphas, 2, nullptr);
+    png_write_info(png, info);
+    png_set_packing(png);
+    for (int y = 0; y < height; ++y)
+        png_write_row(png, indices + ptrdiff_t(y) * width);
+    png_write_end(png, info);
+    png_destroy_write_struct(&png, &info);
+    return true;
+}
+
+}
+
+std::string pngFile(cairo_surface_t* image)
+{
+    std::string bytes;
+    const auto write = [](void* to, const unsigned char* data, unsigned count) {
+        static_cast<std::string*>(to)->append(reinterpret_cast<const char*>(data), count);
+        return CAIRO_STATUS_SUCCESS;
+    };
+    const cairo_status_t status = cairo_surface_write_to_png_stream(image, write, &bytes);
+    return status == CAIRO_STATUS_SUCCESS ? bytes : std::string();
+}
+
+std::string twoColorPng(cairo_surface_t* image)
+{
+    uint32_t colors[2];
+    std::vector<unsigned char> indices;
+    std::string file;
+    const int width = cairo_image_surface_get_width(image), height = cairo_image_surface_get_height(image);
+    const bool done = findColors(image, colors, indices) && encodeTwoColors(width, height, colors, indices.data(), file);
+    return done ? file : std::string();
+}
+
+std::string jpegFile(cairo_surface_t* image, int quality)
+{
+    const int width = cairo_image_surface_get_width(image), height = cairo_image_surface_get_height(image);
+    const CairoPtr<cairo_surface_t> opaque(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+    const CairoPtr<cairo_t> cairo(cairo_create(opaque.get()));
+    cairo_set_source_surface(cairo.get(), image, 0, 0);
+    cairo_paint(cairo.get());
+    char* bytes = nullptr;
+    size_t size = 0;
+    std::FILE* const file = cairo_status(cairo.get()) ? nullptr : open_memstream(&bytes, &size);
+    if (!file) return {};
+    std::vector<unsigned char> row(3 * size_t(width));
+    const bool done = encodeJpeg(opaque.get(), row.data(), quality, file);
+    const bool whole = std::fclose(file) == 0 && done;
+    const std::unique_ptr<char, decltype(&std::free)> owned(bytes, std::free);
+    return whole ? std::string(bytes, size) : std::string();
+}
+
+}
