@@ -3,6 +3,7 @@
 
 #include "qvxcore/CoreMemory.h"
 
+#include <memory>
 #include <set>
 
 namespace QVXCore {
@@ -42,13 +43,16 @@ public:
     void observe(QVXOwner* observer) override;
     // False for the owner, who cannot look away.
     bool unobserve(QVXOwner* observer) override;
+    bool isKnownTo(const QVXOwner* holder) const; // who owns or observes it
 
 protected:
     void _notifyDelete(); // tells every observer but the owner
 
 private:
+    void observe(QVXOwner& observer);
+
     QVXOwner* owner_ = nullptr;
-    std::set<QVXOwner*> observers_; // with the owner
+    std::unique_ptr<std::set<QVXOwner*>> observers_; // but the owner; most objects never have any
 };
 
 }

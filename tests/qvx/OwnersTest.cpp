@@ -1,9 +1,13 @@
 #include "Packages.h"
 
 #include "MessageOf.h"
+#include "qvx/package/DefinedObject.h"
 #include "qvx/presentation/PresentationResources.h"
+#include "qvx/xps/Package.h"
 
 #include <gtest/gtest.h>
+
+#include <functional>
 
 using namespace std::string_literals;
 
@@ -58,6 +62,134 @@ TEST(Owners, keepThePackageOpenThatTheirThingsCameFrom)
         library->unload(false);
         library->load(nullptr, QVXContentReader::allParts); // from where it was, wherever it went since
         EXPECT_TRUE(library->findElement(u"front-door"));
+    }
+}
+
+// Each ends in a clean way, whoever goes first; with a sanitizer, nothing is deleted twice or used afterwards.
+TEST(Owners, surviveEachOther)
+{
+    const TempFolder folder;
+    const auto path = folder / "package";
+    writeHouse(false, folder / "first");
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"a lent section that is gone when it is written",
+            [&] {
+                auto reader = std::make_unique<QVXPackageReader>(fileOf(folder / "first"), QVXString());
+                const auto writer = writerOf(false, path);
+                writer->addSection(&firstSheetOf(*reader));
+                reader = nullptr;
+                EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { write(*writer); }),
+                    u"A section was deleted before the package was written");
+            }},
+        {"a manager that is deleted",
+            [&] {
+                const auto writer = writerOf(false, path);
+                auto manager = std::make_unique<QVXContentManager>();
+                writer->attachContentManager(manager.get(), false);
+                const auto section = sheet(1);
+                section->setContentManager(manager.get());
+                manager = nullptr;
+                EXPECT_EQ(writer->getContentManager(), nullptr);
+                EXPECT_EQ(section->contentManager(), nullptr);
+            }},
+        {"a section in two writers",
+            [&] {
+                QVXPackageReader reader(fileOf(folder / "first"), {});
+                QVXSection& section = firstSheetOf(reader);
+                auto first = writerOf(false, path), second = writerOf(false, path);
+                first->addSection(&section);
+                second->addSection(&section);
+                EXPECT_EQ(section.contentManager(), second->getContentManager());
+                first = nullptr;
+                EXPECT_EQ(section.contentManager(), second->getContentManager());
+                second = nullptr;
+                EXPECT_EQ(section.contentManager(), reader.getManifest()->contentManager());
+            }},
+        {"a sheet that also stands in for others",
+            [&] {
+                QVXXPackageWriter writer(fileOf(path), {});
+                QVXSection* const both = sheet(1).release();
+                writer.addSection(both);
+                writer.addProxyGraphicsSection(both, 0, true);
+                write(writer);
+                EXPECT_EQ(QVXPackageReader(fileOf(path), {}).getManifest()->sections().size(), 1u);
+            }},
+        {"a property set in two sections",
+            [] {
+                auto first = sheet(1), second = sheet(2);
+                auto* const set = new QVXPropertySet;
+                for (QVXPropertyContainer* const section : {first.get(), first.get(), second.get()})
+                    section->addPropertyContainer(set);
+                EXPECT_EQ(set->owner(), static_cast<QVXPropertyContainer*>(second.get()));
+                EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { set->copyProperties(*second, true, false); }),
+                    u"A property set cannot be below itself");
+                std::vector<QVXPropertyContainer*> referenced;
+                first->getReferencedPropertyContainers(referenced);
+                EXPECT_EQ(referenced, std::vector<QVXPropertyContainer*>{set});
+                second = nullptr;
+                referenced.clear();
+                first->getReferencedPropertyContainers(referenced);
+                EXPECT_TRUE(referenced.empty());
+            }},
+        {"a shared set of a library",
+            [] {
+                QVXContentManager manager;
+                QVXContent &house = *manager.addContent(u"house"), &catalogue = *manager.addContent(u"catalogue");
+                QVXPropertySet* const shared = house.addSharedPropertySet({}, {});
+                QVXEntity* const door = catalogue.addEntity(u"door");
+                EXPECT_THROW(house.addClass({})->addPropertySet(shared), QVXInvalidArgumentException);
+                EXPECT_THROW(sheet(1)->addPropertyContainer(shared), QVXInvalidArgumentException);
+                EXPECT_THROW(house.addObject(door, nullptr, u"front"), QVXInvalidArgumentException);
+            }},
+        {"things that are given twice",
+            [&] {
+                QVXGraphicResource graphics({}, roles::graphics2d, mimes::fixedPage, {});
+                auto* const system = new QVXCoordinateSystem;
+                auto* const relationship = new QVXResourceRelationship(&graphics, u"type");
+                QVXInputStream* const stream = streamOf("x");
+                const auto writer = writerOf(true, path);
+                auto* const interface = new QVXInterface(u"a", u"b", u"c");
+                XPSPackage package;
+                auto* const sequence = new XPSFixedDocumentSequence;
+                for (int i = 0; i < 2; ++i) {
+                    graphics.addCoordinateSystem(system);
+                    graphics.addRelationship(relationship);
+                    graphics.setInputStream(stream, 1);
+                    writer->addInterface(interface);
+                    EXPECT_EQ(package.setFixedDocumentSequence(sequence), nullptr);
+                }
+                EXPECT_EQ(graphics.coordinateSystems.size(), 1u);
+                EXPECT_EQ(allOf(graphics.getInputStream()), "x");
+            }},
+        {"parts that own each other, or are gone",
+            [] {
+                struct Owner : OPCPart {
+                    std::unique_ptr<OPCPart> other = std::make_unique<OPCPart>();
+                    ~Owner() override { other = nullptr; }
+                };
+                OPCPackage package;
+                auto* const part = new Owner;
+                part->setName(u"a");
+                part->other->setName(u"b");
+                package.addPart(part->other.get(), u"text/plain", false);
+                package.addPart(part, u"text/plain", false);
+                package.addPart(part, u"text/plain", true);
+                {
+                    OPCPart gone;
+                    package.setThumbnail(&gone);
+                }
+                EXPECT_EQ(package.relationshipCount(), 1u) << "That of the core properties";
+            }},
+        {"an instance that is deleted",
+            [] {
+                QVXDefinedObject object(u"1");
+                delete object.instance(u"7");
+                EXPECT_EQ(object.getInstance(u"7"), nullptr);
+            }},
+    };
+    for (const auto& [name, run] : cases) {
+        SCOPED_TRACE(name);
+        run();
     }
 }
 

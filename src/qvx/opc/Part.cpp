@@ -30,7 +30,7 @@ QVXInputStream* OPCPart::getInputStream() { return stream_ ? new QVXBufferInputS
 
 void OPCPart::setInputStream(QVXInputStream* stream, std::uint64_t size, bool own)
 {
-    stream_ = {stream, own};
+    if (stream != stream_.get()) stream_ = {stream, own};
     size_ = size || !stream ? size : stream->available();
 }
 

@@ -7,10 +7,6 @@
 #include "qvxcore/OutputStream.h"
 #include "qvxcore/PerhapsOwned.h"
 
-#include <algorithm>
-#include <utility>
-#include <vector>
-
 namespace QVXToolkit {
 
 class OPCPart : public OPCRelationshipContainer, public QVXCore::QVXOwnable {
@@ -50,62 +46,30 @@ private:
     bool useTempFile_ = true;
 };
 
-// Parts in order. Those that it owns go with it; one that somebody else deletes drops out.
-template<class Part = OPCPart> class OPCPartContainer : private QVXCore::QVXOwner {
-public:
-    OPCPartContainer() = default;
-    ~OPCPartContainer() override
-    {
-        for (Part* const part : std::exchange(parts_, {}))
-            letGo(this, part);
-    }
-    OPCPartContainer(const OPCPartContainer&) = delete;
-    OPCPartContainer& operator=(const OPCPartContainer&) = delete;
-
-    const std::vector<Part*>& parts() const { return parts_; }
-    Part* last() const { return parts_.empty() ? nullptr : parts_.back(); }
-    bool contains(const Part* part) const { return std::ranges::find(parts_, part) != parts_.end(); }
-    void add(Part* part, bool own)
-    {
-        parts_.push_back(part);
-        hold(this, part, own);
-    }
-    // Behind another part, or in front of all. False if it is here already, or the other is not.
-    bool insert(Part* part, const Part* behind, bool own)
-    {
-        if (contains(part) || (behind && !contains(behind))) return false;
-        parts_.insert(behind ? std::ranges::find(parts_, behind) + 1 : parts_.begin(), part);
-        hold(this, part, own);
-        return true;
-    }
-    bool remove(Part* part) // whether it was here; it is the caller's if it was owned
-    {
-        if (std::erase(parts_, part) == 0) return false;
-        if (!part->disown(this, true)) part->unobserve(this);
-        return true;
-    }
-
-private:
-    void ownedObjectDeleted(QVXCore::IQVXOwnable* object) override
-    {
-        std::erase_if(parts_, [&](Part* part) { return static_cast<QVXCore::IQVXOwnable*>(part) == object; });
-    }
-
-    std::vector<Part*> parts_;
-};
+// Gives a package or a document another part of which it has one. The one before is the caller's.
+template<class Part>
+Part* exchangePart(OPCRelationshipContainer& holder, Held<Part>& held, Part* part, const QVXCore::QVXString& type)
+{
+    if (part && held.get() == part) return nullptr;
+    if (held) holder.deleteRelationshipsByTarget(held.get());
+    Part* const before = held.release();
+    held.reset(part, true);
+    if (part) holder.addRelationship(part, type);
+    return before;
+}
 
 // Puts another part in the place of one that its holder links to. The new one takes over the old one's links.
-template<class Part> void replacePart(OPCRelationshipContainer& holder, QVXCore::PerhapsOwned<Part>& held, Part* part,
-    bool own, const QVXCore::QVXString& type)
+template<class Part> void replacePart(
+    OPCRelationshipContainer& holder, Held<Part>& held, Part* part, bool own, const QVXCore::QVXString& type)
 {
-    if (held.get() == part) return;
+    if (held.get() == part) return held.reset(part, own);
     if (held) {
         holder.deleteRelationshipsByTarget(held.get());
         for (const OPCRelationship& relationship : held->allRelationships())
             part->addRelationship(
                 {relationship.type, relationship.target, {}, relationship.external, relationship.part});
     }
-    held = {part, own};
+    held.reset(part, own);
     holder.addRelationship(part, type);
 }
 

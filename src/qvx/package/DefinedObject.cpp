@@ -22,6 +22,26 @@ const QVXString& writtenId(QVXDefinedObject& object, QVXXMLSerializer& xml)
     return object.id();
 }
 
+template<class T>
+void addTo(std::multimap<std::uint32_t, T*>& children, QVXOwner* parent, T* child, std::uint32_t sequence)
+{
+    if (!child) return;
+    child->observe(parent);
+    children.emplace(sequence, child);
+}
+
+template<class T> void forget(std::multimap<std::uint32_t, T*>& children, QVXOwner* parent)
+{
+    for (const auto& [sequence, child] : std::exchange(children, {}))
+        child->unobserve(parent);
+}
+
+// What is at hand by its address only, since it is being deleted.
+auto isObject(const IQVXOwnable* object)
+{
+    return [object](const auto& entry) { return static_cast<const IQVXOwnable*>(&*entry.second) == object; };
+}
+
 template<class T> QVXString idsOf(const std::multimap<std::uint32_t, T*>& children, QVXXMLSerializer& xml)
 {
     std::u16string ids;
@@ -32,12 +52,43 @@ template<class T> QVXString idsOf(const std::multimap<std::uint32_t, T*>& childr
 
 }
 
+QVXDefinedObject::~QVXDefinedObject()
+{
+    _notifyDelete();
+    forget(children, this);
+    for (const auto& [node, instance] : instances_)
+        instance->unobserve(this);
+}
+
+void QVXDefinedObject::addChild(QVXDefinedObject* child, std::uint32_t sequence)
+{
+    addTo(children, this, child, sequence);
+}
+
+void QVXDefinedObject::forgetChildren() { forget(children, this); }
+
+void QVXDefinedObject::ownedObjectDeleted(IQVXOwnable* object)
+{
+    std::erase_if(children, isObject(object));
+    if (const auto* const instance = dynamic_cast<QVXDefinedObjectInstance*>(object)) {
+        const auto known = instances_.find(instance->node);
+        if (known != instances_.end() && known->second == instance)
+            instances_.erase(known);
+        else
+            std::erase_if(instances_, isObject(object));
+    }
+    QVXPropertyContainer::ownedObjectDeleted(object);
+}
+
 QVXDefinedObjectInstance* QVXDefinedObject::instance(const QVXString& node)
 {
     if (node.empty()) QVX_THROW(QVXInvalidArgumentException, u"Instance node must be specified");
     try {
         auto made = std::make_unique<QVXDefinedObjectInstance>(this, node);
-        instances_[node] = made.get();
+        QVXDefinedObjectInstance*& known = instances_[node];
+        if (known) known->unobserve(this);
+        known = made.get();
+        known->observe(this);
         return made.release();
     }
     QVX_OUT_OF_MEMORY(u"Failed to allocate instance")
@@ -65,6 +116,34 @@ void QVXDefinedObject::serializeXML(QVXXMLSerializer& xml, unsigned flags)
     xml.endElement();
 }
 
+QVXDefinedObjectInstance::~QVXDefinedObjectInstance()
+{
+    _notifyDelete();
+    forget(children, this);
+    if (object) object->unobserve(this);
+}
+
+void QVXDefinedObjectInstance::addChild(QVXDefinedObjectInstance* child, std::uint32_t number)
+{
+    addTo(children, this, child, number);
+}
+
+void QVXDefinedObjectInstance::forgetChildren()
+{
+    QVXDefinedObject::forgetChildren();
+    forget(children, this);
+}
+
+void QVXDefinedObjectInstance::ownedObjectDeleted(IQVXOwnable* gone)
+{
+    if (object && static_cast<IQVXOwnable*>(object) == gone) {
+        if (objectId.empty()) objectId = object->id();
+        object = nullptr;
+    }
+    std::erase_if(children, isObject(gone));
+    QVXDefinedObject::ownedObjectDeleted(gone);
+}
+
 void QVXDefinedObjectInstance::parseAttributeList(const char** attributes)
 {
     QVXDefinedObject::parseAttributeList(attributes);
@@ -88,11 +167,27 @@ void QVXDefinedObjectInstance::serializeXML(QVXXMLSerializer& xml, unsigned flag
     xml.endElement();
 }
 
+QVXDefinedObjectContainer::~QVXDefinedObjectContainer()
+{
+    for (const auto& [sequence, object] : objects)
+        object->forgetChildren();
+}
+
 void QVXDefinedObjectContainer::addObject(QVXDefinedObject* object, std::uint32_t sequence)
 {
-    if (!object) return;
-    objects.emplace(sequence, object);
+    if (!object || object->isKnownTo(this)) return;
+    object->own(this);
+    objects.emplace(sequence, std::unique_ptr<QVXDefinedObject, LetGo>(object, LetGo{this}));
     if (!object->id().empty()) objectsById[object->id()] = object;
+}
+
+void QVXDefinedObjectContainer::ownedObjectDeleted(IQVXOwnable* object)
+{
+    std::erase_if(objectsById, isObject(object));
+    const auto gone = std::ranges::find_if(objects, isObject(object));
+    if (gone == objects.end()) return;
+    gone->second.release();
+    objects.erase(gone);
 }
 
 void QVXDefinedObjectContainer::writeObjects(QVXXMLSerializer& xml, unsigned flags)
@@ -105,6 +200,27 @@ void QVXDefinedObjectContainer::writeObjects(QVXXMLSerializer& xml, unsigned fla
         object->serializeXML(xml, flags);
     }
     xml.endElement();
+}
+
+QVXDefinedObjectInstanceContainer::~QVXDefinedObjectInstanceContainer()
+{
+    for (const auto& [sequence, instance] : instances)
+        instance->forgetChildren();
+}
+
+void QVXDefinedObjectInstanceContainer::addInstance(QVXDefinedObjectInstance* instance, std::uint32_t sequence)
+{
+    if (!instance || instance->isKnownTo(this)) return;
+    instance->own(this);
+    instances.emplace(sequence, std::unique_ptr<QVXDefinedObjectInstance, LetGo>(instance, LetGo{this}));
+}
+
+void QVXDefinedObjectInstanceContainer::ownedObjectDeleted(IQVXOwnable* object)
+{
+    const auto gone = std::ranges::find_if(instances, isObject(object));
+    if (gone == instances.end()) return;
+    gone->second.release();
+    instances.erase(gone);
 }
 
 void QVXDefinedObjectInstanceContainer::writeInstances(QVXXMLSerializer& xml, unsigned flags)

@@ -5,7 +5,6 @@
 #include "qvx/package/reader/PackageReader.h"
 #include "qvx/package/writer/Bytes.h"
 #include "qvx/xml/Attributes.h"
-#include "qvx/xml/Ownership.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
 
@@ -50,24 +49,14 @@ QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     addContentID(content->id());
     setObjectID(content->getIDProvider()->next(true));
     content->_addResourceObjectID(objectID());
-    content->own(asOwner());
-    content_ = content;
+    content_.reset(content, true);
 }
 
 QVXSectionContentResource::~QVXSectionContentResource()
 {
-    QVXContent* const content = std::exchange(content_, nullptr);
-    if (!content) return;
-    QVXContentManager* const manager = content->manager();
-    if (content->owner() == asOwner() && manager && manager->getContent(content->id()) == content)
-        manager->insertContent(content); // other sections may share it
-    letGo(asOwner(), content);
-}
-
-void QVXSectionContentResource::ownedObjectDeleted(IQVXOwnable* object)
-{
-    if (content_ && static_cast<IQVXOwnable*>(content_) == object) content_ = nullptr;
-    QVXResource::ownedObjectDeleted(object);
+    QVXContentManager* const manager = content_.owns() ? content_->manager() : nullptr;
+    if (manager && manager->getContent(content_->id()) == content_.get())
+        manager->insertContent(content_.release()); // other sections may share it
 }
 
 void QVXSectionContentResource::setObjectID(const QVXString& id)
@@ -86,8 +75,7 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     QVXContent* const content = manager->getContent(contentIDs().front());
     if (!content)
         QVX_THROW(QVXUnexpectedException, u"A content with the given ID was not found in the content manager");
-    content->own(asOwner());
-    content_ = content;
+    content_.reset(content, true);
 }
 
 void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)

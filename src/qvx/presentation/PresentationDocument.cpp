@@ -57,7 +57,7 @@ void QVXContentPresentationContainer::addPresentation(QVXContentPresentation* pr
     if (!presentation) QVX_THROW(QVXInvalidArgumentException, u"A non-null presentation must be provided");
     presentations.take(presentation).release();
     hold(static_cast<QVXOwner*>(this), presentation, own);
-    presentations.add({presentation, LetPresentationGo{this}});
+    presentations.add({presentation, LetGo{this}});
 }
 
 void QVXContentPresentationContainer::removePresentation(QVXContentPresentation* presentation, bool deleteIt)

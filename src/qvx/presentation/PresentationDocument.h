@@ -72,7 +72,7 @@ public:
         eachNode([&](QVXContentPresentationNode& node) { node.followSections(names); });
     }
 
-    Children<QVXContentPresentation, QVXContentPresentationContainer, LetPresentationGo> presentations{this};
+    Children<QVXContentPresentation, QVXContentPresentationContainer, LetGo> presentations{this};
 
 private:
     void ownedObjectDeleted(QVXCore::IQVXOwnable* object) override;

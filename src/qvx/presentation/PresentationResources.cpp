@@ -24,7 +24,7 @@ bool holds(QVXInputStream* stream, std::string_view word)
 
 QVXInputStream* QVXContentPresentationResource::getInputStream(bool cache)
 {
-    if (presentations.empty()) return QVXResource::getInputStream(cache);
+    if (!isComplete()) return QVXResource::getInputStream(cache);
     QVXUUID ids;
     return streamOf(documentOf(documentSerializer(), presentationsForm, ids), true).release();
 }
@@ -39,7 +39,7 @@ void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigne
 
 void QVXContentPresentationResource::addPresentation(QVXContentPresentation* presentation, bool own)
 {
-    if (stored() && !href().empty() && !wasRead_)
+    if (stored() && !href().empty() && reading_ == Reading::none)
         if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
             parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
     QVXContentPresentationDocument::addPresentation(presentation, own);
@@ -47,21 +47,34 @@ void QVXContentPresentationResource::addPresentation(QVXContentPresentation* pre
 
 void QVXContentPresentationResource::startDocument()
 {
-    wasRead_ = true;
+    reading_ = Reading::begun;
+    depth_ = 0;
     QVXContentPresentationDocument::startDocument();
+}
+
+void QVXContentPresentationResource::notifyStartElement(const char* name, const char** attributes)
+{
+    ++depth_;
+    QVXContentPresentationDocument::notifyStartElement(name, attributes);
+}
+
+void QVXContentPresentationResource::notifyEndElement(const char* name)
+{
+    QVXContentPresentationDocument::notifyEndElement(name);
+    if (--depth_ == 0) reading_ = Reading::done;
 }
 
 void QVXContentPresentationResource::gatherContentIDs()
 {
     eachNode([&](QVXContentPresentationNode& node) {
-        if (const QVXString id = node.takeContentID(); !id.empty()) addContentID(id);
+        if (const QVXString id = node.contentID(); !id.empty() && gathered_.insert(id).second) addContentID(id);
     });
 }
 
 // A document that was not read yet is left as it is, unless it names sections.
 void QVXContentPresentationResource::followSections(const SectionNames& names)
 {
-    if (presentations.empty()) {
+    if (!isComplete()) {
         const auto document = [this] { return std::unique_ptr<QVXInputStream>(getInputStream()); };
         if (!stored() || !holds(document().get(), "section=")) return;
         parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *document());
@@ -72,7 +85,7 @@ void QVXContentPresentationResource::followSections(const SectionNames& names)
 void QVXContentPresentationResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
     gatherContentIDs();
-    if (!presentations.empty()) describe(std::unique_ptr<QVXInputStream>(getInputStream()));
+    if (isComplete()) describe(std::unique_ptr<QVXInputStream>(getInputStream()));
     QVXResource::writeAttributes(xml, flags);
 }
 

@@ -15,6 +15,10 @@ public:
     // What the package has is read first, since all that is held here takes its place.
     void addPresentation(QVXContentPresentation* presentation, bool own) override;
     void startDocument() override;
+    void notifyStartElement(const char* name, const char** attributes) override;
+    void notifyEndElement(const char* name) override;
+    // Whether what is held here is all that there is.
+    bool isComplete() const { return reading_ == Reading::done || !presentations.empty(); }
     void gatherContentIDs() override;
     void followSections(const SectionNames& names) override;
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
@@ -28,7 +32,9 @@ protected:
 
 private:
     DeclaredNamespaces namespaces_;
-    bool wasRead_ = false;
+    enum class Reading { none, begun, done } reading_ = Reading::none;
+    int depth_ = 0;
+    std::set<QVXCore::QVXString> gathered_; // ids of libraries, which may have given way to others since
 };
 
 }

@@ -191,10 +191,8 @@ QVXGraphicResource& QVXPackagePublisher::addGraphics(std::unique_ptr<QVXGraphicR
 {
     graphics->setInputStream(stream, 0);
     const std::unique_ptr<QVXIterator<QVXCoordinateSystem*>> systems(from.getCoordinateSystems());
-    for (; systems->valid(); systems->next()) {
-        from.removeCoordinateSystem(systems->get(), false);
-        graphics->addCoordinateSystem(systems->get());
-    }
+    for (; systems->valid(); systems->next())
+        graphics->addCoordinateSystem(systems->get()->copy().release()); // it may be published again
     graphics_ = graphics.get();
     section.addResource(graphics.release(), true, true, true, nullptr);
     return *graphics_;
@@ -282,7 +280,7 @@ void QVXPackagePublisher::fillSection(
 
     for (QVXResource* const resource : from.resourcesByRole())
         section.addResource(resource, false, true, true, nullptr);
-    section.copyProperties(from, true, false);
+    section.copyWithContainers(from);
 }
 
 }

@@ -11,11 +11,16 @@ using namespace QVXCore;
 
 namespace QVXToolkit {
 
-QVXXResourcePart::QVXXResourcePart(QVXResource* resource, const QVXString& password)
-    : resources_{resource},
-      password_(password)
+QVXXResourcePart::QVXXResourcePart(QVXResource* resource, const QVXString& password) : password_(password)
 {
     if (!resource) QVX_THROW(QVXNullPointerException, u"The resource pointer was NULL.");
+    share(resource);
+}
+
+QVXResource* QVXXResourcePart::resource() const
+{
+    if (resources_.empty()) QVX_THROW(QVXIllegalStateException, u"The resource of this part was deleted before");
+    return resources_[0];
 }
 
 QVXInputStream* QVXXResourcePart::getInputStream()
@@ -35,7 +40,7 @@ QVXXQVXSection::QVXXQVXSection(QVXSection* section) : section_(section)
 void QVXXQVXSection::addResourcePart(QVXXResourcePart* part)
 {
     if (!part) return;
-    resources_.add(part, true);
+    if (!resources_.add(part, !part->owner())) return;
     static const QVXString required = relationshipType(u"requiredresource");
     addRelationship(part, required);
     if (const char16_t* const type = QVXXXML::lookup(part->resource()->role())) addRelationship(part, type);
@@ -47,7 +52,7 @@ void QVXXQVXSection::setPath(const QVXString& path)
     auto descriptors = section_->findResourcesByRole(roles::descriptor);
     if (!descriptors.valid()) return;
     descriptors.get()->setPartName(name());
-    descriptors.get()->setManifestHRef(uri());
+    descriptors.get()->lieAt(uri());
 }
 
 void QVXXQVXSection::serializeXML(QVXXMLSerializer& xml)
@@ -92,28 +97,25 @@ void QVXXQVXDocument::setCustomProperties(QVXXCustomProperties* properties, bool
 void QVXXQVXDocument::addContentPart(QVXXContentPart* part)
 {
     if (!part) return;
-    contents_.add(part, true);
+    if (!contents_.add(part, true)) return;
     addRelationship(part, relationshipType(u"content"));
 }
 
 void QVXXQVXDocument::setDocumentPresentationsPart(QVXXDocumentPresentationsPart* part)
 {
-    if (part == presentations_.get()) return;
-    if (presentations_) deleteRelationshipsByTarget(presentations_.get());
-    presentations_.reset(part);
-    if (part) addRelationship(part, relationshipType(u"documentpresentations"));
+    delete exchangePart(*this, presentations_, part, relationshipType(u"documentpresentations"));
 }
 
 void QVXXQVXDocument::addQVXSection(QVXXQVXSection* part)
 {
     if (!part) return;
-    sections_.add(part, true);
+    if (!sections_.add(part, true)) return;
     addRelationship(part, relationshipType(u"section"));
 }
 
 bool QVXXQVXDocumentSequence::addQVXDocument(QVXXQVXDocument* document)
 {
-    if (!documents_.insert(document, documents_.last(), true)) return false;
+    if (!documents_.add(document, true)) return false;
     addRelationship(document, relationshipType(u"document"));
     return true;
 }

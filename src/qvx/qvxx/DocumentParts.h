@@ -1,4 +1,4 @@
-// The package model as parts: each carries one object of it, which stays the caller's, and links to the parts that belong
+// The package model as parts: each carries one object of it, which it observes, and links to the parts that belong
 // to it. What is added belongs to the part it is added to.
 #pragma once
 
@@ -12,14 +12,14 @@ class QVXXResourcePart : public OPCPart {
 public:
     // With a password, the bytes are deflated and encrypted.
     explicit QVXXResourcePart(QVXResource* resource, const QVXCore::QVXString& password = {});
-    QVXResource* resource() const { return resources_.front(); }
-    const std::vector<QVXResource*>& resources() const { return resources_; }
-    void share(QVXResource* resource) { resources_.push_back(resource); } // one that has the same bytes
+    QVXResource* resource() const; // throws when all are gone
+    const std::vector<QVXResource*>& resources() const { return resources_.all(); }
+    void share(QVXResource* resource) { resources_.add(resource, false); } // one that has the same bytes
 
     QVXCore::QVXInputStream* getInputStream() override;
 
 private:
-    std::vector<QVXResource*> resources_;
+    HeldList<QVXResource> resources_;
     QVXCore::QVXString password_;
 };
 
@@ -27,26 +27,27 @@ private:
 class QVXXQVXSection : public OPCXMLPart {
 public:
     explicit QVXXQVXSection(QVXSection* section);
-    QVXSection* section() const { return section_; }
+    ~QVXXQVXSection() override { forgetRelationships(); }
+    QVXSection* section() const { return section_.get(); }
 
-    void addResourcePart(QVXXResourcePart* part);
-    const std::vector<QVXXResourcePart*>& resourceParts() const { return resources_.parts(); }
+    void addResourcePart(QVXXResourcePart* part); // one that is in another section stays that section's
+    const std::vector<QVXXResourcePart*>& resourceParts() const { return resources_.all(); }
     void setPath(const QVXCore::QVXString& path) override; // also tells the descriptor where it lies
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override;
 
 private:
-    QVXSection* section_;
-    OPCPartContainer<QVXXResourcePart> resources_;
+    Held<QVXSection> section_;
+    HeldList<QVXXResourcePart> resources_;
 };
 
 class QVXXContentPart : public OPCXMLPart {
 public:
     explicit QVXXContentPart(QVXContent* content);
-    QVXContent* content() const { return content_; }
+    QVXContent* content() const { return content_.get(); }
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override { content_->serializeXML(xml, contentForm); }
 
 private:
-    QVXContent* content_;
+    Held<QVXContent> content_;
 };
 
 class QVXXDocumentPresentationsPart : public OPCXMLPart {
@@ -63,9 +64,10 @@ private:
 class QVXXQVXDocument : public OPCXMLPart {
 public:
     explicit QVXXQVXDocument(QVXManifest* manifest);
+    ~QVXXQVXDocument() override { forgetRelationships(); }
     QVXManifest* manifest() const { return manifest_; }
 
-    // Without ownership they must outlive the document.
+    // Without ownership they are only observed.
     virtual void setQVXProperties(QVXXQVXProperties* properties, bool own);
     virtual void setCustomProperties(QVXXCustomProperties* properties, bool own);
     void addContentPart(QVXXContentPart* part);
@@ -74,33 +76,34 @@ public:
 
     QVXXQVXProperties* qvxProperties() const { return qvxProperties_.get(); }
     QVXXCustomProperties* customProperties() const { return customProperties_.get(); }
-    const std::vector<QVXXContentPart*>& contentParts() const { return contents_.parts(); }
+    const std::vector<QVXXContentPart*>& contentParts() const { return contents_.all(); }
     QVXXDocumentPresentationsPart* presentationsPart() const { return presentations_.get(); }
-    const std::vector<QVXXQVXSection*>& sections() const { return sections_.parts(); }
+    const std::vector<QVXXQVXSection*>& sections() const { return sections_.all(); }
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override { manifest_->serializeXML(xml, manifestForm); }
 
 private:
     QVXManifest* manifest_;
-    QVXCore::PerhapsOwned<QVXXQVXProperties> qvxProperties_;
-    QVXCore::PerhapsOwned<QVXXCustomProperties> customProperties_;
-    OPCPartContainer<QVXXContentPart> contents_;
-    std::unique_ptr<QVXXDocumentPresentationsPart> presentations_;
-    OPCPartContainer<QVXXQVXSection> sections_;
+    Held<QVXXQVXProperties> qvxProperties_;
+    Held<QVXXCustomProperties> customProperties_;
+    HeldList<QVXXContentPart> contents_;
+    Held<QVXXDocumentPresentationsPart> presentations_;
+    HeldList<QVXXQVXSection> sections_;
 };
 
 // Names the documents of a package. One that is read only knows their names.
 class QVXXQVXDocumentSequence : public OPCXMLPart {
 public:
     QVXXQVXDocumentSequence() { setName(u"QVXDocumentSequence.qvxseq"); }
+    ~QVXXQVXDocumentSequence() override { forgetRelationships(); }
 
     bool addQVXDocument(QVXXQVXDocument* document); // false if it is here already
-    const std::vector<QVXXQVXDocument*>& documents() const { return documents_.parts(); }
+    const std::vector<QVXXQVXDocument*>& documents() const { return documents_.all(); }
     const std::vector<QVXCore::QVXString>& manifestReferences() const { return references_; } // that were read
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override;
     void read(QVXCore::QVXInputStream& stream);
 
 private:
-    OPCPartContainer<QVXXQVXDocument> documents_;
+    HeldList<QVXXQVXDocument> documents_;
     std::vector<QVXCore::QVXString> references_;
 };
 

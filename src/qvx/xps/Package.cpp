@@ -3,8 +3,6 @@
 #include "qvx/opc/Constants.h"
 #include "qvx/xml/XMLName.h"
 
-#include <utility>
-
 using namespace QVXCore;
 
 namespace QVXToolkit {
@@ -46,11 +44,7 @@ void XPSFixedDocumentSequence::serializeXML(QVXXMLSerializer& xml)
 
 XPSFixedDocumentSequence* XPSPackage::setFixedDocumentSequence(XPSFixedDocumentSequence* sequence)
 {
-    if (sequence_) deleteRelationshipsByTarget(sequence_.get());
-    XPSFixedDocumentSequence* const before = sequence_.release();
-    sequence_.reset(sequence);
-    if (sequence) addRelationship(sequence, opc::fixedRepresentation);
-    return before;
+    return exchangePart(*this, sequence_, sequence, opc::fixedRepresentation);
 }
 
 void XPSPackage::layOut(Layout& layout)

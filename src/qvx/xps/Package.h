@@ -19,12 +19,13 @@ protected:
 // Lists parts of one kind.
 template<class Part> class XPSList : public OPCXMLPart {
 public:
-    const std::vector<Part*>& parts() const { return parts_.parts(); }
+    ~XPSList() override { this->forgetRelationships(); }
+    const std::vector<Part*>& parts() const { return parts_.all(); }
 
 protected:
     explicit XPSList(const char16_t* name) { setName(name); }
 
-    OPCPartContainer<Part> parts_;
+    HeldList<Part> parts_;
 };
 
 // What is added or removed answers whether it was. A new one goes to the end, or behind another, or in front of all; one
@@ -33,7 +34,7 @@ class XPSFixedDocument : public XPSList<XPSFixedPage> {
 public:
     XPSFixedDocument() : XPSList(u"FixedDocument.fdoc") {}
 
-    virtual bool addFixedPage(XPSFixedPage* page, bool own) { return parts_.insert(page, parts_.last(), own); }
+    virtual bool addFixedPage(XPSFixedPage* page, bool own) { return parts_.add(page, own); }
     virtual bool insertFixedPage(XPSFixedPage* page, XPSFixedPage* behind, bool own)
     {
         return parts_.insert(page, behind, own);
@@ -46,10 +47,7 @@ class XPSFixedDocumentSequence : public XPSList<XPSFixedDocument> {
 public:
     XPSFixedDocumentSequence() : XPSList(u"FixedDocumentSequence.fdseq") {}
 
-    virtual bool addFixedDocument(XPSFixedDocument* document, bool own)
-    {
-        return parts_.insert(document, parts_.last(), own);
-    }
+    virtual bool addFixedDocument(XPSFixedDocument* document, bool own) { return parts_.add(document, own); }
     virtual bool insertFixedDocument(XPSFixedDocument* document, XPSFixedDocument* behind, bool own)
     {
         return parts_.insert(document, behind, own);
@@ -68,7 +66,7 @@ protected:
     void layOut(Layout& layout) override;
 
 private:
-    std::unique_ptr<XPSFixedDocumentSequence> sequence_;
+    Held<XPSFixedDocumentSequence> sequence_;
 };
 
 }

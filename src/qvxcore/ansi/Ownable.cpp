@@ -7,35 +7,48 @@ namespace QVXCore {
 void QVXOwnable::own(QVXOwner* owner)
 {
     if (owner == owner_) return;
-    if (owner) observers_.insert(owner);
+    if (owner_) observe(*owner_);
+    if (observers_) observers_->erase(owner);
     if (QVXOwner* const before = std::exchange(owner_, owner)) before->ownershipReleased(this);
 }
 
 bool QVXOwnable::disown(QVXOwner* owner, bool forget)
 {
     if (!owner_ || owner != owner_) return false;
-    if (forget) observers_.erase(owner);
+    if (!forget) observe(*owner);
     owner_ = nullptr;
     owner->ownershipReleased(this);
     return true;
 }
 
-void QVXOwnable::observe(QVXOwner* observer) { observers_.insert(observer); }
+void QVXOwnable::observe(QVXOwner& observer)
+{
+    if (!observers_) observers_ = std::make_unique<std::set<QVXOwner*>>();
+    observers_->insert(&observer);
+}
+
+void QVXOwnable::observe(QVXOwner* observer)
+{
+    if (observer != owner_) observe(*observer);
+}
 
 bool QVXOwnable::unobserve(QVXOwner* observer)
 {
     if (observer == owner_) return false;
-    observers_.erase(observer);
+    if (observers_) observers_->erase(observer);
     return true;
+}
+
+bool QVXOwnable::isKnownTo(const QVXOwner* holder) const
+{
+    return holder == owner_ || (observers_ && observers_->contains(const_cast<QVXOwner*>(holder)));
 }
 
 void QVXOwnable::_notifyDelete()
 {
     // Who is told may stop observing, and make others stop: so each is taken out before its call.
-    while (!observers_.empty()) {
-        QVXOwner* const observer = observers_.extract(observers_.begin()).value();
-        if (observer != owner_) observer->ownedObjectDeleted(this);
-    }
+    while (observers_ && !observers_->empty())
+        observers_->extract(observers_->begin()).value()->ownedObjectDeleted(this);
 }
 
 }
