@@ -47,8 +47,9 @@ ZqString findTextureFile(const ZqString& path)
     if (zqedGetVar(u"RNDMAPS", folders) != zqNormal || !name.Parse(path)) return {};
     ZqText left = std::get<ZqString>(folders);
     while (!left.empty()) {
-        const ZqText folder = left.substr(0, left.find(u';'));
-        left.remove_prefix(std::min(folder.size() + 1, left.size()));
+        const size_t end = left.find(u';');
+        const ZqText folder = zqTrim(left.substr(0, end));
+        left = end == left.npos ? ZqText() : left.substr(end + 1);
         const ZqString found = ZqString(folder) + (folder.ends_with(u'/') ? u"" : u"/") + name.GetBasename();
         if (!folder.empty() && isFile(found)) return found;
     }

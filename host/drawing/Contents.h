@@ -47,6 +47,9 @@ struct ZqDbDatabase::Contents {
     // The drawing's file and all that are linked to it, as they were before they were read; missing ones, too.
     std::map<ZqString, ZqFileState> files;
 
+    // Of its variables, what the file keeps while they have other values for this run.
+    std::map<ZqText, int> ownValues;
+
     ZqDbObject* find(ZqDbObjectId id) const; // null when there is none
     void erase(ZqDbObjectId id);
 

@@ -219,9 +219,12 @@ std::string Writer::write()
             need("version", 1), may("units", Words{const_cast<int&>(drawing_.insunits), lengthWords}, "mm");
         },
         [this] {
-            for (const DrawingVariable& variable : drawingVariables)
-                if (const int value = drawing_.*variable.value; value != variable.start)
+            for (const DrawingVariable& variable : drawingVariables) {
+                const auto own = contents_.ownValues.find(variable.name);
+                const int value = own == contents_.ownValues.end() ? drawing_.*variable.value : own->second;
+                if (value != variable.start)
                     element("variable", [&] { need("name", ZqString(variable.name)), need("value", value); });
+            }
             writeTable<ZqDbLinetypeTableRecord>("linetype", Contents::linetypes, 3);
             writeTable<ZqDbTextStyleTableRecord>("textstyle", Contents::textStyles, 1);
             writeFiles();

@@ -14,15 +14,6 @@
 #include <utility>
 
 namespace host {
-namespace {
-
-ZqText trim(ZqText text)
-{
-    const size_t first = text.find_first_not_of(u" \t");
-    return first == text.npos ? ZqText() : text.substr(first, text.find_last_not_of(u" \t") + 1 - first);
-}
-
-}
 
 Commands::Commands() { addOwnCommands(*this); }
 
@@ -56,12 +47,14 @@ void Commands::runAll()
     while (!stopped) {
         typeQueued();
         const auto line = terminal().nextCommand();
-        if (line) run(trim(*line));
-        if (interrupted() && !terminal().isInteractive()) {
+        if (line) run(zqTrim(*line));
+        if (interrupted() && !terminal().isAttended()) {
             if (!line || !cancelled_) terminal().complain(u"Interrupted"); // else the command has told it
             failed = true;
             stop();
-        } else if (!line && !interrupted()) {
+        } else if (interrupted()) {
+            terminal().typed.clear(); // by modules
+        } else if (!line) {
             return;
         }
         forgetInterrupt();
@@ -80,27 +73,33 @@ void Commands::run(ZqText line)
     {
         const QVXCore::ValueOverride context(
             documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
-        try {
+        guard(running_->local, [&] {
             if (command->group != hostGroup) documents().refreshAll(); // modules work with what everybody has saved
             running_->run();
-        } catch (const QVXCore::QVXException& error) {
-            terminal().complain(running_->local + u" failed: " + error.explanation());
-            fail();
-        } catch (const std::exception& error) {
-            terminal().complain(running_->local + u" failed: " + QVXCore::toUtf16(error.what()));
-            fail();
-        }
+        });
     }
     const ZqString name = running_->global;
     running_.reset();
     const bool failedNow = std::exchange(failed, failed || failedBefore);
     // What follows may count on what this command was to do.
-    if (failedNow && !terminal().isInteractive() && !interrupted()) {
-        if (!terminal().typed.empty() || terminal().readsInput)
-            terminal().complain(u"The script ends at this line: " + ZqString(line));
-        stop();
+    if (failedNow && !interrupted()) stopScript(u"The script ends at this line: " + ZqString(line));
+    if (cancelled_) return;
+    the<Editor>().reactors.notify<ZqEditorReactor>(
+        [&](auto& reactor) { guard(name, [&] { reactor.commandEnded(name); }); });
+}
+
+void Commands::guard(ZqText name, const std::function<void()>& work)
+{
+    ZqString reason;
+    try {
+        return work();
+    } catch (const QVXCore::QVXException& error) {
+        reason = error.explanation();
+    } catch (const std::exception& error) {
+        reason = QVXCore::toUtf16(error.what());
     }
-    if (!cancelled_) the<Editor>().reactors.notify<ZqEditorReactor>([&](auto& reactor) { reactor.commandEnded(name); });
+    terminal().complain(ZqString(name) + u" failed: " + reason);
+    fail();
 }
 
 void Commands::list() const
@@ -121,7 +120,17 @@ void Commands::refuse(ZqText line)
     if (find(line.substr(0, line.find(u' ')))) reason += u" (its answers are lines of their own)";
     terminal().complain(reason);
     failed = true;
-    if (!terminal().isInteractive()) stop();
+    stopScript({});
+}
+
+// Somebody at the terminal goes on, but without the lines that a module has typed for them.
+void Commands::stopScript(ZqText news)
+{
+    const bool isMore = !terminal().typed.empty() || terminal().readsInput;
+    terminal().typed.clear();
+    if (terminal().isAttended()) return;
+    if (isMore && !news.empty()) terminal().complain(news);
+    stop();
 }
 
 void Commands::stop()

@@ -5,6 +5,7 @@
 #include "host/api/Editor.h"
 #include "host/runtime/ReactorList.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -31,6 +32,9 @@ public:
     void cancel() { cancelled_ = true; } // the command that runs will not count as ended
     void fail() { cancelled_ = failed = true; }
 
+    // Whatever modules throw meanwhile is told and counts as a failure; the host and its drawings go on.
+    void guard(ZqText name, const std::function<void()>& work);
+
     bool failed = false;  // the host will end with status 1
     bool stopped = false; // nothing more is run
 
@@ -50,6 +54,7 @@ private:
     void run(ZqText line);
     void list() const;
     void refuse(ZqText line);
+    void stopScript(ZqText news);
     void stop();
     void typeQueued();
 

@@ -4,6 +4,7 @@
 #include "host/drawing/Links.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
+#include "host/editor/Variables.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Linker.h"
 #include "host/runtime/Text.h"
@@ -17,6 +18,14 @@ namespace host {
 OpenDrawing::OpenDrawing(std::unique_ptr<ZqDbDatabase> database, ZqText name) : database_(std::move(database))
 {
     fileName = name;
+}
+
+ZqStatus OpenDrawing::refresh()
+{
+    if (locks > 0) return zqOk; // somebody is using what is in it
+    const ZqStatus status = database_->refresh();
+    applyThisRunsValues(*database_);
+    return status;
 }
 
 void OpenDrawing::popDbmod()
@@ -85,6 +94,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
         const ZqStatus status = database->readKrtFile(name);
         if (status != zqOk) return status;
     }
+    applyThisRunsValues(*database);
     open_.push_back(std::make_unique<OpenDrawing>(std::move(database), name));
     documents.push_back(open_.back().get());
     return activateDocument(documents.back());

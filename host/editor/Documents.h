@@ -12,7 +12,7 @@ public:
 
     bool isNamedDrawing() const override { return !database_->fileName.empty(); }
     ZqDbDatabase* database() const override { return database_.get(); }
-    ZqStatus refresh() override { return locks > 0 ? zqOk : database_->refresh(); } // locked, it is being used
+    ZqStatus refresh() override;
     void pushDbmod() override { pushedDbmod_.push_back(database_->dbmod); }
     void popDbmod() override;
 

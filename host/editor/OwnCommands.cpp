@@ -132,7 +132,9 @@ void publishAtClose(OpenDrawing& drawing, Changes changes)
     const auto followsSaves = publishing<bool()>(u"publishOnSave");
     if (!followsSaves || variableText(u"AUTOMATICPUB") == u"0") return;
     if (drawing.refresh() != zqOk) return commands().fail();
-    publishing<void()>(changes == Changes::saved && followsSaves() ? u"autoPublish" : u"autoPublishOnClose")();
+    commands().guard(u"Publishing", [&] {
+        publishing<void()>(changes == Changes::saved && followsSaves() ? u"autoPublish" : u"autoPublishOnClose")();
+    });
 }
 
 bool closeDrawing(OpenDrawing& drawing)
@@ -177,12 +179,14 @@ void saveAs()
 
 void setVariable()
 {
-    const auto name = askText(u"Variable: ", false, true, u"One of these: " + variableNames());
+    auto name = askText(u"Variable: ", false, true, u"One of these: " + variableNames());
     if (!name) return;
+    name = zqTrim(*name);
     const auto old = variableText(*name);
-    if (!old) return refuse(whyNoVariable(*name));
-    const auto value = askText(u"New value <" + *old + u">: ");
-    if (value && !value->empty() && !setVariableText(*name, *value)) refuse(u"No value for " + *name + u": " + *value);
+    if (!old) return refuse(whyNotSet(*name, {}));
+    const auto value = askText(
+        u"New value <" + *old + u">: ", false, true, u"It takes " + valuesOf(*name) + u". Enter leaves it as it is.");
+    if (value && !value->empty() && !setVariableText(*name, *value)) refuse(whyNotSet(*name, *value));
 }
 
 ZqString layoutNames(const OpenDrawing& drawing)
@@ -204,12 +208,12 @@ void setLayout()
 
     ZqArray<ZqDbObjectId> selected;
     for (ZqText rest = *typed; !rest.empty();) {
-        const ZqText name = takePart(rest, u';');
+        const ZqText name = zqTrim(takePart(rest, u';'));
         selected.push_back(layouts.findLayoutNamed(name));
         if (selected.back().isNull())
             return refuse(u"No such layout: " + ZqString(name) + u". There are " + layoutNames(*drawing));
     }
-    if (layouts.setCurrentLayout(typed->substr(0, typed->find(u';'))) != zqOk)
+    if (layouts.setCurrentLayout(zqTrim(ZqText(*typed).substr(0, typed->find(u';')))) != zqOk)
         return refuse(u"The layout cannot be shown");
 
     ZqDbDatabase* const database = drawing->database();

@@ -5,10 +5,12 @@
 #include "host/editor/Documents.h"
 #include "host/editor/OwnCommands.h"
 #include "host/editor/Terminal.h"
+#include "host/plot/Configurations.h"
 #include "host/plot/InternalServices.h"
 #include "host/runtime/The.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace host {
 namespace {
@@ -19,13 +21,21 @@ ZqString nameOf(ZqDbObjectId id)
     return layout ? layout->layoutName : ZqString();
 }
 
+ZqString noConfiguration(ZqDbObjectId id)
+{
+    const auto layout = zqdbOpen<ZqDbLayout>(id);
+    ZqString reason = u": its plot configuration was not found: " + (layout ? layout->plotCfgName : ZqString());
+    ZqText divider = u". There are ";
+    for (const ZqString& name : configurations().names())
+        reason += ZqString(std::exchange(divider, u", ")) + name;
+    return reason;
+}
+
 ZqString reason(ZqStatus status)
 {
     switch (status) {
     case zqDeviceNotReady:
         return u": the device is not ready";
-    case zqNoPlotConfig:
-        return u": its plot configuration was not found";
     case zqNoMatchingPaper:
         return u": the device does not have its paper";
     default:
@@ -102,6 +112,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         ZqPlPlotInfo& sheet = sheets.emplace_back();
         sheet.layout = id;
         const ZqStatus status = prepare(sheet);
+        if (status == zqNoPlotConfig) return refuse(nameOf(id) + noConfiguration(id));
         if (status != zqOk) return refuse(nameOf(id) + reason(status));
     }
 

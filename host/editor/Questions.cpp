@@ -58,7 +58,7 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
         if (!answer) return false;
         if (answer->empty() && hasDefault) return true;
         if (readNumbers(*answer, u',', x, y)) return true;
-        terminal().print(u"Not two numbers with a comma: " + *answer + u"\n");
+        if (!zqedAskAgain(u"Not two numbers with a comma: " + *answer)) return false;
     }
 }
 
@@ -116,7 +116,7 @@ bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)
         if (!askPoint(u"First corner", hasDefault, x0, y0) || !askPoint(u"Opposite corner", hasDefault, x1, y1))
             return false;
         if (x0 != x1 && y0 != y1) break;
-        terminal().print(u"No area lies between these corners\n");
+        if (!zqedAskAgain(u"No area lies between these corners")) return false;
     }
     if (x0 > x1) std::swap(x0, x1);
     if (y0 > y1) std::swap(y0, y1);
@@ -162,12 +162,14 @@ std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed)
     const ZqString hint = u"One of these words; their capitals are enough: " + ZqString(keywords);
     for (;;) {
         const auto answer = askText(prompt, false, needed, hint);
-        if (!answer || answer->empty()) return answer;
+        if (!answer) return answer;
+        const ZqText typed = zqTrim(*answer);
+        if (typed.empty()) return ZqString();
         for (ZqText rest = keywords; !rest.empty();) {
             const ZqText keyword = takePart(rest, u' ');
-            if (means(*answer, keyword)) return ZqString(keyword);
+            if (means(typed, keyword)) return ZqString(keyword);
         }
-        terminal().print(u"Not one of the answers: " + *answer + u"\n");
+        if (!zqedAskAgain(u"Not one of the answers: " + *answer)) return {};
     }
 }
 
@@ -229,7 +231,7 @@ ZqResult zqedGetFileNavDialog(ZqText title, ZqText name, int flags, ZqString& an
         answer = typed->empty() ? ZqString(name) : *typed;
         std::error_code none;
         if (!(flags & folder) || is_directory(zqNativePath(answer), none)) return zqNormal;
-        zqutPrintf(u"No such folder: " + answer + u"\n");
+        if (!zqedAskAgain(u"No such folder: " + answer)) return zqCancel;
     }
 }
 
@@ -256,7 +258,7 @@ ZqResult zqedGetNested(ZqText prompt, ZqArray<ZqPicked>& picked)
                 picked.push_back(next);
         }
         if (wrong.empty()) return picked.empty() ? zqNone : zqNormal;
-        zqutPrintf(u"No such entity: " + ZqString(wrong) + u"\n");
+        if (!zqedAskAgain(u"No such entity: " + ZqString(wrong))) return zqCancel;
     }
 }
 

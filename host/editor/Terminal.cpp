@@ -1,5 +1,6 @@
 #include "host/editor/Terminal.h"
 #include "host/api/Editor.h"
+#include "host/runtime/TextFiles.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
@@ -10,6 +11,8 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
+#include <cstring>
 #include <utility>
 
 namespace host {
@@ -19,12 +22,18 @@ constexpr size_t longestLine = 1 << 20;
 
 volatile std::sig_atomic_t pressed = 0;
 volatile std::sig_atomic_t isLeft = 0; // by the user, for good
+volatile std::sig_atomic_t goesOn = 0; // after a command, since somebody types the next one
 
 void onInterrupt(int signal)
 {
     if (signal != SIGINT) isLeft = 1;
     const bool isAgain = std::exchange(pressed, 1) != 0;
     if (!isAgain || signal == SIGHUP) return; // that one comes from the terminal and from its shell
+    if (signal == SIGINT && goesOn) {         // to end now would lose what is not saved
+        constexpr char news[] = "\nStopping…\n";
+        (void)!write(STDERR_FILENO, news, sizeof news - 1);
+        return;
+    }
     std::signal(signal, SIG_DFL);
     std::raise(signal);
 }
@@ -99,6 +108,7 @@ void Terminal::complain(ZqText text)
 void Terminal::showProgress(ZqText text)
 {
     if ((text.empty() && !showsProgress_) || record || !isatty(STDERR_FILENO)) return;
+    if (const char* const kind = std::getenv("TERM"); !kind || !std::strcmp(kind, "dumb")) return; // it cannot go back
     std::fprintf(stderr, "\r\033[K%s", harmless(text).c_str());
     showsProgress_ = !text.empty();
 }
@@ -118,6 +128,7 @@ std::optional<ZqString> Terminal::nextCommand()
     const bool interactive = isInteractive();
     if (interactive) print(u"Command: ");
     auto line = next(false);
+    goesOn = isAttended();
     if (!line && interactive) print(u"\n");
     return line;
 }
@@ -161,7 +172,7 @@ std::optional<std::string> Terminal::readLine()
     if (interrupted() || input_.empty()) return {};
     std::string line = input_.substr(0, end);
     input_.erase(0, line.size() + 1);
-    if (line.ends_with('\r')) line.pop_back(); // a script from another system
+    tidyLine(line); // scripts come from other systems, too
     return line;
 }
 

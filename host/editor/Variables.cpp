@@ -2,6 +2,7 @@
 #include "host/api/Document.h"
 #include "host/api/Registry.h"
 #include "host/api/Views.h"
+#include "host/drawing/Contents.h"
 #include "host/drawing/Fields.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
@@ -13,6 +14,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <limits>
 #include <map>
 #include <utility>
 
@@ -65,65 +67,69 @@ template<auto value> Found ofView()
         return Found(found);
 }
 
-// Its value lasts until the host ends, unless it is kept elsewhere or found out whenever it is read.
+// Its value lasts until the host ends, unless it is kept in the user's profile or found out whenever it is read. Those of
+// drawings are in host::drawingVariables.
 struct Variable {
     ZqText name;
     ZqValue start = int16_t(0);
-    bool inProfile = false;
-    const host::DrawingVariable* inDrawing = nullptr;
+    int16_t least = 0, most = 1;
+    bool isKept = false;
     Found (*find)() = nullptr;
 };
+constexpr int16_t any = std::numeric_limits<int16_t>::max();
 
-const ZqArray<Variable> variables = [] {
-    ZqArray<Variable> all{
-        {u"SDI"},
-        {u"XLOADCTL", int16_t(2)},
-        {u"LAYOUTREGENCTL", int16_t(2)},
-        {u"NOMUT"},
-        {u"PLQUIET"},
-        {u"SAVETIME", int16_t(10)},
-        {u"PROXYNOTICE", int16_t(1)},
-        {u"DEMANDLOAD", int16_t(2)},
-        {u"OPENPARTIAL", int16_t(1)},
-        {u"PUBLISHALLSHEETS", int16_t(1)},
-        {u"PUBLISHCOLLATE", int16_t(1)},
-        {u"PUBLISHHATCH", int16_t(1)},
-        {u"BACKGROUNDPLOT"},
-        {u"FULLPLOTPATH", int16_t(1)},
-        {u"FILEDIA"},
-        {u"FONTALT", ZqString()},
-        {u"RNDMAPS", ZqString()},
-        {.name = u"AUTOMATICPUB", .inProfile = true},
-        {.name = u"EXPORTPAPERSPACE", .inProfile = true},
-        {.name = u"EXPORTMODELSPACE", .inProfile = true},
-        {.name = u"EXPORTFOLIOFORMAT", .inProfile = true},
-        {.name = u"EXPORTPAGESETUP", .inProfile = true},
-        {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
-        {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},
-        {.name = u"PERSPECTIVE", .find = ofView<&ZqGsView::isPerspective>},
-        {.name = u"CMDACTIVE", .find = commandActive},
-        {.name = u"TILEMODE", .find = modelIsCurrent},
-        {.name = u"DBMOD", .find = unsavedChanges},
-        {.name = u"CPROFILE", .find = profile},
-        {.name = u"LOGINNAME", .find = loginName},
-    };
-    for (const host::DrawingVariable& variable : host::drawingVariables) {
-        Variable& added = all.emplace_back();
-        added.name = variable.name;
-        added.inDrawing = &variable;
-    }
-    return all;
-}();
+const Variable variables[] = {
+    {.name = u"SDI", .isKept = true},
+    {.name = u"XLOADCTL", .start = int16_t(2), .most = 2},
+    {.name = u"LAYOUTREGENCTL", .start = int16_t(2), .most = 2},
+    {.name = u"NOMUT", .most = any},
+    {.name = u"PLQUIET", .most = any},
+    {.name = u"SAVETIME", .start = int16_t(10), .most = any},
+    {.name = u"PROXYNOTICE", .start = int16_t(1), .most = any},
+    {.name = u"DEMANDLOAD", .start = int16_t(2), .most = 3, .isKept = true},
+    {.name = u"OPENPARTIAL", .start = int16_t(1)},
+    {.name = u"PUBLISHALLSHEETS", .start = int16_t(1), .isKept = true},
+    {.name = u"PUBLISHCOLLATE", .start = int16_t(1), .isKept = true},
+    {.name = u"PUBLISHHATCH", .start = int16_t(1)},
+    {.name = u"BACKGROUNDPLOT", .most = 3},
+    {.name = u"FULLPLOTPATH", .start = int16_t(1)},
+    {.name = u"FILEDIA"},
+    {.name = u"FONTALT", .start = ZqString()},
+    {.name = u"RNDMAPS", .start = ZqString(), .isKept = true},
+    {.name = u"AUTOMATICPUB", .isKept = true},
+    {.name = u"EXPORTPAPERSPACE", .isKept = true},
+    {.name = u"EXPORTMODELSPACE", .most = 2, .isKept = true},
+    {.name = u"EXPORTFOLIOFORMAT", .most = 2, .isKept = true},
+    {.name = u"EXPORTPAGESETUP", .isKept = true},
+    {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
+    {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},
+    {.name = u"PERSPECTIVE", .find = ofView<&ZqGsView::isPerspective>},
+    {.name = u"CMDACTIVE", .find = commandActive},
+    {.name = u"TILEMODE", .find = modelIsCurrent},
+    {.name = u"DBMOD", .find = unsavedChanges},
+    {.name = u"CPROFILE", .find = profile},
+    {.name = u"LOGINNAME", .find = loginName},
+};
 
 const Variable* find(ZqText name)
 {
     const auto found = std::ranges::find_if(
         variables, [name](const Variable& variable) { return zqStricmp(variable.name, name) == 0; });
-    return found == variables.end() ? nullptr : &*found;
+    return found == std::end(variables) ? nullptr : found;
 }
 
-using Changed = std::map<const Variable*, ZqValue>; // in this session
-Changed& changed() { return host::the<Changed>(); }
+const host::DrawingVariable* findInDrawings(ZqText name)
+{
+    const auto found = std::ranges::find_if(host::drawingVariables,
+        [name](const host::DrawingVariable& variable) { return zqStricmp(variable.name, name) == 0; });
+    return found == std::end(host::drawingVariables) ? nullptr : found;
+}
+
+struct ThisRun {
+    std::map<const Variable*, ZqValue> values;
+    std::map<const host::DrawingVariable*, int> ofDrawings;
+};
+ThisRun& thisRun() { return host::the<ThisRun>(); }
 
 ZqString profileVariables()
 {
@@ -131,31 +137,64 @@ ZqString profileVariables()
     return profilesKey + u'\\' + (name ? std::get<ZqString>(*name) : ZqString()) + u"\\Variables";
 }
 
-// In the type that the variable has; none when it does not fit.
+// In the type that the variable has; none when it cannot take that.
 Found convert(const ZqValue& value, const Variable& variable)
 {
-    if (value.index() == variable.start.index()) return value;
-    const auto* number = std::get_if<int32_t>(&value);
-    if (!number || !std::holds_alternative<int16_t>(variable.start) || int16_t(*number) != *number) return {};
-    return int16_t(*number);
+    if (variable.find) return {};
+    if (std::holds_alternative<ZqString>(variable.start))
+        return std::holds_alternative<ZqString>(value) ? Found(value) : Found();
+    const auto* const whole = std::get_if<int32_t>(&value);
+    const auto* const half = std::get_if<int16_t>(&value);
+    if (!whole && !half) return {};
+    const int number = whole ? *whole : *half;
+    return number >= variable.least && number <= variable.most ? Found(int16_t(number)) : Found();
+}
+
+bool takes(const host::DrawingVariable& variable, int number)
+{
+    return number >= variable.least && number <= variable.most; // else the drawing could not be read again
+}
+
+ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
+{
+    if (!drawing() || !takes(variable, number)) return zqError;
+    thisRun().ofDrawings.erase(&variable);
+    drawing()->contents().ownValues.erase(variable.name);
+    int& kept = drawing()->*variable.value;
+    if (std::exchange(kept, number) != kept) drawing()->dbmod |= host::objectsChanged;
+    return zqNormal;
+}
+
+// As users write it.
+Found read(ZqText text, const Variable* variable)
+{
+    if (variable && std::holds_alternative<ZqString>(variable->start)) return ZqString(text == u"-" ? u"" : text);
+    int32_t number = 0;
+    return host::readNumber(QVXCore::toUtf8(zqTrim(text)), number) ? Found(number) : Found();
 }
 
 }
 
 ZqResult zqedGetVar(ZqText name, ZqValue& value)
 {
-    const Variable* variable = find(name);
-    if (!variable || (variable->inDrawing && !drawing())) return zqError;
+    if (const auto* const inDrawing = findInDrawings(name)) {
+        if (!drawing()) return zqError;
+        value = int16_t(drawing()->*inDrawing->value);
+        return zqNormal;
+    }
+    const Variable* const variable = find(name);
+    if (!variable) return zqError;
     Found found = variable->start;
     if (variable->find) {
         found = variable->find();
-    } else if (variable->inDrawing) {
-        found = int16_t(drawing()->*variable->inDrawing->value);
-    } else if (const auto set = changed().find(variable); set != changed().end()) {
+    } else if (const auto set = thisRun().values.find(variable); set != thisRun().values.end()) {
         found = set->second;
-    } else if (variable->inProfile) {
-        const auto kept = zqRegRead(ZqCurrentUser, profileVariables(), variable->name);
-        if (const auto* number = kept ? std::get_if<uint32_t>(&*kept) : nullptr) found = int16_t(*number);
+    } else if (const auto kept =
+                   variable->isKept ? zqRegRead(ZqCurrentUser, profileVariables(), variable->name) : std::nullopt) {
+        const auto* const number = std::get_if<uint32_t>(&*kept);
+        if (const Found fits =
+                convert(number ? ZqValue(int32_t(*number)) : ZqValue(std::get<ZqString>(*kept)), *variable))
+            found = fits;
     }
     if (!found) return zqError;
     value = *found;
@@ -164,27 +203,23 @@ ZqResult zqedGetVar(ZqText name, ZqValue& value)
 
 ZqResult zqedSetVar(ZqText name, const ZqValue& value)
 {
-    const Variable* variable = find(name);
-    if (!variable || variable->find) return zqError;
-    const Found wanted = convert(value, *variable);
-    if (!wanted) return zqError;
-
-    if (variable->inDrawing) {
-        if (!drawing()) return zqError;
-        const host::DrawingVariable& known = *variable->inDrawing;
-        const int number = std::get<int16_t>(*wanted);
-        if (number < known.least || number > known.most) return zqError; // the drawing could not be read again
-        int& kept = drawing()->*known.value;
-        if (std::exchange(kept, number) != kept) drawing()->dbmod |= host::objectsChanged;
-    } else if (variable->inProfile) {
-        const auto number = uint32_t(std::get<int16_t>(*wanted));
-        if (const auto set = changed().find(variable); set != changed().end())
-            set->second = *wanted; // it is one for this run
-        else if (!zqRegWrite(ZqCurrentUser, profileVariables(), variable->name, number))
-            return zqError;
-    } else {
-        changed()[variable] = *wanted;
+    if (const auto* const inDrawing = findInDrawings(name)) {
+        const auto* const whole = std::get_if<int32_t>(&value);
+        const auto* const half = std::get_if<int16_t>(&value);
+        return whole || half ? setInDrawing(*inDrawing, whole ? *whole : *half) : zqError;
     }
+    const Variable* const variable = find(name);
+    const Found wanted = variable ? convert(value, *variable) : Found();
+    if (!wanted) return zqError;
+    auto& values = thisRun().values;
+    if (!variable->isKept || values.contains(variable)) {
+        values[variable] = *wanted;
+        return zqNormal;
+    }
+    const auto* const text = std::get_if<ZqString>(&*wanted);
+    // Without a place for settings it holds until the host ends, and the user has been told.
+    zqRegWrite(ZqCurrentUser, profileVariables(), variable->name,
+        text ? ZqRegValue(*text) : ZqRegValue(uint32_t(std::get<int16_t>(*wanted))));
     return zqNormal;
 }
 
@@ -193,40 +228,69 @@ std::optional<ZqString> host::variableText(ZqText name)
     ZqValue value;
     if (zqedGetVar(name, value) != zqNormal) return {};
     if (const auto* text = std::get_if<ZqString>(&value)) return *text;
-    return host::numberText(std::get<int16_t>(value));
+    if (const auto* number = std::get_if<double>(&value)) return numberText(*number);
+    return numberText(std::get<int16_t>(value));
 }
 
-ZqString host::whyNoVariable(ZqText name)
+ZqString host::valuesOf(ZqText name)
 {
+    const auto numbers = [](int least, int most) {
+        return u"a whole number from " + numberText(least) + u" to " + numberText(most);
+    };
+    if (const auto* const inDrawing = findInDrawings(name)) return numbers(inDrawing->least, inDrawing->most);
     const Variable* const variable = find(name);
-    if (variable && variable->inDrawing && !drawing()) return ZqString(name) + u" belongs to drawings: open one first";
-    return u"Unknown variable: " + ZqString(name);
+    if (!variable || variable->find) return u"nothing";
+    return std::holds_alternative<ZqString>(variable->start) ? u"any text, and - for none"
+                                                             : numbers(variable->least, variable->most);
+}
+
+ZqString host::whyNotSet(ZqText name, ZqText value)
+{
+    if (!find(name) && !findInDrawings(name)) return u"Unknown variable: " + ZqString(name);
+    if (findInDrawings(name) && value.empty()) return ZqString(name) + u" belongs to drawings: open one first";
+    if (const Variable* const variable = find(name); variable && variable->find) return ZqString(name) + u" only tells";
+    return ZqString(name) + u" takes " + valuesOf(name) + u", not " + ZqString(value);
 }
 
 ZqString host::variableNames()
 {
     ZqString names;
     for (const Variable& variable : variables)
-        names += (names.empty() ? u"" : u", ") + ZqString(variable.name);
+        names += ZqString(variable.name) + u", ";
+    for (const DrawingVariable& variable : drawingVariables)
+        names += ZqString(variable.name) + u", ";
+    names.resize(names.size() - 2);
     return names;
 }
 
 bool host::setForThisRun(ZqText name, ZqText value)
 {
     const Variable* const variable = find(name);
-    if (!variable || !variable->inProfile) return setVariableText(name, value);
-    int16_t number = 0;
-    if (!host::readNumber(QVXCore::toUtf8(value), number)) return false;
-    changed()[variable] = number;
-    return true;
+    const DrawingVariable* const inDrawing = findInDrawings(name);
+    const Found typed = read(value, variable);
+    if (inDrawing) {
+        if (!typed || !takes(*inDrawing, std::get<int32_t>(*typed))) return false;
+        thisRun().ofDrawings[inDrawing] = std::get<int32_t>(*typed);
+        for (const ZqApDocument* const open : zqDocManagerPtr()->documents)
+            applyThisRunsValues(*open->database());
+        return true;
+    }
+    const Found wanted = variable && typed ? convert(*typed, *variable) : Found();
+    if (wanted) thisRun().values[variable] = *wanted;
+    return wanted.has_value();
+}
+
+void host::applyThisRunsValues(ZqDbDatabase& drawing)
+{
+    for (const auto& [variable, value] : thisRun().ofDrawings)
+        drawing.contents().ownValues.try_emplace(variable->name, std::exchange(drawing.*variable->value, value));
 }
 
 bool host::setVariableText(ZqText name, ZqText value)
 {
-    const Variable* variable = find(name);
-    if (!variable) return false;
-    if (variable->inProfile) changed().erase(variable);
-    if (std::holds_alternative<ZqString>(variable->start)) return zqedSetVar(name, ZqString(value)) == zqNormal;
-    int32_t number = 0;
-    return host::readNumber(QVXCore::toUtf8(value), number) && zqedSetVar(name, number) == zqNormal;
+    const Variable* const variable = find(name);
+    const Found typed = read(value, variable);
+    if (!typed || (variable && !convert(*typed, *variable))) return false;
+    if (variable && variable->isKept) thisRun().values.erase(variable); // from now on the one that is kept holds
+    return zqedSetVar(name, *typed) == zqNormal;
 }

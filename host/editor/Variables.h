@@ -10,8 +10,10 @@ namespace host {
 std::optional<ZqString> variableText(ZqText name); // none when it cannot be read
 // False when there is none, or it cannot take that.
 bool setVariableText(ZqText name, ZqText value);
-bool setForThisRun(ZqText name, ZqText value); // later ones find the value that was kept before
-ZqString whyNoVariable(ZqText name);           // to tell the user
+bool setForThisRun(ZqText name, ZqText value);   // later ones find the value that was kept before
+ZqString whyNotSet(ZqText name, ZqText value);   // to tell the user
+void applyThisRunsValues(ZqDbDatabase& drawing); // those that drawings have themselves; it keeps its own in its file
 ZqString variableNames();
+ZqString valuesOf(ZqText name); // "a whole number from 0 to 2"
 
 }

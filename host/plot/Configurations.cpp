@@ -83,13 +83,29 @@ std::unique_ptr<ZqPlPlotConfig> builtIn(ZqText name)
     return nullptr;
 }
 
+// Of those in the user's folder.
+ZqArray<ZqString> ownNames()
+{
+    ZqArray<ZqString> names;
+    std::error_code none;
+    for (const auto& file : std::filesystem::directory_iterator(folder(), none))
+        if (zqLower(QVXCore::toUtf16(file.path().extension().native())) == u".kpc")
+            names.push_back(QVXCore::toUtf16(file.path().filename().native()));
+    return names;
+}
+
 bool read(ZqText text, bool& value)
 {
     value = text == u"yes";
     return value || text == u"no";
 }
 
-bool read(ZqText text, int32_t& value) { return readNumber(QVXCore::toUtf8(text), value); }
+constexpr int32_t mostDotsPerInch = 10'000;
+
+bool read(ZqText text, int32_t& value)
+{
+    return readNumber(QVXCore::toUtf8(text), value) && value > 0 && value <= mostDotsPerInch;
+}
 
 bool read(ZqText text, ZqString& value)
 {
@@ -113,7 +129,7 @@ ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
 {
     const size_t equals = line.find(u'=');
     if (equals == line.npos) return u"a line is name=value";
-    const ZqText name = line.substr(0, equals), value = line.substr(equals + 1);
+    const ZqText name = zqTrim(line.substr(0, equals)), value = zqTrim(line.substr(equals + 1));
     if (name == u"base") {
         config = builtIn(value);
         return config ? ZqText() : u"there is no such base";
@@ -122,8 +138,9 @@ ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
     if (name == u"lineMerge") return read(value, config->lineMerge) ? ZqText() : u"yes or no is expected";
     ZqPlOption* const option = config->option(name);
     if (!option) return u"there is no such option";
-    return std::visit([value](auto& old) { return read(value, old); }, *option) ? ZqText()
-                                                                                : u"no value for this option";
+    if (std::visit([value](auto& old) { return read(value, old); }, *option)) return {};
+    return std::holds_alternative<int32_t>(*option) ? u"a whole number from 1 to 10000 is expected"
+                                                    : u"no value for this option";
 }
 
 }
@@ -133,13 +150,23 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* wh
     std::unique_ptr<ZqPlPlotConfig> found;
     if (!failsHere("plotConfig")) {
         found = builtIn(name);
-        const std::filesystem::path file = folder() / zqNativePath(name);
-        std::error_code none;
-        const bool isName = name.find(u'/') == name.npos && zqLower(ZqString(name)).ends_with(u".kpc");
-        if (!found && isName && std::filesystem::exists(file, none)) found = load(QVXCore::toUtf16(file.native()));
+        const auto names = ownNames();
+        auto own = std::ranges::find(names, name);
+        if (own == names.end())
+            own = std::ranges::find_if(names, [name](const ZqString& other) { return zqStricmp(other, name) == 0; });
+        if (!found && own != names.end()) found = load(QVXCore::toUtf16((folder() / zqNativePath(*own)).native()));
     }
     if (why) *why = found ? zqOk : zqNoPlotConfig;
     return found;
+}
+
+ZqArray<ZqString> Configurations::names() const
+{
+    ZqArray<ZqString> names = ownNames();
+    for (const BuiltIn& known : builtIns)
+        names.emplace_back(known.name);
+    std::ranges::sort(names);
+    return names;
 }
 
 std::unique_ptr<ZqPlPlotConfig> Configurations::currentConfig()

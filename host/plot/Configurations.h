@@ -13,6 +13,8 @@ public:
     ZqStatus save(const ZqPlPlotConfig& config, ZqText path) override;
     ZqString standardName(int number) override;
 
+    ZqArray<ZqString> names() const; // of all that there are
+
     std::shared_ptr<const ZqPlPlotConfig> current; // set while a document is plotted
 };
 Configurations& configurations();

@@ -72,6 +72,7 @@ ZqStatus PlotLog::write(ZqText line)
 ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, ZqText sheetSet, int64_t time)
 {
     forgetProblems();
+    cancelled_ = false;
     job_ = u"Job " + numberText(id);
     ZqString fields;
     appendField(fields, u"name", name);
@@ -91,7 +92,7 @@ ZqStatus PlotLog::endJob(ZqPlLogEnd how, int64_t time)
 {
     if (job_.empty()) return zqNotApplicable;
     writeFields();
-    const ZqStatus status = write(dateAndTime(time) + job_ + ZqString(endings[how]));
+    const ZqStatus status = write(dateAndTime(time) + job_ + ZqString(endings[cancelled_ ? zqLogCanceled : how]));
     job_.clear();
     file_.close();
     return status;
@@ -119,6 +120,7 @@ ZqStatus PlotLog::startSheet() { return writeFields(); }
 ZqStatus PlotLog::endSheet(ZqPlLogEnd how)
 {
     writeFields();
+    if (how == zqLogCanceled) cancelled_ = true;
     sheet_.clear();
     return write(u"  Sheet" + ZqString(endings[how]));
 }

@@ -50,6 +50,7 @@ private:
     std::unordered_map<ZqString, size_t> knownProblems_; // by their texts
     bool errors_ = false;
     bool warnings_ = false;
+    bool cancelled_ = false; // the job, though some of its sheets may have come
 };
 
 }

@@ -1,8 +1,8 @@
 #include "host/plotprompt/PlotPrompt.h"
 #include "host/api/Document.h"
+#include "host/api/Editor.h"
 #include "host/drawing/Paper.h"
 #include "host/editor/Questions.h"
-#include "host/editor/Terminal.h"
 #include "host/plot/Sheet.h"
 #include "host/runtime/Text.h"
 
@@ -16,29 +16,36 @@ constexpr int cancelled = -2;
 
 ZqString withDefault(ZqText question, ZqText value) { return ZqString(question) + u" <" + ZqString(value) + u">: "; }
 
+bool isLandscape(const ZqDbPlotSettings& settings)
+{
+    const PaperSize paper = paperSize(settings);
+    return paper.width > paper.height;
+}
+
 // Each of these answers false when the user has cancelled.
 bool choosePaper(ZqDbPlotSettings& settings)
 {
+    ZqString known = u"One of these:";
+    for (const Paper& paper : papers())
+        known += u' ' + ZqString(paper.name);
     for (;;) {
-        const auto name = askText(withDefault(u"Paper", settings.canonicalMediaName));
+        const auto name = askText(withDefault(u"Paper", settings.canonicalMediaName), false, true, known);
         if (!name || name->empty()) return name.has_value();
-        if (const Paper* paper = findPaper(*name)) {
+        if (const Paper* const paper = findPaper(zqTrim(*name))) {
+            const bool hadPaper = settings.paperWidth > 0, wasLandscape = isLandscape(settings);
             settings.canonicalMediaName = paper->name;
             settings.paperWidth = paper->width;
             settings.paperHeight = paper->height;
+            if (hadPaper && isLandscape(settings) != wasLandscape) settings.plotRotation ^= 1;
             return true;
         }
-        ZqString known = u"Known papers:";
-        for (const Paper& paper : papers())
-            known += u' ' + ZqString(paper.name);
-        terminal().print(known + u'\n');
+        if (!zqedAskAgain(u"No such paper: " + *name + u". " + known)) return false;
     }
 }
 
 bool chooseOrientation(ZqDbPlotSettings& settings)
 {
-    const PaperSize paper = paperSize(settings);
-    const bool landscape = paper.width > paper.height;
+    const bool landscape = isLandscape(settings);
     const auto answer =
         askKeyword(withDefault(u"Orientation [Portrait/Landscape]", landscape ? u"Landscape" : u"Portrait"),
             u"Portrait Landscape");
@@ -78,13 +85,14 @@ bool chooseScale(ZqDbPlotSettings& settings)
     if (settings.useStandardScale) scale = standardScales()[size_t(settings.stdScaleType)];
     const ZqString present = scale.paper > 0 ? numberText(scale.paper) + u':' + numberText(scale.drawing) : u"Fit";
     for (;;) {
-        const auto answer = askText(withDefault(u"Scale, such as 1:50, or Fit", present));
+        const auto answer = askText(withDefault(u"Scale, such as 1:50, or Fit", present), false, true,
+            u"Two numbers with a colon between them: so much on paper is so much in the drawing. Fit fills the paper.");
         if (!answer || answer->empty()) return answer.has_value();
-        const bool fits = zqStricmp(*answer, u"Fit") == 0;
+        const bool fits = zqStricmp(zqTrim(*answer), u"Fit") == 0;
         const bool isScale =
             readNumbers(*answer, u':', scale.paper, scale.drawing) && scale.paper > 0 && scale.drawing > 0;
         if (!fits && !isScale) {
-            terminal().print(u"No scale: " + *answer + u'\n');
+            if (!zqedAskAgain(u"No scale: " + *answer)) return false;
             continue;
         }
         settings.useStandardScale = fits;

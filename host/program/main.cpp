@@ -9,10 +9,13 @@
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
+#include <fcntl.h>
+
 #include <cstdio>
 #include <cstring>
 #include <span>
 #include <string_view>
+#include <utility>
 
 namespace {
 
@@ -48,23 +51,28 @@ void loadModules()
 bool setVariable(const ZqString& assignment)
 {
     const size_t equals = assignment.find(u'=');
-    const ZqString name = assignment.substr(0, equals);
-    if (equals != assignment.npos && host::setForThisRun(name, assignment.substr(equals + 1))) return true;
-    host::terminal().complain(
-        host::variableText(name) ? u"No variable takes this: " + assignment : host::whyNoVariable(name));
+    if (equals == assignment.npos) {
+        host::terminal().complain(u"A variable is set as NAME=VALUE, not as " + assignment);
+        return false;
+    }
+    const ZqString name = assignment.substr(0, equals), value = assignment.substr(equals + 1);
+    if (host::setForThisRun(name, value)) return true;
+    host::terminal().complain(host::whyNotSet(name, value));
     return false;
 }
 
 int run(Arguments arguments)
 {
-    loadModules();
-    bool typed = false;
-    for (size_t i = 0; i < arguments.size() && !host::commands().stopped; ++i) {
+    bool typed = false, isWrong = false, isLoaded = false;
+    for (size_t i = 0; i < arguments.size() && !host::commands().stopped && !isWrong; ++i) {
         const std::string_view argument = arguments[i];
         if (argument == "-v") {
-            if (!setVariable(QVXCore::toUtf16(arguments[++i]))) return wrongArguments;
-        } else if (argument != "-c") {
-            if (!host::openDrawing(QVXCore::toUtf16(argument))) return wrongArguments;
+            isWrong = !setVariable(QVXCore::toUtf16(arguments[++i]));
+            continue;
+        }
+        if (!std::exchange(isLoaded, true)) loadModules(); // variables may tell which
+        if (argument != "-c") {
+            isWrong = !host::openDrawing(QVXCore::toUtf16(argument));
         } else {
             typed = true;
             host::terminal().typed.push_back(QVXCore::toUtf16(arguments[++i]));
@@ -72,17 +80,22 @@ int run(Arguments arguments)
             if (!another) host::commands().runAll();
         }
     }
-    host::terminal().readsInput = !typed && !host::commands().stopped;
+    if (!isWrong && !isLoaded) loadModules();
+    host::terminal().readsInput = !typed && !isWrong && !host::commands().stopped;
     do {
         host::commands().runAll();
-    } while (!host::closeAllDrawings() && host::terminal().isInteractive());
-    return host::commands().failed ? failed : done;
+    } while (!host::closeAllDrawings() && host::terminal().isAttended());
+    return isWrong ? wrongArguments : host::commands().failed ? failed : done;
 }
 
 }
 
 int main(int count, char** values)
 {
+    // A file would take the place of a stream that is closed, and get what is said there. These fail as it does.
+    for (int stream = 0; stream < 3; ++stream)
+        if (fcntl(stream, F_GETFD) < 0) open("/dev/null", stream == 0 ? O_WRONLY : O_RDONLY);
+
     const Arguments arguments(values + 1, size_t(count - 1));
     if (count == 2 && (!std::strcmp(values[1], "-h") || !std::strcmp(values[1], "--help"))) {
         std::fputs(usage, stdout);
@@ -95,5 +108,6 @@ int main(int count, char** values)
     host::catchInterrupts();
     const int status = run(arguments);
     host::end();
-    return std::fflush(stdout) != 0 && status == done ? failed : status;
+    const bool isLost = std::fflush(stdout) != 0 || std::ferror(stdout) != 0; // what was to be shown
+    return isLost && status == done ? failed : status;
 }

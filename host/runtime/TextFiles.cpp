@@ -32,8 +32,15 @@ std::string wholeFile(ZqText path, uint64_t most)
 bool nextLine(std::istream& in, std::string& line)
 {
     if (!std::getline(in, line)) return false;
-    if (line.ends_with('\r')) line.pop_back();
+    tidyLine(line);
     return true;
+}
+
+void tidyLine(std::string& line)
+{
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    if (line.ends_with('\r')) line.pop_back();
+    if (line.starts_with(byteOrderMark)) line.erase(0, byteOrderMark.size());
 }
 
 std::string escaped(char sign)

@@ -11,8 +11,9 @@ namespace host {
 // allowed.
 std::string wholeFile(ZqText path, uint64_t most);
 
-// False at the end. Lines may end as on any system.
+// False at the end. Lines may end as on any system, and begin with the byte order mark of some editors.
 bool nextLine(std::istream& in, std::string& line);
+void tidyLine(std::string& line); // the same for one that was read otherwise
 
 // A sign that has a meaning for the file is written as "%" and two hexadecimal digits.
 std::string escaped(char sign);

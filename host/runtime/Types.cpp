@@ -30,3 +30,9 @@ int zqStricmp(ZqText a, ZqText b)
         if (const int order = lower(a[i]) - lower(b[i])) return order;
     return a.size() < b.size() ? -1 : a.size() > b.size();
 }
+
+ZqText zqTrim(ZqText text)
+{
+    const size_t first = text.find_first_not_of(u" \t");
+    return first == text.npos ? ZqText() : text.substr(first, text.find_last_not_of(u" \t") + 1 - first);
+}

@@ -188,13 +188,13 @@ void JobLog::endSheet(ZqPlLogEnd how)
 
 void JobLog::endJob(ZqPlLogEnd how)
 {
-    ZqPlLogEnd outcome = zqLogOnError; // when a reactor fails
+    ZqPlLogEnd outcome = zqLogOnError; // when a reactor fails, or nothing was published
     const AtExit end([&] {
         if (logger_) logger_->endJob(outcome, now());
     });
     if (reactors && how == zqLogDone) reactors->SendAboutToEndPublishingNotification();
     if (reactors && how != zqLogDone) reactors->SendOnCancelledOrFailedNotification();
-    outcome = how;
+    if (how != zqLogDone || isPublished) outcome = how;
 }
 
 ZqPublishJobResult JobLog::finish()

@@ -20,10 +20,11 @@ TEST_F(Editor, keywordsMayBeShortened)
         {u"p", u"Preview PAgesetup", u"Preview"},
         {u"pa", u"Preview PAgesetup", u"PAgesetup"},
         {u"pages", u"Preview PAgesetup", u"PAgesetup"},
+        {u" n\t", u"Yes No", u"No"},
         {u"", u"Yes No", u""},
     };
     for (const auto& [typed, keywords, expected] : cases) {
-        answer({u"nothing known", typed});
+        answer({typed});
         zqedInitGet(keywords);
         ZqString answer;
         EXPECT_EQ(zqedGetKword(u"?", answer), expected.empty() ? zqNone : zqNormal);
@@ -32,6 +33,9 @@ TEST_F(Editor, keywordsMayBeShortened)
     ZqString answer;
     EXPECT_EQ(zqedGetKword(u"?", answer), zqCancel);
     EXPECT_TRUE(host::commands().failed);
+    this->answer({u"nothing known", u"QSAVE"});
+    zqedInitGet(u"Qvx qvxX");
+    EXPECT_EQ(zqedGetKword(u"?", answer), zqCancel); // a script goes on with what may be a command
 }
 
 TEST_F(Editor, aQuestionMarkIsTheHelpKey)
@@ -337,13 +341,14 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         {u"7/a", {}},
         {u"a/7", {}},
         {u"a/c", {}}, // only the attributes of inserts are seen
-        {u"7 x", {}},
+        {u"x 7", {}},
     };
     for (const auto& [typed, expected] : cases) {
         printed.clear();
-        answer({typed, u""});
+        answer({typed});
         ZqArray<ZqPicked> picked;
-        EXPECT_EQ(zqedGetNested(u"Entities: ", picked), expected.empty() ? zqNone : zqNormal);
+        const bool isRefused = expected.data() == nullptr;
+        EXPECT_EQ(zqedGetNested(u"Entities: ", picked), isRefused ? zqCancel : expected.empty() ? zqNone : zqNormal);
         ZqString told;
         for (const auto& [id, path] : picked) {
             for (const ZqDbObjectId reference : path)

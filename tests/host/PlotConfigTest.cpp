@@ -37,8 +37,10 @@ TEST_F(PlotConfig, areFoundByNameAndComeBackFromFiles)
 
 TEST_F(PlotConfig, peopleWriteThemByHand)
 {
-    writeFile(host::folder() / "Hall.kpc", example("zqhost.md", "; the plotter"));
-    const auto config = configs.config(u"Hall.kpc");
+    std::string text = "\xEF\xBB\xBF" + example("zqhost.md", "; the plotter"); // as some editors save it
+    text.insert(text.find("300"), " ").insert(text.find("300") + 3, "\t ");
+    writeFile(host::folder() / "Hall.kpc", text);
+    const auto config = configs.config(u"hall.kpc");
     ASSERT_TRUE(config) << printed;
     EXPECT_EQ(config->modelName, u"postscript");
     EXPECT_EQ(config->deviceName, u"Hall");
@@ -53,7 +55,8 @@ TEST_F(PlotConfig, aSlipInAFileGetsItsLine)
     };
     for (const Slip& slip : {Slip{"", ":1: this is no plot configuration"},
              {"folder=/srv", ":1: base=... must come first"}, {"base=Nothing.kpc", ":1: there is no such base"},
-             {"base=PostScript.kpc\n\nHardcopy_Resolution=fine", ":3: no value for this option"},
+             {"base=PostScript.kpc\n\nHardcopy_Resolution=-5", ":3: a whole number from 1 to 10000 is expected"},
+             {"base=KRT To PDF.kpc\nInclude_Layer=on", ":2: no value for this option"},
              {"base=KRT To PDF.kpc\nInclude_Layers=yes", ":2: there is no such option"}}) {
         printed.clear();
         writeFile(host::folder() / "Slip.kpc", slip.text);

@@ -153,7 +153,7 @@ TEST_F(PlotServices, askForPlotSettings)
     EXPECT_EQ(wanted(yes), -2);
 
     ZqDbPlotSettings settings(true);
-    answer({u"B7", u"a3", u"Portrait", u"Window", u"100000,20", u"0,0", u"huge", u"1:50"});
+    answer({u"a3 ", u"Portrait", u"Window", u"100000,20", u"0,0", u"1:50"});
     EXPECT_EQ(ask(settings, 935 | 8), 100) << printed;
     EXPECT_EQ(settings.canonicalMediaName, u"A3");
     EXPECT_EQ(settings.paperWidth, 420);
@@ -168,9 +168,17 @@ TEST_F(PlotServices, askForPlotSettings)
     EXPECT_EQ(settings.plotRotation, 1);
     EXPECT_EQ(ask(settings, 935), -2);
 
-    answer({u"", u"", u"huge", u""});
+    answer({u"A4", u"", u""});
     EXPECT_EQ(ask(settings, 935), 100) << printed;
-    EXPECT_EQ(settings.plotScale(), 0); // what was no scale has changed nothing
+    EXPECT_EQ(settings.plotRotation, 0); // an A3 sheet that stood upright goes on doing so
+
+    for (const auto& [question, refused] : {std::pair(1, u"B7"), {2, u"askew"}, {32, u"huge"}}) {
+        answer({refused, u""});
+        EXPECT_EQ(ask(settings, question), -2);
+        EXPECT_EQ(settings.canonicalMediaName, u"A4");
+        EXPECT_EQ(settings.plotScale(), 0);
+        host::terminal().typed.clear(); // a script ends there
+    }
 
     answer({u"Window", u"", u""});
     EXPECT_EQ(ask(settings, 8), 100);

@@ -66,20 +66,20 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
         {"--help", usage + "0"},
         {"-x", "Wrong argument: \"-x\"\n" + usage + "2"},
         {"-c", "Wrong argument: \"-c\"\n" + usage + "2"},
-        {"-v SDI=x", "No variable takes this: SDI=x\nBye\n2"},
+        {"-v SDI=x", "SDI takes a whole number from 0 to 1, not x\n2"},
+        {"-v VIEWSIZE=3", "VIEWSIZE only tells\n2"},
         {"-c SETVAR -c sdi -c 1 -c SETVAR -c SDI -c ''",
             "Variable: sdi\nNew value <0>: 1\nEnded: SETVAR\nVariable: SDI\nNew value <1>: \nEnded: SETVAR\nBye\n0"},
         {"-c plan.dsd -c SETVAR", "Unknown command: plan.dsd\nBye\n1"},
         {"-c SETVAR", "Variable: \nThe input ended before this question was answered\nBye\n1"},
         {"-c GREET -c Mars", "Unknown command: GREET\nBye\n1"},
-        {"-c gruesse -c Mars",
-            "Greet [World/PLanet] <World>: Mars\nNot one of the answers: Mars\nGreet [World/PLanet] <World>: \n"
-            "The input ended before this question was answered\nBye\n1"},
+        {"-c gruesse -c Mars", "Greet [World/PLanet] <World>: Mars\nNot one of the answers: Mars\nBye\n1"},
         {"-c FAIL", "FAIL failed: something odd\nBye\n1"},
+        {"-c '?' >/dev/full", "1"},
         {"-c SAVE", "No drawing is open\nBye\n1"},
         {"-c PUBLISHLAYOUTS", "The publishing module is not loaded\nBye\n1"},
         {"-c GIVEUP", "The test module gives up\n3"},
-        {"-v CVPORT=2", "CVPORT belongs to drawings: open one first\nBye\n2"},
+        {"-c SETVAR -c CVPORT", "Variable: CVPORT\nCVPORT belongs to drawings: open one first\nBye\n1"},
         {"-c SAVE -c GREET", "No drawing is open\nThe script ends at this line: SAVE\nBye\n1"},
         {"-c gruesse -c '?' -c pl",
             "Greet [World/PLanet] <World>: ?\nOne of these words; their capitals are enough: World PLanet\n"
@@ -116,7 +116,8 @@ TEST_F(Program, plotsTheSelectedLayouts)
     EXPECT_TRUE(
         run("plan.krt -c LAYOUT -c Packed -c PLOT -c no/such.qvx").ends_with("No such file or directory\nBye\n1"));
     EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
-        "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found\nBye\n1");
+        "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found: Lost.kpc. There are "
+        "KRT To PDF.kpc, PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS Compatible).kpc\nBye\n1");
 }
 
 TEST_F(Program, replacesNoFileWithoutLeave)
@@ -160,8 +161,15 @@ TEST_F(Program, keepsOnlyWhatWasSetToBeKept)
     };
     EXPECT_EQ(value("-v EXPORTPAPERSPACE=1"), "1");
     EXPECT_EQ(value(""), "0");
+    run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 2"); // which is refused
+    EXPECT_EQ(value(""), "0");
     run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 1");
     EXPECT_EQ(value(""), "1");
+
+    writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model"/></drawing>)");
+    EXPECT_TRUE(
+        run("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c '' -c SAVEAS -c copy").find("<2>") != std::string::npos);
+    EXPECT_EQ(readFile(folder / "copy.krt").find("ATTMODE"), std::string::npos);
 }
 
 namespace {
@@ -222,9 +230,15 @@ TEST_F(Program, talksWithAUser)
     ASSERT_TRUE(user.sees("Variable: "));
     user.type("\x03");
     ASSERT_TRUE(user.sees("Cancelled\r\nCommand: ")) << user.shown;
+    user.type("_GREET\nMars\n");
+    ASSERT_TRUE(user.sees("Mars\r\nGreet [World/PLanet] <World>: ")) << user.shown;
+    user.type("pl\n");
+    ASSERT_TRUE(user.sees("Command: "));
     user.type("nonsense\n");
     ASSERT_TRUE(user.sees("Unknown command: nonsense\r\nCommand: ")) << user.shown;
-    user.type("QUIT\n");
+    user.type("TOIL\n"); // whatever goes wrong there, nobody's drawings are lost
+    ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nTOIL failed: not heard of\r\nCommand: ")) << user.shown;
+    user.type("FAIL\nQUIT\n");
     EXPECT_EQ(user.status(), 1);
 }
 

@@ -70,7 +70,8 @@ TEST_F(Module, keepsThePackageFormat)
         uint32_t format;
     } cases[] = {
         {{u"QVXFORMAT"}, 1}, // asking settles it
-        {{u"QVXFORMAT", u"odd", u"q"}, 0},
+        {{u"QVXFORMAT", u"odd"}, 1},
+        {{u"QVXFORMAT", u"q"}, 0},
         {{u"QVXFORMAT"}, 0},
         {{u"QVXFORMAT", u""}, 1}, // Enter is QVXx, whatever was set
         {{u"QVXFORMAT", u"Qvx"}, 0},

@@ -24,8 +24,7 @@ TEST_F(Exports, areTypedInOneGo)
         {u"Ground", {u"", u"All", file, u"Yes"}, "Kitchen Bedroom", u"1", u"0", u"0"},
         {u"Upper", {u"", u"", u"No", file, u"y"}, "Bedroom", u"0", u"0", u"0"},
         {u"Model", {u"", u"Extents", u"No", file, u"y"}, "Left Right", u"0", u"1", u"0"},
-        {u"Model", {u"", u"Window", u"90,-10", u"90,20", u"90,-10", u"150,20", u"No", file, u"y"}, "Right", u"0", u"2",
-            u"0"},
+        {u"Model", {u"", u"Window", u"90,-10", u"150,20", u"No", file, u"y"}, "Right", u"0", u"2", u"0"},
         {u"Model", {u"", u"", u"-10,-10", u"50,20", u"Yes", u"A5", u"", u"", file, u"y"}, "Left", u"0", u"2", u"1"},
     };
     for (const auto& expected : cases) {

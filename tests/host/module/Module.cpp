@@ -1,13 +1,18 @@
 // A module as others write them: it sees of the host only its public headers.
 #include "host/api/host.h"
 
+#include <csignal>
 #include <optional>
 
 namespace {
 
 class Listener : public ZqEditorReactor {
 public:
-    void commandEnded(ZqText name) override { zqutPrintf(u"Ended: " + ZqString(name) + u"\n"); }
+    void commandEnded(ZqText name) override
+    {
+        if (name == u"TOIL") throw std::runtime_error("not heard of");
+        zqutPrintf(u"Ended: " + ZqString(name) + u"\n");
+    }
 };
 std::optional<Listener> listener;
 
@@ -24,6 +29,13 @@ void greet()
 void greetLater() { zqDocManagerPtr()->sendToCommandLine(zqDocManagerPtr()->activeDocument(), u"_greet\nPL\n"); }
 
 void giveUp() { zqrx_abort(u"The test module gives up"); }
+
+// Its user loses patience.
+void toil()
+{
+    for (int i = 0; i < 3; ++i)
+        std::raise(SIGINT);
+}
 
 void fail() { throw std::runtime_error("something odd"); }
 
@@ -46,6 +58,7 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
         commands->addCommand(u"TEST", u"GREETLATER", u"GREETLATER", 0, greetLater);
         commands->addCommand(u"TEST", u"GIVEUP", u"GIVEUP", 0, giveUp);
         commands->addCommand(u"TEST", u"FAIL", u"FAIL", 0, fail);
+        commands->addCommand(u"TEST", u"TOIL", u"TOIL", 0, toil);
         editor->addReactor(&listener.emplace());
     } else if (message == 2) {
         editor->removeReactor(&*listener);
