@@ -17,6 +17,22 @@ double plotScale(const ZqDbLayout& layout)
     return layout.scaleDenominator * unit / layout.scaleNumerator;
 }
 
+double inchesPerUnit(int unit)
+{
+    switch (unit) {
+    case 2:
+        return 12;
+    case 4:
+        return 1 / millimetresPerInch;
+    case 5:
+        return 10 / millimetresPerInch;
+    case 6:
+        return 1000 / millimetresPerInch;
+    default:
+        return 1;
+    }
+}
+
 // How much the most reduced viewport reduces. The first one is the sheet itself.
 double viewportScale(const ZqDbLayout& layout)
 {
@@ -30,13 +46,14 @@ double viewportScale(const ZqDbLayout& layout)
 
 }
 
-Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout)
+Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout, int unit)
 {
     const ZqPlPrecisionEntry entry = currentPrecision(list);
     Resolutions result{lowestResolution, entry.gradientResolution, entry.colorResolution, entry.monoResolution};
     if (!layout) return result;
     // Without a scale or a precision there is nothing to ask for, and the others decide.
-    const double wanted = viewportScale(*layout) * plotScale(*layout) * 2 / entry.desiredPrecision + 0.5;
+    const double smallest = entry.desiredPrecision / inchesPerUnit(unit);
+    const double wanted = viewportScale(*layout) * plotScale(*layout) * 2 / smallest + 0.5;
     const int vector = std::isfinite(wanted) ? int(std::clamp<double>(wanted, 0, highestResolution)) : 0;
     result.vector =
         std::clamp(std::max({vector, result.gradient, result.color, result.mono}), lowestResolution, highestResolution);

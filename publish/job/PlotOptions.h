@@ -7,11 +7,12 @@
 
 namespace publish {
 
-// In dots per inch, from the list's current precision and the scales of the layout.
+// In dots per inch, from the list's current precision, the scales of the layout, and the unit of its drawing as insunits
+// counts it.
 struct Resolutions {
     int vector, gradient, color, mono;
 };
-Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout);
+Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout, int unit);
 
 // Changes a device until the end of the scope, when it is again as it was, whoever else has changed it. The answer is
 // zqMissingPart when the device has no such option; nothing changes then.

@@ -273,7 +273,8 @@ void SheetPlotter::fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layo
         job_.log.isCancelled = true;
     };
     if (!list.currentPrecision.empty()) {
-        const Resolutions wanted = resolutionsFor(list, &layout);
+        const Resolutions wanted =
+            resolutionsFor(list, &layout, zqdbHostApplicationServices()->workingDatabase()->insunits);
         check(device.setVectorResolution(wanted.vector));
         check(device.setOption(u"Gradient_Limit", wanted.gradient));
         check(device.setOption(u"Raster_Limit", wanted.color));
