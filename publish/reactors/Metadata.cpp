@@ -151,7 +151,7 @@ private:
     static bool openTemplate(const ZqString& path, ZqPlPlotLogger* logger)
     {
         const auto refuse = [logger](unsigned reason) {
-            if (logger) logger->logLine(text(reason));
+            if (logger) logger->logLine(text(reason), zqLogWarning);
             return false;
         };
         if (!isThere(path)) return refuse(zqMsg::noBlockTemplate);
