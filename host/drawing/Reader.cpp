@@ -334,6 +334,7 @@ void Reader::startBlock()
     cost_ = {};
     if (!space_->isFromExternalReference()) return;
     places_.back() = place::leaf;
+    if (!drawing_.readsLinks) return;
     space_->externalDatabase = linkedDrawing(space_->pathName);
     if (space_->externalDatabase) costs_[space_->objectId()] = space_->externalDatabase->contents().modelCost;
 }

@@ -110,6 +110,7 @@ std::optional<ZqPublishKrtInfo::DrawingInfo> ZqPublishKrtInfo::read(ZqText path)
     const ZqApDocument* document = openDocument(path);
     const bool isChanged = document && publish::isDrawingModified(document->database());
     ZqDbDatabase file;
+    file.readsLinks = false;
     if (!isChanged && !publish::readDrawing(file, path)) return {};
     const ZqDbDatabase& drawing = isChanged ? *document->database() : file;
     DrawingInfo info;

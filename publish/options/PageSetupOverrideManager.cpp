@@ -1,5 +1,7 @@
 #include "publish/options/PageSetupOverrideManager.h"
 #include "host/api/Document.h"
+#include "host/api/Paths.h"
+#include "publish/base/Lifetime.h"
 #include "publish/base/Scope.h"
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/Formats.h"
@@ -61,6 +63,13 @@ ZqDbPtr<ZqDbPlotSettings> namedPageSetup(const ZqDbDatabase& drawing, ZqText nam
     return setups ? zqdbOpen<ZqDbPlotSettings>(setups->at(name)) : nullptr;
 }
 
+// The one that was last taken from another drawing, since most lists name one for all their sheets.
+struct LastSetup {
+    ZqString name, path;
+    ZqFileState file;
+    ZqDbPtr<ZqDbPlotSettings> settings; // null: the drawing has none of that name, or cannot be read
+};
+
 void setPlotType(ZqDbPlotSettings& settings, int area)
 {
     zqdbHostApplicationServices()->plotSettingsValidator()->setPlotType(settings, area);
@@ -110,7 +119,7 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::getOverrideSettings() co
     if (const auto own = openOverride(zqForRead)) return copyOf(*own);
     const auto source = zqdbOpen<ZqDbLayout>(currentLayout());
     auto copy = source ? copyOf(*source) : nullptr;
-    if (copy) copy->canonicalMediaName = firstPaper;
+    if (copy && copy->paperWidth == 0) copy->canonicalMediaName = firstPaper; // to be offered for want of another
     return copy;
 }
 
@@ -126,9 +135,15 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::importNamedPageSetup(ZqT
         const ZqDbDatabase* current = zqdbHostApplicationServices()->workingDatabase();
         return current ? namedPageSetup(*current, name) : nullptr;
     }
-    ZqDbDatabase drawing;
-    const auto found = readDrawing(drawing, path) ? namedPageSetup(drawing, name) : nullptr;
-    return found ? copyOf(*found) : nullptr;
+    auto& last = the<LastSetup>();
+    const ZqFileState file = ZqFileState::of(path);
+    if (last.name != name || last.path != path || last.file != file) {
+        ZqDbDatabase drawing;
+        drawing.readsLinks = false;
+        const auto found = readDrawing(drawing, path) ? namedPageSetup(drawing, name) : nullptr;
+        last = {ZqString(name), ZqString(path), file, found ? copyOf(*found) : nullptr};
+    }
+    return last.settings ? copyOf(*last.settings) : nullptr;
 }
 
 ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::getExportPlotSettings() const

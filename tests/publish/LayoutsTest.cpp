@@ -65,7 +65,7 @@ TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
 {
     const auto first = manager.getOverrideSettings();
     ASSERT_TRUE(first);
-    EXPECT_EQ(first->canonicalMediaName, u"ANSI_A_(8.50_x_11.00_Inches)");
+    EXPECT_EQ(first->canonicalMediaName, u"A3");
     EXPECT_FALSE(manager.getExportPlotSettings());
     first->canonicalMediaName = u"A2";
     ASSERT_TRUE(manager.saveOverrideSettings(*first));
@@ -77,6 +77,9 @@ TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
 
     ASSERT_EQ(zqdbHostApplicationServices()->workingDatabase()->saveAs(path("copy.krt")), zqOk);
     EXPECT_NE(readFile(folder / "copy.krt").find("ZqPublish_PlotSettingsOverride"), std::string::npos);
+
+    zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(u"New"); // without a paper
+    EXPECT_EQ(manager.getOverrideSettings()->canonicalMediaName, u"ANSI_A_(8.50_x_11.00_Inches)");
 }
 
 TEST_F(Layouts, haveTheExportAreasOfTheirSpace)
@@ -110,5 +113,7 @@ TEST_F(Layouts, takePageSetupsFromOtherDrawings)
     const ZqString plan = path("plan.krt");
     EXPECT_EQ(manager.importNamedPageSetup(u"Sheet", plan)->canonicalMediaName, u"A3");
     EXPECT_FALSE(manager.importNamedPageSetup(u"Missing", plan));
+    writeFile(folder / "plan.krt", R"(<drawing version="1"><pagesetup name="Missing" media="A5"/></drawing>)");
+    EXPECT_EQ(manager.importNamedPageSetup(u"Missing", plan)->canonicalMediaName, u"A5"); // a colleague has saved it
     EXPECT_FALSE(manager.importNamedPageSetup(u"Sheet", u"/missing.krt"));
 }
