@@ -162,6 +162,9 @@ inline constexpr unsigned entityLeftOut = 6136;
 inline constexpr unsigned modelNotWritten = 6137;
 inline constexpr unsigned alreadyPublishing = 6138;
 inline constexpr unsigned nameAList = 6139;
+inline constexpr unsigned noWindow = 6140;
+inline constexpr unsigned nobodyToAsk = 6141;
+inline constexpr unsigned layoutsWithoutPaper = 6142;
 inline constexpr unsigned exportingModel = 43003;
 
 }

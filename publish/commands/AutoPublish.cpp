@@ -61,11 +61,15 @@ bool userAgrees()
                text(outputFormats[FolioFormatOfList(list)].question), text(zqMsg::autoPublishCaption), yesOrNo) == yes;
 }
 
-bool isDue(When when)
+// A question that no command of theirs asks would take the next line of a script.
+bool isDue(When when, const ZqDbDatabase& drawing)
 {
     const uint32_t on = publishOn();
     if (on <= 3 && on % 2 != when) return false;
-    return (on != 2 && on != 3) || userAgrees();
+    if (on != 2 && on != 3) return true;
+    if (zqedIsAttended()) return userAgrees();
+    print(zqMsg::nobodyToAsk, drawing.fileName);
+    return false;
 }
 
 // Where the user wants this run to publish.
@@ -127,7 +131,7 @@ int layoutsToInclude(int option)
     return option == 0 ? modelLayout : option == 2 ? modelLayout | paperLayouts : paperLayouts;
 }
 
-void publishTo(const Place& place, ZqDbDatabase& drawing)
+void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
 {
     ZqAutoPublishOptions options;
     if (!place.isCloud) options.InitializeFromRegistry(GetZqAutoPublishRegPath());
@@ -136,7 +140,10 @@ void publishTo(const Place& place, ZqDbDatabase& drawing)
     PathAddAndFixSlash(folder);
 
     ZqPlDSDData list;
-    buildLayoutEntries(drawing, list.entries, layoutsToInclude(options.includeOption));
+    const int layouts = layoutsToInclude(options.includeOption);
+    buildLayoutEntries(drawing, list.entries, layouts);
+    if (layouts & paperLayouts) tellOfLayoutsWithoutPaper(drawing);
+    if (isAutomatic && list.entries.empty()) return; // no reason for a save to fail
     options.UpdateDSD(list, false);
     list.projectPath = folder;
     list.destinationName = folder + drawing.fileName.substr(drawingFolder.size());
@@ -162,8 +169,8 @@ void publishCurrentDrawing(When when)
         if (!isAutomatic) refuseInBox(drawing ? zqMsg::saveFirst : zqMsg::noOpenDrawing);
         return;
     }
-    if (isAutomatic && !isDue(when)) return;
-    if (const auto place = isAutomatic ? Place() : askPlace()) publishTo(*place, *drawing);
+    if (isAutomatic && !isDue(when, *drawing)) return;
+    if (const auto place = isAutomatic ? Place() : askPlace()) publishTo(*place, *drawing, isAutomatic);
 }
 
 }

@@ -37,6 +37,15 @@ ZqDbPtr<ZqDbPlotSettings> layoutSettings()
     return own;
 }
 
+// One that was picked in another drawing is no use in this one.
+bool hasWindowIfNeeded()
+{
+    if (settings().getModelSpaceExportArea() != windowArea) return true;
+    const auto own = settings().getExportPlotSettings();
+    if (own && std::ranges::any_of(own->window, [](double corner) { return corner != 0; })) return true;
+    return zqedIsAttended() ? PromptWindowSelection(true) : refuse(zqMsg::noWindow);
+}
+
 // The layouts that are exported, and the copy of a changed drawing that they are taken from.
 class ExportList {
 public:
@@ -53,8 +62,8 @@ ExportList::ExportList(Format format, bool askForFile)
 {
     list.promptForQvxName = askForFile;
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    isComplete =
-        document ? buildExportList(list, *document->database(), format, askForFile) : refuseInBox(zqMsg::noOpenDrawing);
+    isComplete = (document || refuseInBox(zqMsg::noOpenDrawing)) && hasWindowIfNeeded() &&
+        buildExportList(list, *document->database(), format, askForFile);
     if (!isComplete) return;
     document->pushDbmod(); // an export is no reason to save the drawing
     settings().applyExportAreaToOverride();

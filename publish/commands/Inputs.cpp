@@ -144,6 +144,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     list.entries.clear();
     list.acceptUninitialized = true; // what the user sees needs no paper of its own
     buildLayoutEntries(drawing, list.entries, layouts);
+    if (!(layouts & uninitializedToo)) tellOfLayoutsWithoutPaper(drawing);
     if (list.entries.empty()) return refuseInBox(zqMsg::layoutNeverSetUp);
     return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
 }

@@ -1,17 +1,20 @@
 #include "publish/list/LayoutEntries.h"
 #include "host/api/Document.h"
 #include "host/api/Paths.h"
+#include "publish/base/Texts.h"
 
 #include <algorithm>
 
 namespace publish {
 namespace {
 
+bool hasPaper(const ZqDbLayout& layout) { return layout.paperWidth > 0 && layout.paperHeight > 0; }
+
 bool isWanted(const ZqDbLayout& layout, int flags)
 {
     if ((flags & selectedTabsOnly) && !layout.tabSelected) return false;
     if (layout.modelType) return flags & modelLayout;
-    return (flags & paperLayouts) && ((flags & uninitializedToo) || (layout.paperWidth > 0 && layout.paperHeight > 0));
+    return (flags & paperLayouts) && ((flags & uninitializedToo) || hasPaper(layout));
 }
 
 ZqString drawingName(ZqDbDatabase& drawing)
@@ -62,6 +65,16 @@ void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, i
     std::ranges::stable_sort(found, {}, &std::pair<int, ZqPlDSDEntry>::first);
     for (auto& [tab, entry] : found)
         entries.push_back(std::move(entry));
+}
+
+void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing)
+{
+    ZqString names;
+    for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries) {
+        const auto layout = zqdbOpen<ZqDbLayout>(id);
+        if (layout && !layout->modelType && !hasPaper(*layout)) names += (names.empty() ? u"" : u", ") + name;
+    }
+    if (!names.empty()) print(zqMsg::layoutsWithoutPaper, names);
 }
 
 void setEntriesForTempDrawing(ZqArray<ZqPlDSDEntry>& entries, ZqText drawing, ZqText copy)

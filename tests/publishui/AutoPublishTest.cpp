@@ -4,6 +4,8 @@
 #include "publish/base/RegistryPaths.h"
 #include "publish/job/JobPlotter.h"
 
+#include <optional>
+
 class AutoPublish : public HouseFixture {
 protected:
     AutoPublish()
@@ -32,6 +34,7 @@ protected:
 
 TEST_F(AutoPublish, followsASaveOrAClose)
 {
+    std::optional<AtTerminal> person(std::in_place);
     const std::string sheets = "Kitchen Bedroom";
     const struct {
         uint32_t publishOn;
@@ -46,6 +49,9 @@ TEST_F(AutoPublish, followsASaveOrAClose)
         EXPECT_EQ(asks ? published({publishOn == 2 ? u"QSAVE" : u"CLOSE", u"No"}) : "", "");
     }
     EXPECT_NE(printed.find("as PDF now?"), printed.npos);
+    person.reset(); // a script goes on, and its lines are no answers
+    EXPECT_EQ(published({u"QSAVE", u"LAYOUT", u"Upper"}), "");
+    EXPECT_FALSE(host::commands().failed) << printed;
     set(u"PublishOn", 0);
     zqedSetVar(u"AUTOMATICPUB", 0);
     EXPECT_EQ(published({u"QSAVE"}), "");

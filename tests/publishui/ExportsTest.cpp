@@ -105,6 +105,10 @@ TEST_F(Exports, keepAWindowThatWasPicked)
 {
     show(u"Model");
     const auto kept = [] { return zqplPageSetupOverrideManagerPtr()->getOverrideSettings()->window[2]; };
+    zqedSetVar(u"EXPORTMODELSPACE", 2); // of another drawing
+    run({u"EXPORTPDF", target});
+    EXPECT_TRUE(host::commands().failed);
+    EXPECT_EQ(words("out/export.pdf"), "");
     run({u"EXPORTSETTINGS", u"Windowselect", u"Cancel"});
     run({u"EXPORTSETTINGS", u"Exportwindow", u"Select", u"90,-10"}); // and nothing more
     EXPECT_FALSE(PromptWindowSelection(false));
