@@ -16,7 +16,10 @@ constexpr uint64_t mostRead = 1'000'000'000; // dots of a file: an A0 sheet with
 constexpr int mostScans = 100;               // of a JPEG; no camera makes so many
 constexpr float darkerShare = 0.25F;         // from which on a dot of two colours takes the darker one
 
-bool isSane(uint64_t width, uint64_t height, uint64_t most) { return width > 0 && height > 0 && width * height <= most; }
+bool isSane(uint64_t width, uint64_t height, uint64_t most)
+{
+    return width > 0 && height > 0 && width * height <= most;
+}
 
 // Takes the rows of an image, one after another, each dot a number as cairo has them.
 class Shrinker {

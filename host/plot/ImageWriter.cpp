@@ -57,7 +57,8 @@ bool findColors(cairo_surface_t* image, uint32_t (&colors)[2], std::vector<unsig
     colors[1] = colors[0];
     for (size_t i = 0; i < indices.size(); ++i) {
         uint32_t dot;
-        std::memcpy(&dot, row + i / width * size_t(cairo_image_surface_get_stride(image)) + 4 * (i % width), sizeof dot);
+        std::memcpy(
+            &dot, row + i / width * size_t(cairo_image_surface_get_stride(image)) + 4 * (i % width), sizeof dot);
         dot |= opaque;
         if (colors[0] == colors[1]) colors[1] = dot;
         if (dot != colors[0] && dot != colors[1]) return false;
@@ -120,7 +121,8 @@ std::string twoColorPng(cairo_surface_t* image)
     std::vector<unsigned char> indices;
     std::string file;
     const int width = cairo_image_surface_get_width(image), height = cairo_image_surface_get_height(image);
-    const bool done = findColors(image, colors, indices) && encodeTwoColors(width, height, colors, indices.data(), file);
+    const bool done =
+        findColors(image, colors, indices) && encodeTwoColors(width, height, colors, indices.data(), file);
     return done ? file : std::string();
 }
 
