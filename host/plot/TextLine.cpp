@@ -6,6 +6,8 @@
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <cmath>
+#include <fontconfig/fontconfig.h>
 #include <map>
 #include <pango/pangocairo.h>
 #include <span>
@@ -17,6 +19,8 @@ constexpr int fontSize = 16;          // small enough for long texts, whose widt
 constexpr size_t longestText = 30000; // of the widest letters
 constexpr size_t mostFonts = 500;
 constexpr int boxWidth = fontSize * PANGO_SCALE * 6 / 10; // of most fonts, for signs that they have not
+
+constexpr double largestLetter = 1'000; // points; viewers leave out much larger ones, but not their outlines
 
 struct Unref {
     void operator()(gpointer object) const { g_object_unref(object); }
@@ -42,6 +46,12 @@ public:
 
         layout_.reset(pango_layout_new(context_.get()));
         pango_layout_set_single_paragraph_mode(layout_.get(), TRUE);
+
+        // Several letters in one can't be found by all viewers.
+        PangoAttrList* const attributes = pango_attr_list_new();
+        pango_attr_list_insert(attributes, pango_attr_font_features_new("liga=0, clig=0"));
+        pango_layout_set_attributes(layout_.get(), attributes);
+        pango_attr_list_unref(attributes);
     }
 
     // Tells what is missing if it is for a plot, and not only measured.
@@ -49,8 +59,8 @@ public:
     {
         if (!font_ || fontName_ != font) choose(font);
         ZqString shown(text.substr(0, longestText));
-        std::ranges::replace_if(
-            shown, [](char16_t c) { return c < u' '; }, u' '); // files may break their lines
+        const auto breaks = [](char16_t c) { return c < u' ' || c == 0x85 || c == 0x2028 || c == 0x2029; };
+        std::ranges::replace_if(shown, breaks, u' '); // files may break their lines
         std::ranges::replace_if(
             shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // no characters
         PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
@@ -79,23 +89,36 @@ private:
         return pango_layout_get_line_readonly(layout_.get(), 0);
     }
 
+    // By any of its names: fonts may have one in each language.
+    static bool isFamily(const std::string& name)
+    {
+        FcPattern* const wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, name.c_str(), nullptr);
+        FcObjectSet* const nothing = FcObjectSetCreate(); // more to tell of it
+        FcFontSet* const fonts = FcFontList(nullptr, wanted, nothing);
+        const bool found = fonts && fonts->nfont > 0;
+        if (fonts) FcFontSetDestroy(fonts);
+        FcObjectSetDestroy(nothing);
+        FcPatternDestroy(wanted);
+        return found;
+    }
+
     // Any of several, with commas between them. Without a name any font will do.
     static bool isThere(const char* names)
     {
-        PangoFontFamily** families = nullptr;
-        int count = 0;
-        pango_font_map_list_families(pango_cairo_font_map_get_default(), &families, &count);
-        const std::unique_ptr<PangoFontFamily*, decltype(&g_free)> owner(families, g_free);
-        const std::span known(families, size_t(count));
         std::string_view rest = names ? names : "";
         bool found = rest.empty();
-        while (!found && !rest.empty()) {
-            const std::string name(takePart(rest, ','));
-            found = std::ranges::any_of(known, [&name](PangoFontFamily* family) {
-                return g_ascii_strcasecmp(pango_font_family_get_name(family), name.c_str()) == 0;
-            });
-        }
+        while (!found && !rest.empty())
+            found = isFamily(std::string(takePart(rest, ',')));
         return found;
+    }
+
+    // Names such as "Nimbus Roman" end in what would else be a style.
+    static PangoFontDescription* describe(const std::string& name)
+    {
+        if (name.empty() || !isFamily(name)) return pango_font_description_from_string(name.c_str());
+        PangoFontDescription* const description = pango_font_description_new();
+        pango_font_description_set_family(description, name.c_str());
+        return description;
     }
 
     void choose(ZqText name)
@@ -106,7 +129,7 @@ private:
             fonts_.try_emplace(fontName_, Font{{nullptr, pango_font_description_free}, fontSize * 0.7});
         font_ = &found->second;
         if (isNew) {
-            font_->description.reset(pango_font_description_from_string(QVXCore::toUtf8(name).c_str()));
+            font_->description.reset(describe(QVXCore::toUtf8(name)));
             pango_font_description_set_absolute_size(font_->description.get(), fontSize * PANGO_SCALE);
         }
         pango_layout_set_font_description(layout_.get(), font_->description.get());
@@ -147,7 +170,14 @@ void drawText(cairo_t* cairo, ZqText text, ZqText font)
     cairo_save(cairo);
     cairo_scale(cairo, size, -size);
     cairo_move_to(cairo, 0, 0);
-    pango_cairo_show_layout_line(cairo, line);
+    cairo_matrix_t m;
+    cairo_get_matrix(cairo, &m);
+    if (fontSize * std::max(std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy)) > largestLetter) {
+        pango_cairo_layout_line_path(cairo, line);
+        cairo_fill(cairo);
+    } else {
+        pango_cairo_show_layout_line(cairo, line);
+    }
     cairo_restore(cairo);
 }
 

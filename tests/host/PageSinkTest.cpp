@@ -60,18 +60,32 @@ TEST(PageSink, textCanBeSearched)
     addText(page, u"Küche,\n14 m², Κουζίνα, Кухня, ffi, 漢字\xFFFF", 20, 30); // perhaps no font has the last ones
     addText(page, u"E", 20, 60);
     addText(page, u"{14}", 20, 90);
+    addText(page, u"Tür שלום עולם مرحبا بالعالم", 20, 120);
+    addText(page, u"Wide\u2028office\u0085", 20, 150);
     const std::string file = folder / "page.pdf";
     for (const bool layers : {true, false})
         EXPECT_NE(
             pdfText(pdfOf(page, file, layers)).find("Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字"), std::string::npos);
     const std::string xps = xpsOf(page, folder / "page.xps");
-    EXPECT_NE(xpsText(xps).find("Küche, 14 m², Κουζίνα, Кухня"), std::string::npos);
+    for (const char* const text :
+        {"Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字", "שלום עולם", "مرحبا بالعالم", "Wide office"})
+        EXPECT_NE(xpsText(xps).find(text), std::string::npos) << text;
     EXPECT_NE(host::markUp(page, false).text.find("UnicodeString=\"{}{14}"), std::string::npos); // no markup extension
     for (const std::string& shown : {file, xps}) {
         const PdfPage::Box capital = PdfPage(shown).ink({10, 55, 50, 80});
         EXPECT_NEAR(capital.bottom, 60, onWholeDots);
         EXPECT_NEAR(capital.top, 65, onWholeDots);
     }
+}
+
+TEST(PageSink, hugeLettersAreShown)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    addText(page, u"I", -100, -200);
+    page.texts[0].matrix.xx = page.texts[0].matrix.yy = 1000;
+    for (const std::string& form : formsOf(page, folder))
+        EXPECT_GT(PdfPage(form).ink({0, 0, 297, 210}).top, 209) << form;
 }
 
 TEST(PageSink, layersCanBeHidden)

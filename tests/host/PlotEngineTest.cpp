@@ -7,6 +7,8 @@
 #include "qvx/package/reader/PackageReader.h"
 
 #include <csignal>
+#include <fontconfig/fontconfig.h>
+#include <pango/pangocairo.h>
 
 namespace {
 
@@ -344,6 +346,33 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
     }
     plot(u"Model");
     EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // nobody else hears of it
+}
+
+TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
+{
+    const std::filesystem::path font = outputOf("fc-match -f '%{file}' 'DejaVu Sans'");
+    std::filesystem::create_directory_symlink(font.parent_path(), folder / "fonts");
+    writeFile(folder / "fonts.conf",
+        "<fontconfig><dir>" + (folder / "fonts") + "</dir><cachedir>" + (folder / "cache") + R"(</cachedir>
+            <match target="scan"><test name="family"><string>DejaVu Sans</string></test>
+              <edit name="family" mode="append"><string>Village Roman</string><string>村庄</string></edit></match>
+            </fontconfig>)");
+    const auto useFonts = [] {
+        FcInitReinitialize();
+        pango_cairo_font_map_set_default(nullptr);
+    };
+    setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
+    useFonts();
+    open(R"(<textstyle name="A" font="Village Roman"/><textstyle name="B" font="村庄"/>
+            <textstyle name="C" font="DejaVu Sans Bold"/>
+            <layout name="Model" config="KRT To PDF.kpc" media="A4">
+              <text at="0 0" height="5" style="A">A</text><text at="0 10" height="5" style="B">B</text>
+              <text at="0 20" height="5" style="C">C</text>
+            </layout>)");
+    plot(u"Model");
+    unsetenv("FONTCONFIG_FILE");
+    useFonts();
+    EXPECT_EQ(printed, "");
 }
 
 TEST_F(PlotEngine, tellsTheJobOfEachSheetThatLacksAnImage)
