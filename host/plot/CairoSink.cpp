@@ -10,6 +10,8 @@
 #include <cairo-pdf.h>
 #include <cairo-ps.h>
 
+#include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <optional>
 
@@ -105,9 +107,19 @@ public:
     {
         if (!surface()) begin(cairo_ps_surface_create_for_stream, file_);
         cairo_ps_surface_set_size(surface(), page.width / point, page.height / point);
+        const double dots = dotsPerInch(page.width / 25.4, page.height / 25.4);
+        cairo_surface_set_fallback_resolution(surface(), dots, dots);
         const CairoPtr<cairo_t> cairo = newPage(page);
         drawItems(cairo.get(), page, page.items, false);
         return show(cairo);
+    }
+
+private:
+    // Of the images that stand where something shines through, and may take all of a page.
+    static double dotsPerInch(double width, double height)
+    {
+        constexpr double finest = 300, most = 100'000'000, mostInARow = 30'000;
+        return std::min({finest, std::sqrt(most / (width * height)), mostInARow / std::max(width, height)});
     }
 };
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <limits>
 #include <memory>
+#include <span>
 
 class ZqPlSharedObject;
 
@@ -89,6 +90,22 @@ struct DisplayList {
     ZqArray<Rectangle> clips;
     ZqArray<ZqString> layers;
 };
+
+// Strokes that are drawn as one path, from the first item on: how many. They look the same as one after another, unless
+// what lies below shines through. Long paths take viewers more time than several short ones.
+inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool shinesThrough, bool sameNode)
+{
+    constexpr size_t longest = 1000; // points
+    const DisplayList::Item& first = items.front();
+    size_t count = 1;
+    for (size_t points = first.count; !shinesThrough && count < items.size() && points < longest; ++count) {
+        const DisplayList::Item& next = items[count];
+        if (next.kind > DisplayList::closedStroke || next.pen != first.pen) break;
+        if (sameNode && next.node != first.node) break;
+        points += next.count;
+    }
+    return count;
+}
 
 // Becomes the box around all that it has to reach.
 inline constexpr DisplayList::Rectangle nowhere{std::numeric_limits<double>::max(), std::numeric_limits<double>::max(),

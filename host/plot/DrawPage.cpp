@@ -7,14 +7,9 @@
 namespace host {
 namespace {
 
-constexpr size_t longestPath = 1000; // points; longer ones take viewers more time than several short ones
-
 class Drawing {
 public:
-    Drawing(cairo_t* cairo, const DisplayList& page, bool transparency)
-        : cairo_(cairo),
-          page_(page),
-          transparency_(transparency)
+    Drawing(cairo_t* cairo, const DisplayList& page, bool blends) : cairo_(cairo), page_(page), blends_(blends)
     {
         cairo_save(cairo_);
     }
@@ -47,11 +42,9 @@ public:
             case DisplayList::stroke:
             case DisplayList::closedStroke:
                 trace(item);
-                for (size_t points = item.count; i < items.size() && joins(item, items[i]) && points < longestPath;
-                     ++i) {
-                    trace(items[i]);
-                    points += items[i].count;
-                }
+                for (size_t more = strokesOfPath(items.subspan(i - 1), shinesThrough(item.pen), false); more > 1;
+                     --more)
+                    trace(items[i++]);
                 cairo_stroke(cairo_);
                 break;
             case DisplayList::fill:
@@ -69,16 +62,7 @@ public:
     }
 
 private:
-    // Strokes in one path look the same as one after another, unless what lies below shines through.
-    bool joins(const DisplayList::Item& item, const DisplayList::Item& next) const
-    {
-        return next.kind <= DisplayList::closedStroke && next.pen == item.pen && !shinesThrough(item.pen);
-    }
-
-    bool shinesThrough(const DisplayList::Pen& pen) const
-    {
-        return transparency_ && (pen.opacity < 1 || page_.multiply);
-    }
+    bool shinesThrough(const DisplayList::Pen& pen) const { return pen.opacity < 1 || (blends_ && page_.multiply); }
 
     void use(const DisplayList::Pen& pen)
     {
@@ -86,13 +70,9 @@ private:
         if (used_ ? used_->clip != pen.clip : pen.clip >= 0) clip(pen.clip);
         used_ = &pen;
 
-        double color[3];
-        for (int i = 0; i < 3; ++i) {
-            color[i] = (pen.color >> 8 * i & 0xFF) / 255.0;
-            if (!transparency_) color[i] = 1 - (1 - color[i]) * pen.opacity;
-        }
-        cairo_set_source_rgba(cairo_, color[0], color[1], color[2], transparency_ ? pen.opacity : 1);
-        if (transparency_ && page_.multiply) cairo_set_operator(cairo_, CAIRO_OPERATOR_MULTIPLY);
+        const auto part = [&pen](int color) { return (pen.color >> 8 * color & 0xFF) / 255.0; };
+        cairo_set_source_rgba(cairo_, part(0), part(1), part(2), pen.opacity);
+        if (blends_ && page_.multiply) cairo_set_operator(cairo_, CAIRO_OPERATOR_MULTIPLY);
 
         cairo_set_line_width(cairo_, pen.width);
         cairo_set_line_cap(cairo_, pen.angular ? CAIRO_LINE_CAP_BUTT : CAIRO_LINE_CAP_ROUND);
@@ -142,14 +122,14 @@ private:
         transform(image.matrix);
         // Cairo lists an image among the resources of a PDF page each time that it is shown there, under one name. A
         // group has resources of its own. It is cut to the image, for viewers need memory for all of it.
-        const bool isShownAgain = transparency_ && !shown_.insert(image.path).second;
+        const bool isShownAgain = blends_ && !shown_.insert(image.path).second;
         if (isShownAgain) {
             constexpr double beside = 0.01;
             cairo_rectangle(cairo_, -beside, -beside, 1 + 2 * beside, 1 + 2 * beside);
             cairo_clip(cairo_);
             cairo_push_group(cairo_);
         }
-        images_.draw(cairo_, image, pen.clip, transparency_ ? pen.opacity : 1);
+        images_.draw(cairo_, image, pen.clip, pen.opacity);
         if (isShownAgain) {
             cairo_pop_group_to_source(cairo_);
             cairo_paint(cairo_);
@@ -161,16 +141,16 @@ private:
     const DisplayList& page_;
     Images images_{page_};
     std::set<ZqText> shown_; // images
-    bool transparency_;
+    bool blends_;
     const DisplayList::Pen* used_ = nullptr;
 };
 
 }
 
-void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool transparency,
+void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool blends,
     const std::function<void(int layer)>& onLayer)
 {
-    Drawing drawing(cairo, page, transparency);
+    Drawing drawing(cairo, page, blends);
     drawing.markCorners();
     drawing.draw(items, onLayer);
 }

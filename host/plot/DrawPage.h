@@ -9,9 +9,9 @@
 
 namespace host {
 
-// Some devices know no transparency: there, colours are thinned with the white of the paper instead. Whoever wants to
-// hears of each layer before something is drawn on it.
-void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool transparency,
+// A device that doesn't blend, as PostScript, gets no groups and no colours that multiply: they would make an image of
+// the whole page. Whoever wants to hears of each layer before something is drawn on it.
+void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool blends,
     const std::function<void(int layer)>& onLayer = {});
 
 }

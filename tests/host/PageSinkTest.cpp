@@ -156,6 +156,39 @@ TEST(PdfLayers, endWithWhatCannotBeRead)
     }
 }
 
+TEST(PageSink, whatIsDrawnOverSomethingElseDarkensIt)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    page.layers = {u"Red", u"Green"};
+    page.multiply = true;
+    add(page, DisplayList::fill, {.color = 0x0000FF}, {{20, 20}, {70, 20}, {70, 70}, {20, 70}});
+    add(page, DisplayList::stroke, {.color = 0x00FF00, .width = 5, .layer = 1}, {{10, 50}, {90, 50}});
+    for (const bool layers : {false, true}) {
+        const PdfPage seen(pdfOf(page, folder / "page.pdf", layers));
+        EXPECT_EQ(seen.color(50, 50), 0u);
+        EXPECT_EQ(seen.color(80, 50), 0x00FF00u);
+    }
+}
+
+TEST(PageSink, onlySpotsThatShineThroughBecomeImagesInPostScript)
+{
+    const TempFolder folder;
+    const std::string file = folder / "page.ps";
+    DisplayList page = a4();
+    add(page, DisplayList::stroke, {.width = 2}, {{10, 100}, {90, 100}});
+    add(page, DisplayList::fill, {.opacity = 0.5}, {{30, 80}, {60, 80}, {60, 120}, {30, 120}});
+    const auto sink = host::newPostScriptSink(file);
+    ASSERT_TRUE(sink && sink->addPage(page) && sink->finish());
+    const std::string text = readFile(file);
+    double width = 0, height = 0; // dots, 300 an inch
+    const size_t matrix = text.find("/ImageMatrix [");
+    ASSERT_NE(matrix, std::string::npos);
+    std::sscanf(text.c_str() + matrix, "/ImageMatrix [ %lf 0 0 -%lf", &width, &height);
+    EXPECT_NEAR(width / 300 * 25.4, 30, 1);
+    EXPECT_NEAR(height / 300 * 25.4, 40, 1);
+}
+
 TEST(PageSink, imagesAreScaledDownToTheLimit)
 {
     const TempFolder folder;
