@@ -7,6 +7,7 @@ namespace host {
 namespace {
 
 constexpr int cells = 256;           // that the page is divided into, each way
+constexpr int smallBox = 16;         // cells; there it makes no difference where in it a line runs
 constexpr float thinnestCover = 0.5; // millimetres; thinner lines hide nothing
 
 DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& item)
@@ -43,27 +44,82 @@ struct Cell {
     int cover = 0;
 };
 
+// The parts of the page that an item may touch, row by row.
+class Touched {
+public:
+    struct Row {
+        int row, left, right;
+    };
+
+    explicit Touched(const DisplayList& page) : page_(page) {}
+
+    const ZqArray<Row>& by(const DisplayList::Item& item)
+    {
+        rows_.clear();
+        const DisplayList::Rectangle box = boxOf(page_, item);
+        const int left = column(box.left), right = column(box.right), bottom = row(box.bottom), top = row(box.top);
+        const bool isSmall = (right - left) * (top - bottom) < smallBox;
+        if (isSmall || item.kind > DisplayList::closedStroke) {
+            addBox(left, bottom, right, top);
+            return rows_;
+        }
+        const ZqGePoint2d* const points = &page_.points[item.first];
+        for (uint32_t i = 1; i < item.count; ++i)
+            addLine(points[i - 1], points[i], item.pen.width);
+        if (item.kind == DisplayList::closedStroke) addLine(points[item.count - 1], points[0], item.pen.width);
+        return rows_;
+    }
+
+private:
+    static int cellAt(double place, double size) { return int(std::clamp(place / size * cells, 0.0, cells - 1.0)); }
+    int column(double x) const { return cellAt(x, page_.width); }
+    int row(double y) const { return cellAt(y, page_.height); }
+
+    void addBox(int left, int bottom, int right, int top)
+    {
+        for (int i = bottom; i <= top; ++i)
+            rows_.push_back({i, left, right});
+    }
+
+    // A slanted one leaves most of the box around it free.
+    void addLine(ZqGePoint2d low, ZqGePoint2d high, double beside)
+    {
+        if (high.y < low.y) std::swap(low, high);
+        const double height = page_.height / cells, slope = (high.x - low.x) / (high.y - low.y);
+        const int first = row(low.y - beside), last = row(high.y + beside);
+        if (high.y - low.y < height) {
+            const auto [left, right] = std::minmax(low.x, high.x);
+            return addBox(column(left - beside), first, column(right + beside), last);
+        }
+        const auto at = [&](double y) { return low.x + (std::clamp(y, low.y, high.y) - low.y) * slope; };
+        for (int i = first; i <= last; ++i) {
+            const double start = i == first ? low.x : at(i * height - beside);
+            const double end = i == last ? high.x : at((i + 1) * height + beside);
+            rows_.push_back({i, column(std::min(start, end) - beside), column(std::max(start, end) + beside)});
+        }
+    }
+
+    const DisplayList& page_;
+    ZqArray<Row> rows_;
+};
+
 }
 
 ZqArray<DisplayList::Item> gatheredByLayer(const DisplayList& page)
 {
     ZqArray<Cell> drawn(cells * cells);
-    const auto cellAt = [](double place, double size) {
-        return int(std::clamp(place / size * cells, 0.0, cells - 1.0));
-    };
+    Touched touched(page);
 
     // An item joins the last group of its layer, unless something in a later group would hide it, or be hidden by it.
     ZqArray<int> lastOfLayer(page.layers.size(), -1);
     ZqArray<int> groupOf;
     ZqArray<size_t> starts{0}; // of each group among the gathered items
     for (const DisplayList::Item& item : page.items) {
-        const DisplayList::Rectangle box = boxOf(page, item);
-        const int left = cellAt(box.left, page.width), right = cellAt(box.right, page.width);
-        const int bottom = cellAt(box.bottom, page.height), top = cellAt(box.top, page.height);
         const bool isCover = covers(item);
+        const auto& rows = touched.by(item);
         const auto forAll = [&](const auto& function) {
-            for (int y = bottom; y <= top; ++y)
-                std::for_each(&drawn[y * cells + left], &drawn[y * cells + right] + 1, function);
+            for (const auto& [row, left, right] : rows)
+                std::for_each(&drawn[row * cells + left], &drawn[row * cells + right] + 1, function);
         };
         int least = 0;
         forAll([&](const Cell& cell) { least = std::max(least, isCover ? cell.any : cell.cover); });
