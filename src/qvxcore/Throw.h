@@ -1,4 +1,5 @@
-// Throws a toolkit exception that knows where it comes from: the qualified name of the operation, file and line.
+// Throws a toolkit exception that knows where it comes from: the qualified name of the operation, file and line. A helper
+// in an unnamed namespace answers a result, or throws for its caller with QVX_THROW_FOR.
 #pragma once
 
 #include "qvxcore/Exception.h"
@@ -40,12 +41,37 @@ template<std::size_t N> constexpr std::array<char, N> qualifiedName(const char (
     return name;
 }
 
+// False within an unnamed namespace, which compilers write as {anonymous} or (anonymous namespace).
+constexpr bool isOperation(std::string_view name)
+{
+    return name.find('{') == std::string_view::npos && !name.ends_with("::");
 }
+
+// Who calls a helper that may throw: helper(QVX_OPERATION, ...)
+struct QVXOperation {
+    const char* name;
+    const char16_t* file;
+    std::uint32_t line;
+};
+
+}
+
+#define QVX_OPERATION_NAME                                                         \
+    static constexpr auto qvxName = ::QVXCore::qualifiedName(__PRETTY_FUNCTION__); \
+    static_assert(::QVXCore::isOperation(qvxName.data()), "a helper throws for its caller, with QVX_THROW_FOR")
+
+#define QVX_OPERATION                                                           \
+    [] {                                                                        \
+        QVX_OPERATION_NAME;                                                     \
+        return ::QVXCore::QVXOperation{qvxName.data(), u"" __FILE__, __LINE__}; \
+    }()
+
+#define QVX_THROW_FOR(operation, Type, message) throw Type(message, operation.name, operation.file, operation.line)
 
 // Behind the message may stand a QVXCause.
 #define QVX_THROW(Type, message, ...)                                                           \
     do {                                                                                        \
-        static constexpr auto qvxName = ::QVXCore::qualifiedName(__PRETTY_FUNCTION__);          \
+        QVX_OPERATION_NAME;                                                                     \
         throw Type(message, qvxName.data(), u"" __FILE__, __LINE__ __VA_OPT__(, ) __VA_ARGS__); \
     } while (false)
 

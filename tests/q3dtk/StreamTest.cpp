@@ -476,8 +476,8 @@ TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
     struct Broken : QVXCore::QVXInputStream {
         std::uint64_t left = 1;
         std::uint64_t available() override { return left; }
-        std::uint64_t read(void*, std::uint64_t) override { QVX_THROW(QVXCore::QVXIOException, u"broken"); }
-        std::int64_t seek(int, std::int64_t) override { QVX_THROW(QVXCore::QVXIOException, u"broken"); }
+        std::uint64_t read(void*, std::uint64_t) override { throw QVXCore::QVXIOException(u"broken", "", u"", 0); }
+        std::int64_t seek(int, std::int64_t) override { throw QVXCore::QVXIOException(u"broken", "", u"", 0); }
     } input;
     TestToolkit tk;
     tk.SetExternalInput(input);

@@ -1,7 +1,9 @@
+#include "qvxcore/BufferInputStream.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/Ownable.h"
 #include "qvxcore/ThreadMutex.h"
 #include "qvxcore/Throw.h"
+#include "qvxcore/ZipFileDescriptor.h"
 
 #include <gtest/gtest.h>
 
@@ -118,6 +120,13 @@ TEST(Exception, saysWhatFailedAndWhere)
         EXPECT_STREQ(e.function(), "QVXCore::QVXThreadMutex::unlock");
         EXPECT_EQ(std::u16string_view(e.file()), u"src/qvxcore/ansi/ThreadMutex.cpp");
         EXPECT_GT(e.line(), 0u);
+    }
+    try {
+        QVXBufferInputStream damaged("PK\5\6", 4);
+        QVXZipFileDescriptor(&damaged).open();
+        FAIL();
+    } catch (const QVXInvalidTypeException& e) { // which a helper has thrown
+        EXPECT_STREQ(e.function(), "QVXCore::QVXZipFileDescriptor::openIndexed");
     }
     try {
         QVX_THROW(QVXZlibDataException, std::u16string(600, u'x'));

@@ -135,7 +135,8 @@ TEST(ZipArchive, isReadByOthers)
         }
 
         ZipNameIndex index;
-        EXPECT_EQ(unzFirstEntryEncrypted(unzLocal_OpenFile(named(path), index).get()), !c.password.empty());
+        EXPECT_EQ(
+            unzFirstEntryEncrypted(unzLocal_OpenFile(QVX_OPERATION, named(path), index).get()), !c.password.empty());
         QVXZipFileDescriptor back(named(path), unzipMode);
         back.openIndexed(index);
         for (const auto& [name, bytes] : sample())

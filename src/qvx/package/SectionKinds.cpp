@@ -14,12 +14,13 @@ using R = QVXSectionDescriptorReader;
 constexpr unsigned commonParts = R::namePart | R::versionPart | R::orderPart | R::contentResourcesPart |
     R::oldNamePart | R::fontsPart | R::imagesPart | R::presentationsPart | R::relationshipsPart;
 
-QVXInterface* interfaceOf(const char16_t* name, const char16_t* id)
+QVXInterface* interfaceOf(const QVXOperation& by, const char16_t* name, const char16_t* id)
 {
     try {
         return new QVXInterface(name, viewersPage, id);
+    } catch (const std::bad_alloc&) {
+        QVX_THROW_FOR(by, QVXMemoryException, u"Failed to allocate interface");
     }
-    QVX_OUT_OF_MEMORY(u"Failed to allocate interface")
 }
 
 }
@@ -48,7 +49,7 @@ QVXFolioSectionDescriptorReader::QVXFolioSectionDescriptorReader(
 {
 }
 
-QVXInterface* QVXFolioSection::buildInterface() { return interfaceOf(u"Folio", folioInterface); }
+QVXInterface* QVXFolioSection::buildInterface() { return interfaceOf(QVX_OPERATION, u"Folio", folioInterface); }
 
 void QVXFolioSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
@@ -72,7 +73,7 @@ QVXOrbisSectionDescriptorReader::QVXOrbisSectionDescriptorReader(
 {
 }
 
-QVXInterface* QVXOrbisSection::buildInterface() { return interfaceOf(u"Orbis", orbisInterface); }
+QVXInterface* QVXOrbisSection::buildInterface() { return interfaceOf(QVX_OPERATION, u"Orbis", orbisInterface); }
 
 void QVXOrbisSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
@@ -94,7 +95,10 @@ QVXDataSectionDescriptorReader::QVXDataSectionDescriptorReader(QVXXMLElementBuil
 {
 }
 
-QVXInterface* QVXDataSection::buildInterface() { return interfaceOf(u"Data", u"12D1F3EE-1178-4C8F-A706-F27E156F7522"); }
+QVXInterface* QVXDataSection::buildInterface()
+{
+    return interfaceOf(QVX_OPERATION, u"Data", u"12D1F3EE-1178-4C8F-A706-F27E156F7522");
+}
 
 void QVXDataSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
@@ -117,7 +121,7 @@ QVXSignatureSectionDescriptorReader::QVXSignatureSectionDescriptorReader(
 
 QVXInterface* QVXSignatureSection::buildInterface()
 {
-    return interfaceOf(u"Signatures", u"22D1F3EE-1178-4C8F-A706-F27E156F7522");
+    return interfaceOf(QVX_OPERATION, u"Signatures", u"22D1F3EE-1178-4C8F-A706-F27E156F7522");
 }
 
 void QVXSignatureSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)

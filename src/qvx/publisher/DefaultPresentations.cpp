@@ -29,12 +29,12 @@ QVXContentPresentationView& addView(
 }
 
 // Null when the model has none.
-QVXContentPresentationResource* presentationsOf(QVXModel& model)
+QVXContentPresentationResource* presentationsOf(const QVXOperation& by, QVXModel& model)
 {
     auto found = model.findResourcesByRole(roles::contentPresentation);
     if (!found.valid()) return nullptr;
     auto* const resource = dynamic_cast<QVXContentPresentationResource*>(found.get());
-    if (!resource) QVX_THROW(QVXMemoryException, u"The ContentPresentationResource could not be allocated.");
+    if (!resource) QVX_THROW_FOR(by, QVXMemoryException, u"The ContentPresentationResource could not be allocated.");
     return resource;
 }
 
@@ -49,7 +49,7 @@ QVXContentPresentationResource& makePresentations(QVXModel& model)
 
 void addViewsPresentation(QVXModel& model, const QVXString& label)
 {
-    QVXContentPresentationResource* resource = presentationsOf(model);
+    QVXContentPresentationResource* resource = presentationsOf(QVX_OPERATION, model);
     std::vector<std::unique_ptr<QVXContentPresentationNode>> nodes;
     for (const int kind : {0, 1}) {
         QVXString name;
@@ -70,7 +70,7 @@ void addViewsPresentation(QVXModel& model, const QVXString& label)
 void addNavigationPresentation(QVXModel& model, const QVXString& label, const std::vector<QVXInstance*>& instances,
     const std::unordered_set<const QVXInstance*>& excluded)
 {
-    QVXContentPresentationResource* resource = presentationsOf(model);
+    QVXContentPresentationResource* resource = presentationsOf(QVX_OPERATION, model);
     if (!resource) resource = &makePresentations(model);
     QVXContentPresentationView& view = addView(*resource, u"mnbIKdssFUOrLj3K7vZWHg", label);
 

@@ -7,6 +7,7 @@
 #include "qvxcore/InputStream.h"
 #include "qvxcore/PerhapsOwned.h"
 #include "qvxcore/TextHash.h"
+#include "qvxcore/Throw.h"
 #include "qvxcore/ZipEncryption.h"
 #include "qvxcore/ZipFileDescriptor.h"
 #include "qvxcore/zip/Zlib.h"
@@ -121,8 +122,8 @@ struct ZipReader {
 
 // Null when no archive is found in the last 64 KB; a damaged one throws. An empty index is filled. Any other is used: for
 // a stream as it is, for a file if the archive, which may have been saved again, still has the same directory.
-std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& index);
-std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index);
+std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFile& file, ZipNameIndex& index);
+std::shared_ptr<ZipReader> unzLocal_OpenStream(const QVXOperation& by, QVXInputStream* stream, ZipNameIndex& index);
 
 int unzLocateFile(ZipReader* archive, const QVXString& name); // makes it the current entry
 int unzFirstEntryEncrypted(ZipReader* archive);               // likewise; 1 or 0

@@ -29,7 +29,8 @@ void QVXZipFileDescriptor::openIndexed(ZipNameIndex& index)
 {
     if (mode_ == unzipMode) {
         if (reader_) QVX_THROW(QVXIOException, u"Zip archive already open for unzipping");
-        reader_ = source_ ? unzLocal_OpenStream(source_, index) : unzLocal_OpenFile(file(), index);
+        reader_ = source_ ? unzLocal_OpenStream(QVX_OPERATION, source_, index)
+                          : unzLocal_OpenFile(QVX_OPERATION, file(), index);
         if (!reader_) QVX_THROW(QVXIOException, u"Failed to open zip archive for unzipping");
     } else {
         if (writer_) QVX_THROW(QVXIOException, u"Zip archive already open for zipping");

@@ -88,12 +88,13 @@ int readIndex(ZipReader& archive, ZipNameIndex& index)
 }
 
 // Null when there is no archive.
-std::shared_ptr<ZipReader> openArchive(PerhapsOwned<QVXInputStream> stream, ZipNameIndex& index, bool mayHaveChanged)
+std::shared_ptr<ZipReader> openArchive(
+    const QVXOperation& by, PerhapsOwned<QVXInputStream> stream, ZipNameIndex& index, bool mayHaveChanged)
 {
     auto archive = std::make_shared<ZipReader>();
     archive->stream = std::move(stream);
     const int result = index && !mayHaveChanged ? zipOk : readIndex(*archive, index);
-    if (result == zipBadFile) QVX_THROW(QVXInvalidTypeException, u"Bad zip file");
+    if (result == zipBadFile) QVX_THROW_FOR(by, QVXInvalidTypeException, u"Bad zip file");
     if (result != zipOk) return nullptr;
     archive->index = index;
     archive->current = index->first;
@@ -163,7 +164,7 @@ int unpack(ZipReader& archive, ZipReader::Entry& entry, unsigned char* to, std::
 
 }
 
-std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& index)
+std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFile& file, ZipNameIndex& index)
 {
     std::unique_ptr<QVXStreamFileDescriptor> descriptor;
     std::unique_ptr<QVXFileInputStream> stream;
@@ -178,12 +179,12 @@ std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXFile& file, ZipNameIndex& 
     QVX_OUT_OF_MEMORY(u"Failed to allocate file stream")
     stream->attach(descriptor.get());
     descriptor.release();
-    return openArchive({stream.release(), true}, index, true);
+    return openArchive(by, {stream.release(), true}, index, true);
 }
 
-std::shared_ptr<ZipReader> unzLocal_OpenStream(QVXInputStream* stream, ZipNameIndex& index)
+std::shared_ptr<ZipReader> unzLocal_OpenStream(const QVXOperation& by, QVXInputStream* stream, ZipNameIndex& index)
 {
-    return openArchive(stream, index, false);
+    return openArchive(by, stream, index, false);
 }
 
 int unzLocateFile(ZipReader* archive, const QVXString& name)

@@ -20,11 +20,13 @@ namespace {
 // The file stays open until the last stream is gone.
 class Source {
 public:
-    explicit Source(const QVXFile& file) : file_(std::make_shared<SharedFile>(file)) {}
+    Source(const QVXOperation& by, const QVXFile& file) : reader(by), file_(std::make_shared<SharedFile>(file)) {}
     QVXInputStream* read(const QVXString& part)
     {
         return OPCZipFileReader(openArchive(file_, index_).release()).read(part, true);
     }
+
+    const QVXOperation reader;
 
 private:
     std::shared_ptr<const SharedFile> file_;
@@ -41,7 +43,7 @@ Part partOf(Source& file, const QVXString& reference, const QVXString& from)
 {
     for (const QVXString& name : {reference, resolved(reference, from)})
         if (std::unique_ptr<QVXInputStream> stream(file.read(name)); stream) return {name, std::move(stream)};
-    QVX_THROW(QVXDoesNotExistException, u"The XPS document does not hold a part that it names");
+    QVX_THROW_FOR(file.reader, QVXDoesNotExistException, u"The XPS document does not hold a part that it names");
 }
 
 template<class Extractor> std::vector<QVXString> sourcesIn(std::unique_ptr<QVXInputStream> stream)
@@ -59,7 +61,7 @@ Part sequenceOf(Source& file)
     OPCRelationshipContainer links;
     if (stream) links.loadRelationships(*stream);
     const OPCRelationship* const link = links.findRelationship(opc::fixedRepresentation);
-    if (!link) QVX_THROW(QVXDoesNotExistException, u"The file is no XPS document");
+    if (!link) QVX_THROW_FOR(file.reader, QVXDoesNotExistException, u"The file is no XPS document");
     return partOf(file, link->target, u"/");
 }
 
@@ -95,7 +97,7 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
     sheet->rename(ids.next(false));
     sheet->setBehavior({.renameOnPublish = false});
 
-    Source file(xps);
+    Source file(QVX_OPERATION, xps);
     QVXGraphicResource* last = nullptr;
     std::uint64_t size = 0;
     std::set<QVXString> fonts; // many pages may share one

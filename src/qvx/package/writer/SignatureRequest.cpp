@@ -20,7 +20,7 @@ public:
     std::uint64_t write(const void* data, std::uint64_t bytes) override
     {
         for (QVXOutputStream* const stream : to_)
-            if (stream->write(data, bytes) != bytes) QVX_THROW(QVXIOException, u"Failed to write to the output stream");
+            if (stream->write(data, bytes) != bytes) return 0;
         return bytes;
     }
 
