@@ -166,6 +166,12 @@ TEST_F(Stream, tellsItsVersionInTheFirstComment)
     }
 }
 
+TEST_F(Stream, hasCommentsOfAnyLength)
+{
+    TestToolkit tk;
+    EXPECT_EQ(read(tk, ';' + std::string(3000000, 'x') + '\n', 4096).opcodes, 1) << tk.message;
+}
+
 TEST_F(Stream, endsACommentInTextWithItsElement)
 {
     const std::pair<std::string, std::string> cases[] = {
