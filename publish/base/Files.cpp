@@ -46,4 +46,7 @@ bool publish::isFolder(ZqText path)
     return std::filesystem::is_directory(zqNativePath(path), none);
 }
 
-bool publish::isSameFile(ZqText a, ZqText b) { return a == b || (zqStricmp(a, b) == 0 && !(isThere(a) && isThere(b))); }
+bool publish::isSameFile(ZqText a, ZqText b)
+{
+    return zqIsSameFile(a, b) || (zqStricmp(a, b) == 0 && !(isThere(a) && isThere(b)));
+}

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -132,10 +133,9 @@ void DirtyKrtHelper::redirectEntries(ZqPlDSDData& list) const
 {
     for (ZqPlDSDEntry& entry : list.entries) {
         const auto drawing = std::ranges::find_if(
-            drawings, [&](const Drawing& d) { return !d.copy.empty() && d.original == entry.krtName; });
+            drawings, [&](const Drawing& d) { return !d.copy.empty() && zqIsSameFile(d.original, entry.krtName); });
         if (drawing == drawings.end()) continue;
-        entry.orgSheetPath = drawing->original;
-        entry.krtName = drawing->copy;
+        entry.orgSheetPath = std::exchange(entry.krtName, drawing->copy);
     }
 }
 
@@ -175,7 +175,7 @@ bool publish::isCurrentDrawingInList(const ZqPlDSDData& list)
     const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
     if (!document || document->fileName.empty() || !isDrawingModified(nullptr)) return false;
     return std::ranges::any_of(
-        list.entries, [&](const ZqPlDSDEntry& entry) { return entry.krtName == document->fileName; });
+        list.entries, [&](const ZqPlDSDEntry& entry) { return zqIsSameFile(entry.krtName, document->fileName); });
 }
 
 bool publish::isTemporaryCopy(ZqText path)

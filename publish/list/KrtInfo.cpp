@@ -18,7 +18,7 @@ constexpr int highestTab = 9999; // no drawing has more
 ZqApDocument* openDocument(ZqText name)
 {
     for (ZqApDocument* document : zqDocManagerPtr()->documents)
-        if (document->database() && document->fileName == name) return document;
+        if (document->database() && zqIsSameFile(document->fileName, name)) return document;
     return nullptr;
 }
 

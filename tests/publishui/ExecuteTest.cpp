@@ -144,7 +144,8 @@ TEST_F(Execute, publishesWhatIsOnTheScreen)
 {
     run({u"-PUBLISH", writeList("sheetType=6\ndestinationName=out/all.pdf")});
     turnKitchenIntoWorkshop();
-    run({u"-PUBLISH", u""}); // the same list
+    std::filesystem::create_directory_symlink(folder.path(), folder / "link");
+    run({u"-PUBLISH", path("link/list.dsd")}); // the same list, by another name
     EXPECT_EQ(words("out/all.pdf"), "Workshop Bedroom");
     EXPECT_NE(drawing().dbmod, 0);
     EXPECT_EQ(zqDocManagerPtr()->documents.size(), 1);
