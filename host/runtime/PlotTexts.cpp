@@ -243,7 +243,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::entityLeftOut, u"An entity could not be put into the model, and is left out"},
     {zqMsg::modelNotWritten, u"The model could not be written"},
     {zqMsg::alreadyPublishing, u"Something else is being published, so this has to wait\n"},
-    {zqMsg::nameAList, u"A publish list is needed, and none was published before"},
+    {zqMsg::nameAList, u"A publish list is needed, and none was published before\n"},
     {zqMsg::noWindow, u"Exports are set to a window, and in this drawing none was picked\n"},
     {zqMsg::nobodyToAsk, u"Not published, since nobody is there to be asked: %s\n"},
     {zqMsg::layoutsWithoutPaper, u"Left out, for want of a paper: %s\n"},

@@ -121,8 +121,7 @@ bool promptForListFile(ZqString& path)
         const ZqString offer = path.empty() ? u"" : u" <" + path + u">";
         if (zqedGetString(true, text(zqMsg::whichList, offer), name) != zqNormal) return false;
         if (name.empty()) name = path;
-        if (name.empty() && !askAgain(zqMsg::nameAList)) return false;
-        if (name.empty()) continue;
+        if (name.empty()) return refuse(zqMsg::nameAList);
         if (name == u"~" && !answersCome(fromScript)) return pickListFile(path);
 
         CKqUiPathname parts;
