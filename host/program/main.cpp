@@ -5,6 +5,7 @@
 #include "host/editor/OwnCommands.h"
 #include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
+#include "host/runtime/Folders.h"
 #include "host/runtime/Linker.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
@@ -106,6 +107,7 @@ int main(int count, char** values)
         return wrongArguments;
     }
     host::catchInterrupts();
+    host::removeLeftFolders();
     const int status = run(arguments);
     host::end();
     const bool isLost = std::fflush(stdout) != 0 || std::ferror(stdout) != 0; // what was to be shown

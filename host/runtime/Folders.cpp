@@ -1,12 +1,18 @@
 #include "host/runtime/Folders.h"
+#include "host/editor/Terminal.h"
 #include "host/runtime/The.h"
+#include "qvxcore/Utf.h"
 
 #include <dlfcn.h>
+#include <fcntl.h>
 #include <pwd.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
+#include <utility>
 
 namespace fs = std::filesystem;
 
@@ -33,26 +39,74 @@ struct HostFolder {
     }
 };
 
-struct TempFolder {
-    fs::path path;
+constexpr char prefix[] = "zqhost."; // of folders that are locked as long as their host lives, however it ends
 
-    TempFolder()
+int openFolder(const fs::path& path) { return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
+
+class TempFolder {
+public:
+    ~TempFolder() { remove(); }
+
+    // A cleaner may have been there since it was made.
+    const fs::path& get()
     {
-        std::error_code none;
-        std::string name = fs::temp_directory_path(none) / "zqhost-XXXXXX";
-        if (mkdtemp(name.data())) path = name;
+        struct stat own {
+        }, there{};
+        const bool isThere = lock_ >= 0 && fstat(lock_, &own) == 0 && lstat(path_.c_str(), &there) == 0 &&
+            own.st_ino == there.st_ino && own.st_dev == there.st_dev;
+        if (!isThere) make();
+        return path_;
     }
-    ~TempFolder()
+
+private:
+    void make()
     {
-        std::error_code none;
-        if (!path.empty()) fs::remove_all(path, none);
+        remove();
+        std::error_code error;
+        std::string name = fs::temp_directory_path(error) / (std::string(prefix) + "XXXXXX");
+        if (!error && !mkdtemp(name.data())) error.assign(errno, std::generic_category());
+        if (!error) {
+            path_ = name;
+            lock_ = openFolder(path_);
+            flock(lock_, LOCK_EX | LOCK_NB);
+            return;
+        }
+        path_ = "/dev/null/none"; // so that whoever needs one fails
+        if (!std::exchange(complained_, true))
+            terminal().complain(u"There is no folder for temporary files: " + QVXCore::toUtf16(error.message()));
     }
+
+    void remove()
+    {
+        if (lock_ < 0) return;
+        std::error_code none;
+        fs::remove_all(path_, none);
+        close(std::exchange(lock_, -1));
+    }
+
+    fs::path path_;
+    int lock_ = -1; // without a folder there is none
+    bool complained_ = false;
 };
 
 }
 
 const fs::path& folder() { return the<HostFolder>().path; }
-const fs::path& tempFolder() { return the<TempFolder>().path; }
+const fs::path& tempFolder() { return the<TempFolder>().get(); }
+
+void removeLeftFolders()
+{
+    std::error_code none;
+    for (const auto& left : fs::directory_iterator(fs::temp_directory_path(none), none)) {
+        struct stat status {};
+        const bool isOurs = left.path().filename().native().starts_with(prefix) &&
+            lstat(left.path().c_str(), &status) == 0 && status.st_uid == geteuid();
+        const int lock = isOurs ? openFolder(left.path()) : -1;
+        if (lock < 0) continue;
+        if (flock(lock, LOCK_EX | LOCK_NB) == 0) fs::remove_all(left.path(), none);
+        close(lock);
+    }
+}
 
 fs::path libraryFolder()
 {

@@ -1,3 +1,4 @@
+#include "host/api/Paths.h"
 #include "host/api/Registry.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
@@ -7,11 +8,17 @@
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
-#include <fstream>
+#include <functional>
+#include <sstream>
+#include <stdexcept>
 #include <utility>
 
 // The file "registry" in the host's folder: a line [key], then name=number or name="text" for each of its values. Line
@@ -68,29 +75,90 @@ public:
         return names;
     }
 
-    bool save();
+    // Other hosts keep theirs meanwhile, so only the one change goes into the file. If it cannot be kept, it holds until
+    // the host ends.
+    bool change(std::function<void(Settings&)> how);
+    bool isCurrent() const { return ZqFileState::of(QVXCore::toUtf16(file_)) == state_; } // else another has kept some
 
 private:
+    void read();
     bool readLine(std::string_view line);
+    void save() const;
 
     ZqArray<Key> keys_;
     size_t reading_ = 0; // the key whose values are being read
     bool complained_ = false;
-    std::string file_ = host::folder() / "registry";
+    const std::string file_ = host::folder() / "registry";
+    ZqFileState state_; // when it was read or saved
+    std::vector<std::function<void(Settings&)>> notKept_;
+};
+
+// As long as it lives, no other host changes the settings.
+class Lock {
+public:
+    Lock() : folder_(open(host::folder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
+    {
+        while (flock(folder_, LOCK_EX) != 0 && errno == EINTR) {}
+    }
+    ~Lock() { close(folder_); }
+    Lock(const Lock&) = delete;
+    Lock& operator=(const Lock&) = delete;
+
+private:
+    const int folder_;
 };
 
 Settings::Settings()
 {
-    std::ifstream in(file_);
+    try {
+        read();
+    } catch (const std::runtime_error&) { // the change below tells it
+    }
+    if (find(u"Software\\zqhost\\Profiles")) return;
+    change([](Settings& all) {
+        if (all.find(u"Software\\zqhost\\Profiles")) return;
+        all.make(u"Software\\zqhost")
+            .values.emplace_back(u"RoamableRootFolder", QVXCore::toUtf16(host::folder().native()));
+        all.make(u"Software\\zqhost\\Profiles").values.emplace_back(u"", u"Standard");
+    });
+}
+
+bool Settings::change(std::function<void(Settings&)> how)
+{
+    notKept_.push_back(std::move(how));
+    try {
+        const Lock lock;
+        if (!isCurrent()) read();
+        for (const auto& change : notKept_)
+            change(*this);
+        save();
+        state_ = ZqFileState::of(QVXCore::toUtf16(file_));
+        notKept_.clear();
+        return true;
+    } catch (const std::runtime_error& error) {
+        notKept_.back()(*this);
+        if (!std::exchange(complained_, true))
+            host::terminal().complain(QVXCore::toUtf16("Settings are not kept: " + file_ + ": " + error.what()));
+        return false;
+    }
+}
+
+// Throws a std::runtime_error when there is a file that cannot be read: it must not be replaced.
+void Settings::read()
+{
+    constexpr uint64_t largest = 64 << 20;
+    const ZqString path = QVXCore::toUtf16(file_);
+    const ZqFileState now = ZqFileState::of(path);
+    std::error_code none;
+    const bool isMissing = std::filesystem::status(file_, none).type() == std::filesystem::file_type::not_found;
+    std::istringstream in(isMissing ? std::string() : host::wholeFile(path, largest));
+    keys_.clear();
     std::string line;
     for (int number = 1; host::nextLine(in, line); ++number)
         if (!readLine(line))
             host::terminal().complain(
                 QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
-    if (find(u"Software\\zqhost\\Profiles")) return;
-    make(u"Software\\zqhost").values.emplace_back(u"RoamableRootFolder", QVXCore::toUtf16(host::folder().native()));
-    make(u"Software\\zqhost\\Profiles").values.emplace_back(u"", u"Standard");
-    save();
+    state_ = now;
 }
 
 bool Settings::readLine(std::string_view line)
@@ -114,7 +182,7 @@ bool Settings::readLine(std::string_view line)
     return true;
 }
 
-bool Settings::save()
+void Settings::save() const
 {
     std::string text;
     for (const Key& key : keys_) {
@@ -131,10 +199,7 @@ bool Settings::save()
     QVXCore::SavedFile file;
     const bool saved = file.open(file_) && file.write(text.data(), text.size()) && file.close();
     umask(old);
-    if (!saved && !std::exchange(complained_, true))
-        host::terminal().complain(
-            QVXCore::toUtf16("Settings are not kept: " + file_ + ": " + std::strerror(file.error())));
-    return saved;
+    if (!saved) throw std::runtime_error(std::strerror(file.error()));
 }
 
 Settings& settings() { return host::the<Settings>(); }
@@ -147,22 +212,18 @@ auto findValue(Key& key, ZqText name)
 
 }
 
-bool zqRegHasKey(ZqRegRoot, ZqText key) { return settings().find(key); }
-
 bool zqRegCreateKey(ZqRegRoot, ZqText key)
 {
     if (key.empty()) return false;
-    if (settings().find(key)) return true;
-    settings().make(key);
-    return settings().save();
+    return settings().find(key) || settings().change([key = ZqString(key)](Settings& all) { all.make(key); });
 }
 
 bool zqRegDeleteKey(ZqRegRoot, ZqText key)
 {
-    Key* found = settings().find(key);
-    if (!found || !settings().below(key).empty()) return false;
-    settings().remove(*found);
-    return settings().save();
+    if (!settings().find(key) || !settings().below(key).empty()) return false;
+    return settings().change([key = ZqString(key)](Settings& all) {
+        if (Key* const found = all.find(key)) all.remove(*found);
+    });
 }
 
 std::optional<ZqRegValue> zqRegRead(ZqRegRoot, ZqText key, ZqText name)
@@ -176,15 +237,15 @@ std::optional<ZqRegValue> zqRegRead(ZqRegRoot, ZqText key, ZqText name)
 bool zqRegWrite(ZqRegRoot, ZqText key, ZqText name, const ZqRegValue& value)
 {
     if (key.empty()) return false;
-    Key& written = settings().make(key);
-    const auto old = findValue(written, name);
-    if (old == written.values.end())
-        written.values.emplace_back(name, value);
-    else if (old->second == value)
-        return true;
-    else
-        old->second = value;
-    return settings().save();
+    if (settings().isCurrent() && zqRegRead(ZqCurrentUser, key, name) == value) return true;
+    return settings().change([key = ZqString(key), name = ZqString(name), value](Settings& all) {
+        Key& written = all.make(key);
+        const auto old = findValue(written, name);
+        if (old == written.values.end())
+            written.values.emplace_back(name, value);
+        else
+            old->second = value;
+    });
 }
 
 ZqArray<ZqString> zqRegSubkeys(ZqRegRoot, ZqText key) { return settings().below(key); }

@@ -13,17 +13,17 @@ EmbeddedList::EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name)
     list.logFilePath.clear();
     list.brixProfile.clear();
     list.tempQVXKPCPath.clear();
-    std::error_code failed;
-    std::filesystem::create_directory(folder_, failed);
+    std::error_code none;
+    isMade_ = std::filesystem::create_directory(folder_, none);
     const ZqString file = QVXCore::toUtf16((folder_ / zqNativePath(name)).native());
-    if (!failed && list.writeDSD(file) == zqOk) path = file;
+    if (isMade_ && list.writeDSD(file) == zqOk) path = file;
     if (path.empty()) log.error(zqMsg::unreadableResource, name);
 }
 
 EmbeddedList::~EmbeddedList()
 {
     std::error_code none;
-    remove_all(folder_, none);
+    if (isMade_) remove_all(folder_, none);
 }
 
 }

@@ -20,6 +20,7 @@ public:
 
 private:
     const std::filesystem::path folder_;
+    bool isMade_ = false; // by this object
 };
 
 }

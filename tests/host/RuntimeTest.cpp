@@ -1,5 +1,6 @@
 #include "Example.h"
-#include "host/testing/HostFixture.h"
+#include "HostFixture.h"
+#include "host/runtime/Folders.h"
 
 #include <sys/stat.h>
 
@@ -103,6 +104,41 @@ TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
     writeFile(folder / "home", "a file in the place of the folder");
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
     EXPECT_EQ(printed, "Settings are not kept: " + (folder / "home/registry") + ": Not a directory\n");
+}
+
+TEST_F(Runtime, settingsOfOtherHostsStay)
+{
+    const std::string file = folder / "home/registry";
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
+    writeFile(file, readFile(file) + "[B]\ny=2\n"); // by one that was started later
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"x", 3u));
+    EXPECT_TRUE(readFile(file).ends_with("[A]\nx=3\n[B]\ny=2\n"));
+
+    std::filesystem::resize_file(file, 100 << 20); // nobody can read that any more
+    EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
+    EXPECT_EQ(std::filesystem::file_size(file), 100u << 20);
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"A", u"x"), ZqRegValue(4u)); // as long as the host runs
+    writeFile(file, "[B]\ny=2\n");
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"z", 5u));
+    EXPECT_EQ(readFile(file), "[B]\ny=2\n[A]\nx=4\nz=5\n");
+}
+
+TEST_F(Runtime, temporaryFoldersOutliveTheirCleanersAndNoHost)
+{
+    const SystemTempFolder all;
+    const std::filesystem::path first = host::tempFolder();
+    std::filesystem::create_directories(all / "zqhost.killed/inside");
+    std::filesystem::create_directory(all / "zqhost"); // somebody else's
+    host::removeLeftFolders();
+    EXPECT_EQ(all.files(), 2u);
+    EXPECT_TRUE(exists(first));
+
+    std::filesystem::remove_all(first);
+    EXPECT_TRUE(exists(zqNativePath(zqTempFileName(u"plot", u"pdf")).parent_path()));
+    setenv("TMP", "/proc", 1);
+    std::filesystem::remove_all(host::tempFolder());
+    EXPECT_FALSE(std::ofstream(zqNativePath(zqTempFileName(u"plot", u"pdf")))); // nor is it in the working folder
+    EXPECT_NE(printed.find("There is no folder for temporary files"), printed.npos);
 }
 
 TEST_F(Runtime, temporaryFilesAreGoneAtTheEnd)
