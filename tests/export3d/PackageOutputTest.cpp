@@ -1,9 +1,9 @@
 #include "export3d/PackageOutput.h"
+#include "HostFixture.h"
 #include "WriteLimit.h"
 #include "export3d/ModelOutput.h"
 #include "export3d/ObjectStream.h"
 #include "host/PdfPage.h"
-#include "host/testing/HostFixture.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
 

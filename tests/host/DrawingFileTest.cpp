@@ -1,6 +1,6 @@
 #include "Damage.h"
+#include "HostFixture.h"
 #include "WriteLimit.h"
-#include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "host/testing/HostFixture.h"
+#include "HostFixture.h"
 
 class Layouts : public HostFixture {
 protected:

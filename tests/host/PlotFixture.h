@@ -1,8 +1,8 @@
 // Plots drawings in a test, stage by stage as a module does.
 #pragma once
 
+#include "HostFixture.h"
 #include "PdfPage.h"
-#include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
 
 class PlotFixture : public HostFixture {

@@ -1,5 +1,5 @@
+#include "HostFixture.h"
 #include "host/plot/AppServices.h"
-#include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
 
 #include <ctime>

@@ -1,7 +1,7 @@
 #include "Damage.h"
 #include "Example.h"
+#include "HostFixture.h"
 #include "WriteLimit.h"
-#include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
 
 namespace {

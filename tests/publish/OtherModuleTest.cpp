@@ -1,5 +1,5 @@
+#include "HostFixture.h"
 #include "export3d/SeenModel.h"
-#include "host/testing/HostFixture.h"
 
 #include <sstream>
 

@@ -1,7 +1,7 @@
 // A host with the publishing module, whose insides the test can call as well.
 #pragma once
 
-#include "host/testing/HostFixture.h"
+#include "HostFixture.h"
 
 class PublishFixture : public HostFixture {
 protected:

@@ -1,6 +1,6 @@
+#include "HostFixture.h"
 #include "export3d/App.h"
 #include "host/AtTerminal.h"
-#include "host/testing/HostFixture.h"
 #include "publish/publish.h"
 
 // The module with the prompts, as users have it.

@@ -2,9 +2,9 @@
 // what is in them.
 #pragma once
 
+#include "HostFixture.h"
 #include "host/PdfPage.h"
 #include "host/editor/Variables.h"
-#include "host/testing/HostFixture.h"
 #include "qvxcore/Utf.h"
 
 #include <sstream>
