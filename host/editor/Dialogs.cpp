@@ -4,6 +4,7 @@
 #include "host/editor/Questions.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/The.h"
+#include "qvxcore/Scope.h"
 
 #include <algorithm>
 #include <map>
@@ -11,7 +12,10 @@
 
 namespace {
 
-using Offers = std::map<ZqString, ZqStatus (*)(ZqApHostDialogParams*), std::less<>>;
+struct Offers {
+    std::map<ZqString, ZqStatus (*)(ZqApHostDialogParams*), std::less<>> dialogs;
+    bool takesFreeNamesOnly = false; // for what is loaded because nobody else offers a dialog
+};
 
 constexpr int cancelButton = 2;
 
@@ -49,15 +53,19 @@ ZQRX_CLASS(ZqApHostDialogParams, ZqRxObject);
 
 void zqapOfferDialog(ZqText dialog, ZqStatus (*show)(ZqApHostDialogParams*))
 {
-    host::the<Offers>()[ZqString(dialog)] = show;
+    auto& [dialogs, takesFreeNamesOnly] = host::the<Offers>();
+    if (!takesFreeNamesOnly || !dialogs.contains(dialog)) dialogs[ZqString(dialog)] = show;
 }
 
 ZqStatus ZqApHostDialog::showDialog(ZqApHostDialogParams* params)
 {
-    const auto& offers = host::the<Offers>();
-    if (!offers.contains(dialog_)) zqrxLoadModule(module_, false, true);
-    const auto offer = offers.find(dialog_);
-    if (offer != offers.end()) return offer->second(params);
+    auto& [dialogs, takesFreeNamesOnly] = host::the<Offers>();
+    if (!dialogs.contains(dialog_)) {
+        const QVXCore::ValueOverride othersStay(takesFreeNamesOnly, true);
+        zqrxLoadModule(module_, false, true);
+    }
+    const auto offer = dialogs.find(dialog_);
+    if (offer != dialogs.end()) return offer->second(params);
     host::refuse(u"The module with this dialog is missing: " + ZqString(module_));
     return zqFailed;
 }

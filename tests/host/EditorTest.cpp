@@ -1,5 +1,5 @@
+#include "HostFixture.h"
 #include "PdfPage.h"
-#include "host/testing/HostFixture.h"
 
 class Editor : public HostFixture {
 protected:
@@ -206,6 +206,10 @@ TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
             *zqdbOpen<ZqDbBlockTableRecord>(zqdbGetHostKrtXrefGraph(plan.database()).at(0))->externalDatabase);
     };
 
+    std::filesystem::create_directory_symlink(folder.path(), folder / "way");
+    EXPECT_EQ(documents.document(path("way/plan.krt")), &plan);
+    EXPECT_EQ(documents.document(u"Drawing1.krt"), documents.documents.front());
+
     write("plan.krt", "Newer", site);
     EXPECT_EQ(plan.refresh(), zqOk);
     EXPECT_EQ(plan.database(), drawing);
@@ -306,6 +310,10 @@ TEST_F(Editor, dialogsAreShownByWhoeverOffersThem)
     });
     EXPECT_EQ(dialog.showDialog(&params), zqOk);
     EXPECT_EQ(params.returnCode, 1);
+
+    zqapOfferDialog(u"Theirs", [](ZqApHostDialogParams*) { return zqNotApplicable; });
+    EXPECT_EQ(ZqApHostDialog(u"libzqhosttest.so", u"Own").showDialog(&params), zqOk);
+    EXPECT_EQ(ZqApHostDialog(u"libzqhosttest.so", u"Theirs").showDialog(&params), zqNotApplicable);
 
     KqHostTaskDialog task;
     EXPECT_FALSE(task.loadFromFile(u"Export.NoSuchThing"));

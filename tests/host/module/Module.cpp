@@ -54,6 +54,8 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
         linker->attach(packet);
         zqrxRegisterAppMDIAware(packet);
         zqrxRegisterService(u"TestService");
+        for (const ZqText dialog : {u"Theirs", u"Own"})
+            zqapOfferDialog(dialog, [](ZqApHostDialogParams*) { return zqOk; });
         commands->addCommand(u"TEST", u"GREET", u"GRUESSE", 0, greet);
         commands->addCommand(u"TEST", u"GREETLATER", u"GREETLATER", 0, greetLater);
         commands->addCommand(u"TEST", u"GIVEUP", u"GIVEUP", 0, giveUp);
