@@ -10,8 +10,10 @@ namespace host {
 ZqString absolutePath(ZqText path, ZqText folder)
 {
     std::error_code none;
-    const std::filesystem::path whole = zqNativePath(folder) / zqNativePath(path);
-    return QVXCore::toUtf16(std::filesystem::absolute(whole, none).lexically_normal().native());
+    const std::filesystem::path whole = std::filesystem::absolute(zqNativePath(folder) / zqNativePath(path), none);
+    const ZqString name = QVXCore::toUtf16(whole.native()),
+                   shorter = QVXCore::toUtf16(whole.lexically_normal().native());
+    return zqIsSameFile(name, shorter) ? shorter : name; // behind a link, ".." leads elsewhere
 }
 
 ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/') + 1)); }

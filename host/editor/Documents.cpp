@@ -1,4 +1,5 @@
 #include "host/editor/Documents.h"
+#include "host/api/Paths.h"
 #include "host/api/PlotEngine.h"
 #include "host/api/Resources.h"
 #include "host/drawing/Links.h"
@@ -53,6 +54,14 @@ ZqApDocument* Documents::document(const ZqDbDatabase* database) const
     const auto found =
         std::find_if(open_.begin(), open_.end(), [database](const auto& open) { return open->database() == database; });
     return found == open_.end() ? nullptr : found->get();
+}
+
+ZqApDocument* Documents::document(ZqText path) const
+{
+    const auto found = std::ranges::find_if(documents, [path](const ZqApDocument* open) {
+        return open->isNamedDrawing() ? zqIsSameFile(open->fileName, path) : open->fileName == path;
+    });
+    return found == documents.end() ? nullptr : *found;
 }
 
 ZqStatus Documents::setCurrentDocument(ZqApDocument* document)

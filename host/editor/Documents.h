@@ -30,6 +30,7 @@ public:
     ZqApDocument* activeDocument() const override { return active_; }
     ZqStatus activateDocument(ZqApDocument* document) override;
     ZqApDocument* document(const ZqDbDatabase* database) const override;
+    ZqApDocument* document(ZqText path) const override;
 
     bool isApplicationContext() const override { return inApplicationContext; }
     void executeInApplicationContext(void (*function)(void*), void* data) override;

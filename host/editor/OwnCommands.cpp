@@ -76,15 +76,6 @@ bool mayReplaceOwnFile(const OpenDrawing& drawing)
     return false;
 }
 
-OpenDrawing* openDrawingOf(ZqText path)
-{
-    const auto& all = documents().documents;
-    const auto found = std::ranges::find_if(all, [path](const ZqApDocument* open) {
-        return open->isNamedDrawing() ? zqIsSameFile(open->fileName, path) : open->fileName == path;
-    });
-    return found == all.end() ? nullptr : documents().find(*found);
-}
-
 bool saveUnderName(OpenDrawing& drawing)
 {
     const auto typed = askText(u"File name <" + drawing.fileName + u">: ");
@@ -92,7 +83,7 @@ bool saveUnderName(OpenDrawing& drawing)
     ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
     const ZqString name = zqLower(path);
     if (!name.ends_with(u".krt") && !name.ends_with(u".krx")) path += u".krt"; // else plots would take its name
-    const OpenDrawing* const there = openDrawingOf(path);
+    const ZqApDocument* const there = documents().document(path);
     if (there && there != &drawing) {
         refuse(path + u" is open; close it first");
         return false;
@@ -269,7 +260,7 @@ bool mayReplace(ZqText path)
 
 bool openDrawing(ZqText path)
 {
-    if (OpenDrawing* const open = path.empty() ? nullptr : openDrawingOf(path))
+    if (ZqApDocument* const open = path.empty() ? nullptr : documents().document(path))
         return documents().activateDocument(open) == zqOk;
     if (documents().appContextOpenDocument(path) == zqOk) return true;
     commands().fail();

@@ -1,5 +1,4 @@
 #include "publish/job/JobDocuments.h"
-#include "host/api/Paths.h"
 #include "publish/neighbours/BackgroundPlot.h"
 
 #include <algorithm>
@@ -27,14 +26,12 @@ void JobDocuments::closeOpened()
 ZqApDocument* JobDocuments::open(ZqText path)
 {
     ZqApDocManager& manager = *zqDocManagerPtr();
-    const auto isWanted = [path](const ZqApDocument* document) {
-        return document && zqIsSameFile(document->fileName, path);
-    };
-    if (ZqApDocument* const current = manager.currentDocument(); isWanted(current))
-        return current->refresh() == zqOk ? current : nullptr;
+    ZqApDocument* open = manager.document(path);
+    if (open && open == manager.currentDocument()) return open->refresh() == zqOk ? open : nullptr;
     closeOpened();
-    if (const auto open = std::ranges::find_if(manager.documents, isWanted); open != manager.documents.end()) {
-        if ((*open)->refresh() != zqOk || manager.activateDocument(*open) != zqOk) return nullptr;
+    open = manager.document(path); // none that was just closed
+    if (open) {
+        if (open->refresh() != zqOk || manager.activateDocument(open) != zqOk) return nullptr;
     } else {
         if (manager.appContextOpenDocument(path) != zqOk) return nullptr;
         opened_.push_back(manager.currentDocument());

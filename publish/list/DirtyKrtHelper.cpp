@@ -132,8 +132,9 @@ ZqStatus DirtyKrtHelper::copy(ZqApDocument& document, const ZqString& name)
 void DirtyKrtHelper::redirectEntries(ZqPlDSDData& list) const
 {
     for (ZqPlDSDEntry& entry : list.entries) {
+        const ZqApDocument* const open = zqDocManagerPtr()->document(entry.krtName);
         const auto drawing = std::ranges::find_if(
-            drawings, [&](const Drawing& d) { return !d.copy.empty() && zqIsSameFile(d.original, entry.krtName); });
+            drawings, [&](const Drawing& d) { return open && !d.copy.empty() && d.original == open->fileName; });
         if (drawing == drawings.end()) continue;
         entry.orgSheetPath = std::exchange(entry.krtName, drawing->copy);
     }
@@ -174,8 +175,8 @@ bool publish::isCurrentDrawingInList(const ZqPlDSDData& list)
 {
     const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
     if (!document || document->fileName.empty() || !isDrawingModified(nullptr)) return false;
-    return std::ranges::any_of(
-        list.entries, [&](const ZqPlDSDEntry& entry) { return zqIsSameFile(entry.krtName, document->fileName); });
+    return std::ranges::any_of(list.entries,
+        [&](const ZqPlDSDEntry& entry) { return zqDocManagerPtr()->document(entry.krtName) == document; });
 }
 
 bool publish::isTemporaryCopy(ZqText path)

@@ -15,13 +15,6 @@ namespace {
 
 constexpr int highestTab = 9999; // no drawing has more
 
-ZqApDocument* openDocument(ZqText name)
-{
-    for (ZqApDocument* document : zqDocManagerPtr()->documents)
-        if (document->database() && zqIsSameFile(document->fileName, name)) return document;
-    return nullptr;
-}
-
 bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
 {
     const auto* judge = ZqDbViewportExclusiveViewportPE::current;
@@ -34,7 +27,7 @@ bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
 // The open drawing knows better than its file.
 bool isOutOfDate(const ZqDbLayout& layout, ZqText documentName)
 {
-    const ZqApDocument* document = documentName.empty() ? nullptr : openDocument(documentName);
+    const ZqApDocument* document = documentName.empty() ? nullptr : zqDocManagerPtr()->document(documentName);
     const auto live =
         document ? zqdbOpen<ZqDbLayout>(document->database()->objectByHandle(layout.objectId().handle())) : nullptr;
     return live && live.get() != &layout ? anyViewportOutOfDate(*live, false) : anyViewportOutOfDate(layout, true);
@@ -107,7 +100,7 @@ const ZqPublishKrtInfo::DrawingInfo* ZqPublishKrtInfo::getDrawingInfo(ZqText pat
 
 std::optional<ZqPublishKrtInfo::DrawingInfo> ZqPublishKrtInfo::read(ZqText path) const
 {
-    const ZqApDocument* document = openDocument(path);
+    const ZqApDocument* document = zqDocManagerPtr()->document(path);
     const bool isChanged = document && publish::isDrawingModified(document->database());
     ZqDbDatabase file;
     file.readsLinks = false;
