@@ -183,9 +183,8 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
         if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
     metadata.notifyEndSheet();
     leaveOutUnusedLayers(page);
-    if (painter.isStopped() && painter.isFull())
-        terminal().complain(layout->layoutName + u": there is more to draw than a page can hold");
-    return painter.isStopped() ? zqFailed : zqOk;
+    if (painter.isFull()) terminal().complain(layout->layoutName + u": there is more to draw than a page can hold");
+    return painter.isStopped() || painter.isFull() ? zqFailed : zqOk;
 }
 
 }

@@ -374,4 +374,11 @@ TEST_F(Sheet, hugeThingsTakeNoMoreThanThereIs)
     ASSERT_EQ(host::drawSheet(model->objectId(), *model, *config, nullptr, page), zqOk);
     EXPECT_NEAR(double(page.points.size()), 1e6, 1e4); // the arcs are cut more coarsely
     EXPECT_EQ(page.images.size(), 0u);
+
+    open("<linetype name=\"Fine\" dashes=\"0.4 -0.4\"/>"
+         "<layout name=\"Model\" media=\"A0\"><polyline linetype=\"Fine\" points=\"" +
+        points + "\"/></layout>");
+    const auto dashed = zqdbOpen<ZqDbLayout>(layout(u"Model"));
+    EXPECT_EQ(
+        host::drawSheet(dashed->objectId(), *dashed, *config, nullptr, page), zqFailed); // no viewer is so patient
 }
