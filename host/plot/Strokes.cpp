@@ -9,8 +9,8 @@
 namespace host {
 namespace {
 
-// Lines that lead farther than this beyond what is seen are cut there: file formats count in small numbers, and viewers
-// would count dashes for ever.
+// Lines that lead farther than this beyond what is seen are cut there: file formats count in small numbers. Dashed ones
+// are cut sooner, since viewers count the dashes on the way.
 constexpr double farOutside = 10'000;
 constexpr double farForDashes = 100;
 constexpr double samePlace = 0.01;    // between the ends of what is closed
@@ -160,7 +160,7 @@ ZqArray<ZqGePoint2d> cut(ZqArray<ZqGePoint2d> outline, const Rectangle& area)
 }
 
 // The corners that dashes have to lie at, by their numbers.
-template<class Corner> ZqArray<size_t> cornersOf(const ZqArray<Corner>& line, bool closed, double deviation)
+template<class Corner> ZqArray<size_t> turnsOf(const ZqArray<Corner>& line, bool closed, double deviation)
 {
     const size_t count = line.size(), ends = closed ? 0 : 1;
     ZqArray<size_t> corners;
@@ -226,12 +226,16 @@ ZqArray<Stretch> dashesOf(const ZqArray<WideCorner>& line, const ZqArray<double>
         const double stretch = stretchFor(pattern, lengths[end] - lengths[start], closed && ends.size() == 1);
         if (stretch == 0) add({lengths[start], lengths[end]});
         const double whole = lengthOf(pattern) * stretch;
-        for (const Stretch& part : within(area, line, lengths, start, end, whole))
-            for (double at = part.from; whole > 0 && at < part.to - samePoint && dashes.size() < mostPoints;)
+        for (const Stretch& part : within(area, line, lengths, start, end, whole)) {
+            const double patterns = whole > 0 ? std::ceil((part.to - part.from - samePoint) / whole) : 0;
+            for (double done = 0; done < patterns && dashes.size() < mostPoints / 4; ++done) {
+                double at = part.from + done * whole;
                 for (size_t i = 0; i < pattern.size(); i += 2) {
                     add({at, std::min(at + pattern[i] * stretch, lengths[end])});
                     at += (pattern[i] + pattern[i + 1]) * stretch;
                 }
+            }
+        }
         start = end;
     }
     return dashes;
@@ -299,7 +303,7 @@ void Strokes::addDashed(DisplayList::Item item)
 
     // Parts that meet would darken each other where something shines through, so there the line stays whole.
     ZqArray<size_t> corners;
-    if (!shinesThrough(item.pen)) corners = cornersOf(line, closed, deviation_);
+    if (!shinesThrough(item.pen)) corners = turnsOf(line, closed, deviation_);
     if (closed) unroll(line, corners);
     const ZqArray<double> lengths = lengthsTo(line);
     const ZqArray<size_t> ends = endsOfDashes(lengths, corners, page_.dashes[size_t(item.pen.dashes)]);
@@ -363,6 +367,10 @@ void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners
             line.push_back(corner);
         else
             line.back().after = corner.after;
+    if (closed && line.size() > 1 && distance(line.back().at, line.front().at) <= samePoint) {
+        line.front().before = line.back().before;
+        line.pop_back();
+    }
     if (line.size() == 1) return append(item, std::array{line[0].at});
     const auto [halfWidth, isEven] = thicken(line, closed, item.pen.width / 2);
     if (item.pen.dashes >= 0) item.pen.dashes = broadDashes(item.pen.dashes, 2 * halfWidth);
@@ -379,7 +387,7 @@ void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners
     item.kind = DisplayList::fill;
     if (item.pen.dashes < 0) return append(item, outlineOf(line, closed));
     const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
-    ZqArray<size_t> turns = cornersOf(line, closed, deviation_);
+    ZqArray<size_t> turns = turnsOf(line, closed, deviation_);
     ZqArray<WideCorner> way = line;
     if (closed) unroll(way, turns);
     ZqArray<double> lengths = lengthsTo(way);
