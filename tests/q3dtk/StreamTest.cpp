@@ -22,7 +22,6 @@
 #include "qvx/q3dtk/Text.h"
 #include "qvx/q3dtk/Writer.h"
 #include "qvxcore/Exception.h"
-#include "qvxcore/Throw.h"
 
 using namespace q3dtk;
 using namespace std::string_literals;
