@@ -43,6 +43,13 @@ void* operator new(std::size_t bytes)
     return memory;
 }
 
+void* operator new(std::size_t bytes, const std::nothrow_t&) noexcept
+try {
+    return operator new(bytes);
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
 // Inlined, it would look to the compiler as if the wrong function released what new has made.
 [[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
 [[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
