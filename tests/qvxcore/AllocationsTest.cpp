@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <functional>
 #include <new>
@@ -74,4 +75,12 @@ TEST(Allocations, costNoEntrySilently)
                 EXPECT_TRUE(archive.locate(QVXString(name)));
         });
     EXPECT_EQ(folder.files(), 1u);
+}
+
+TEST(Allocations, leaveAnExceptionItsKind)
+{
+    const QVXCause cause{ENOSPC, "a path that is too long for the text object itself"};
+    untilFailure = 1;
+    EXPECT_THROW(throw QVXIOException(u"File write error", "", u"", 0, cause), QVXIOException);
+    EXPECT_EQ(untilFailure, 0u);
 }

@@ -3,6 +3,7 @@
 #include "qvxcore/Utf.h"
 
 #include <iterator>
+#include <new>
 #include <system_error>
 
 namespace QVXCore {
@@ -11,10 +12,13 @@ QVXException::QVXException(
     std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line, const QVXCause& cause)
     : function_(function),
       file_(file),
-      line_(line),
-      cause_(cause.error || !cause.path.empty() ? std::make_shared<const QVXCause>(cause) : nullptr)
+      line_(line)
 {
     message_[message.copy(message_, std::size(message_) - 1)] = 0;
+    try {
+        if (cause.error || !cause.path.empty()) cause_ = std::make_shared<const QVXCause>(cause);
+    } catch (const std::bad_alloc&) { // then the message has to do
+    }
 }
 
 const QVXCause& QVXException::cause() const
