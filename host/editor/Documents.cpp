@@ -101,6 +101,8 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
     } else {
         name = absolutePath(path, {});
         const ZqStatus status = database->readKrtFile(name);
+        if (status != zqOk && name.find(u'\uFFFD') != name.npos)
+            terminal().complain(u"Only drawings whose names and folders are in UTF-8 can be opened");
         if (status != zqOk) return status;
     }
     applyThisRunsValues(*database);
