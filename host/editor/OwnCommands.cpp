@@ -8,6 +8,7 @@
 #include "host/editor/Questions.h"
 #include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
+#include "host/runtime/FileLock.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Text.h"
 #include "qvxcore/Scope.h"
@@ -60,18 +61,21 @@ bool save(OpenDrawing& drawing, ZqText path)
 }
 
 // Somebody else may have saved the file since it was read. Their work goes only when the user says so.
-bool mayReplaceOwnFile(const OpenDrawing& drawing)
+bool saveOwnFile(OpenDrawing& drawing)
 {
-    const ZqString& file = drawing.fileName;
-    const ZqFileState now = ZqFileState::of(file);
-    if (now == ZqFileState() || now == drawing.database()->contents().files[file]) return true;
+    const ZqString file = drawing.fileName;
+    {
+        const FileLock lock(zqNativePath(file));
+        const ZqFileState now = ZqFileState::of(file);
+        if (now == ZqFileState() || now == drawing.database()->contents().files[file]) return save(drawing, file);
+    }
     const ZqString news = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {
         refuse(news + u"; SAVEAS keeps both");
         return false;
     }
     const auto answer = askKeyword(news + u". Replace it? [Yes/No] <No>: ", u"Yes No");
-    if (answer == u"Yes") return true;
+    if (answer == u"Yes") return save(drawing, file);
     commands().cancel();
     return false;
 }
@@ -88,13 +92,12 @@ bool saveUnderName(OpenDrawing& drawing)
         refuse(path + u" is open; close it first");
         return false;
     }
-    return (there ? mayReplaceOwnFile(drawing) : mayReplace(path)) && save(drawing, path);
+    return there ? saveOwnFile(drawing) : mayReplace(path) && save(drawing, path);
 }
 
 bool saveQuickly(OpenDrawing& drawing)
 {
-    return drawing.isNamedDrawing() ? mayReplaceOwnFile(drawing) && save(drawing, drawing.fileName)
-                                    : saveUnderName(drawing);
+    return drawing.isNamedDrawing() ? saveOwnFile(drawing) : saveUnderName(drawing);
 }
 
 enum class Changes { none, saved, givenUp };

@@ -1,6 +1,7 @@
 #include "host/api/Paths.h"
 #include "host/api/Registry.h"
 #include "host/editor/Terminal.h"
+#include "host/runtime/FileLock.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
@@ -8,13 +9,9 @@
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
 #include <cstring>
 #include <functional>
 #include <sstream>
@@ -93,21 +90,6 @@ private:
     std::vector<std::function<void(Settings&)>> notKept_;
 };
 
-// As long as it lives, no other host changes the settings.
-class Lock {
-public:
-    Lock() : folder_(open(host::folder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
-    {
-        while (flock(folder_, LOCK_EX) != 0 && errno == EINTR) {}
-    }
-    ~Lock() { close(folder_); }
-    Lock(const Lock&) = delete;
-    Lock& operator=(const Lock&) = delete;
-
-private:
-    const int folder_;
-};
-
 Settings::Settings()
 {
     try {
@@ -127,7 +109,7 @@ bool Settings::change(std::function<void(Settings&)> how)
 {
     notKept_.push_back(std::move(how));
     try {
-        const Lock lock;
+        const host::FileLock lock(host::folder());
         if (!isCurrent()) read();
         for (const auto& change : notKept_)
             change(*this);
