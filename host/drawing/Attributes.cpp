@@ -12,6 +12,12 @@ std::string inQuotes(std::string_view text)
     return '"' + std::string(text.substr(0, longest)) + (text.size() > longest ? "...\"" : "\"");
 }
 
+static std::string_view trimmed(std::string_view text)
+{
+    const size_t start = std::min(text.find_first_not_of(' '), text.size());
+    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
+}
+
 ZqDbObjectId& Names::define(Kind kind, std::string_view name)
 {
     if (name.empty() || name.find(';') != name.npos) throw std::runtime_error(inQuotes(name) + " is no name");
@@ -35,6 +41,11 @@ ZqDbObjectId Names::find(Kind kind, std::string_view name)
         last = {std::string(name), found->second.id};
     }
     return last.id;
+}
+
+bool Names::has(Kind kind, std::string_view name) const
+{
+    return known_[kind].contains(zqLower(QVXCore::toUtf16(name)));
 }
 
 void Attributes::start(const char** list)
@@ -61,6 +72,13 @@ const char* Attributes::take(const char* name)
     return nullptr;
 }
 
+const char* Attributes::find(const char* name) const
+{
+    for (size_t i = 0; i < count_; ++i)
+        if (std::strcmp(list_[2 * i], name) == 0) return list_[2 * i + 1];
+    return nullptr;
+}
+
 const char* Attributes::takeNeeded(const char* name)
 {
     const char* const text = take(name);
@@ -76,7 +94,9 @@ void Attributes::may(const char* name, Kind kind, ZqArray<ZqDbObjectId>& ids)
         const std::string_view all = text;
         for (size_t from = 0, end; from <= all.size(); from = end + 1) {
             end = std::min(all.find(';', from), all.size());
-            ids.push_back(names_.find(kind, all.substr(from, end - from)));
+            std::string_view name = all.substr(from, end - from);
+            if (!names_.has(kind, name)) name = trimmed(name); // points have a blank behind their ";", too
+            ids.push_back(names_.find(kind, name));
         }
     });
 }

@@ -20,6 +20,7 @@ public:
     void forget(Kind kind) { known_[kind].clear(); }
 
     ZqDbObjectId find(Kind kind, std::string_view name);
+    bool has(Kind kind, std::string_view name) const;
 
 private:
     struct Entry {
@@ -45,6 +46,7 @@ public:
 
     const char* take(const char* name); // null when there is none
     const char* takeNeeded(const char* name);
+    const char* find(const char* name) const; // taken or not; null when there is none
 
     template<class T> void may(const char* name, T&& field, std::string_view)
     {

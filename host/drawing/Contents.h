@@ -37,6 +37,9 @@ struct ZqDbDatabase::Contents {
     };
     ZqArray<ZqDbObjectId> tables[images];
 
+    // Of a linked drawing: model space of the one that shows it, and is plotted. Null, or leads nowhere, when there is none.
+    ZqDbObjectId shownIn;
+
     // How much there is to draw in a block, with all that it shows.
     struct Cost {
         uint64_t strokes = 0;

@@ -64,6 +64,8 @@ bool ZqDbPolyline::worldDraw(ZqGiWorldDraw* draw) const
     return true;
 }
 
+constexpr double defaultHeight = 2.5; // of texts where neither they nor their styles have one
+
 ZqGiTextStyle ZqDbText::style() const
 {
     const ZqDbDatabase* const drawing = objectId().database();
@@ -74,6 +76,7 @@ ZqGiTextStyle ZqDbText::style() const
     if (const auto named = zqdbOpen<ZqDbTextStyleTableRecord>(used))
         result = {named->fileName, named->textSize, named->xScale, named->obliquingAngle};
     if (height > 0) result.textSize = height;
+    if (result.textSize <= 0) result.textSize = defaultHeight;
     if (widthFactor > 0) result.widthFactor = widthFactor;
     if (oblique != 0) result.obliquingAngle = oblique;
     return result;
@@ -84,7 +87,9 @@ bool ZqDbText::worldDraw(ZqGiWorldDraw* draw) const
     const ZqGeVector3d direction = Plane(normal).direction(rotation);
     const ZqGiTextStyle look = style();
     ZqGePoint3d start = position;
-    if (ZqGePoint2d min, max; horizontalMode != 0 && look.extents(text, min, max) == zqOk)
+    ZqGiTextStyle upright = look; // slanted letters reach beyond the end of their baseline
+    upright.obliquingAngle = 0;
+    if (ZqGePoint2d min, max; horizontalMode != 0 && upright.extents(text, min, max) == zqOk)
         start = start - direction * (max.x * horizontalMode / 2);
     draw->geometry().textStyled(start, normal, direction, text, look);
     return true;
@@ -141,7 +146,8 @@ const ZqArray<ZqDbObjectId>& ZqDbBlockTableRecord::shownEntities() const
 
 ZqArray<ZqDbObjectId> ZqDbBlockReference::shownAttributes() const
 {
-    const ZqDbDatabase* const drawing = objectId().database();
+    const ZqDbDatabase* drawing = objectId().database();
+    if (drawing && drawing->contents().shownIn.database()) drawing = drawing->contents().shownIn.database();
     const int mode = drawing ? drawing->attmode : 1;
     ZqArray<ZqDbObjectId> shown;
     for (const ZqDbObjectId id : attributes)

@@ -1,4 +1,6 @@
 #include "host/drawing/Extents.h"
+#include "host/drawing/Plane.h"
+#include "host/plot/WideLine.h"
 
 #include <algorithm>
 #include <limits>
@@ -54,25 +56,24 @@ public:
     bool pline(const ZqDbPolyline& line) override
     {
         const int corners = int(line.vertices.size());
+        double smallest = far, widest = 0;
         for (int i = 0; i < corners; ++i) {
-            const bool leadsOn = line.closed || i + 1 < corners;
+            reach(line.getPointAt(i));
+            if (!line.closed && i + 1 == corners) break;
             const ZqDbPolyline::Vertex& from = line.vertices[i];
-            const double startWidth = leadsOn ? from.startWidth / 2 : 0, endWidth = leadsOn ? from.endWidth / 2 : 0;
-            const ZqGePoint3d start = line.getPointAt(i);
-            reach(start);
-            if (!leadsOn) break;
-            if (from.bulge != 0) {
-                const ZqGeCircArc3d arc = line.getArcSegAt(i);
-                const double outside = arc.radius + std::max(startWidth, endWidth);
-                circularArc(arc.center, outside, arc.normal, arc.refVec, arc.endAng);
-            } else if (startWidth > 0 || endWidth > 0) {
-                const ZqGePoint3d end = line.getPointAt((i + 1) % corners);
-                const ZqGeVector3d aside = line.normal.crossProduct(end - start).normalize();
-                const ZqGePoint3d sides[] = {start + aside * startWidth, start - aside * startWidth,
-                    end + aside * endWidth, end - aside * endWidth};
-                polyline(4, sides);
-            }
+            widest = std::max({widest, from.startWidth, from.endWidth});
+            if (from.bulge == 0) continue;
+            const ZqGeCircArc3d arc = line.getArcSegAt(i);
+            circularArc(arc.center, arc.radius, arc.normal, arc.refVec, arc.endAng);
+            smallest = std::min(smallest, arc.radius);
         }
+        if (widest == 0) return false;
+
+        // It covers what is painted of it, with the tips of its corners.
+        const host::Plane plane(line.normal, line.elevation);
+        for (const auto& edge : host::edgesOf(host::cornersOf(line, smallest / 10'000), line.closed))
+            for (const ZqGePoint2d& point : edge)
+                reach(plane.at(point.x, point.y));
         return false;
     }
 
@@ -165,8 +166,7 @@ bool ZqDbDatabase::getExtents(ZqGePoint3d& min, ZqGePoint3d& max) const
     const auto model = zqdbOpen<ZqDbBlockTableRecord>(modelSpace);
     for (const ZqDbObjectId id : model->entities) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
-        const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity->layerId);
-        if (!layer || !(layer->isOff || layer->isFrozen || !layer->isPlottable)) draw.ruler.draw(entity.get());
+        if (entity && !isOnHiddenLayer(*entity)) draw.ruler.draw(entity.get());
     }
     if (!(draw.ruler.min.x <= draw.ruler.max.x)) return false;
     min = draw.ruler.min;

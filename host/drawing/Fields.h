@@ -105,8 +105,7 @@ template<class Io> void fields(Io& io, ZqDbLayerTableRecord& layer)
 template<class Io> void fields(Io& io, ZqDbBlockTableRecord& block)
 {
     io.may("base", block.origin, "0 0");
-    const ZqString found = block.externalDatabase ? block.externalDatabase->fileName : ZqString();
-    io.may("path", FilePath{block.pathName, found}, "");
+    io.may("path", FilePath{block.pathName, block.activePathName}, "");
 }
 
 template<class Io> void fields(Io& io, ZqDbFileReference& file)

@@ -1,4 +1,5 @@
 #include "host/drawing/Links.h"
+#include "host/api/Document.h"
 #include "host/api/Paths.h"
 #include "host/drawing/Contents.h"
 #include "qvxcore/Utf.h"
@@ -17,6 +18,13 @@ ZqString absolutePath(ZqText path, ZqText folder)
 }
 
 ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/') + 1)); }
+
+ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
+{
+    const ZqString temporary = zqdbHostApplicationServices()->tempFolder();
+    if (!isRelative || (!temporary.empty() && folder.starts_with(temporary))) return ZqString(path);
+    return QVXCore::toUtf16(zqNativePath(path).lexically_relative(zqNativePath(folder)).native());
+}
 
 }
 

@@ -9,4 +9,8 @@ namespace host {
 ZqString absolutePath(ZqText path, ZqText folder);
 ZqString folderOf(ZqText path); // with its "/"
 
+// How a file in that folder names another one: a name that was relative stays so. Copies in the host's temporary folder
+// name files whole, for nothing moves together with them.
+ZqString nameFrom(ZqText folder, ZqText path, bool isRelative);
+
 }

@@ -29,6 +29,7 @@ using Slip = std::runtime_error;
 
 // What a drawing and all that are linked to it share while they are read.
 struct Family {
+    ZqDbObjectId shownIn; // model space of the drawing that is opened
     uint64_t bytes = 0;
     ZqArray<ZqString> open; // inside each other
     int complaints = 0;
@@ -64,8 +65,8 @@ private:
     void startDrawing();
     void startVariable();
     void startLinetype();
-    void startTextStyle() { record<ZqDbTextStyleTableRecord>(Contents::textStyles); }
-    void startMaterial() { record<ZqDbMaterial>(Contents::materials); }
+    void startTextStyle();
+    void startMaterial();
     void startLayer();
     void startBlock();
     void startFile();
@@ -80,16 +81,17 @@ private:
     template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
     template<class T> T& entity();
     void settle(ZqDbEntity&) {} // what is particular to some classes
-    void settle(ZqDbPolyline& line) { count({line.vertices.size(), 0}); }
+    void settle(ZqDbPolyline& line);
     void settle(ZqDbHatch& hatch) { count({uint64_t(strokesOf(hatch)), 0}); }
     void settle(ZqDb3dSolid& shell) { count({shell.faces.size(), 0}); }
     void settle(ZqDbPolygonMesh& mesh);
-    void settle(ZqDbText& text) { textEntity_ = &text; }
+    void settle(ZqDbText& text);
     void settle(ZqDbBlockReference& insert);
     void settle(ZqDbViewport& viewport);
     void count(const Contents::Cost& cost);
     void settlePaper(ZqDbPlotSettings& settings) const;
-    std::shared_ptr<ZqDbDatabase> linkedDrawing(ZqText path);
+    void checkSlant(double angle) const;
+    std::shared_ptr<ZqDbDatabase> linkedDrawing(const ZqString& path);
 
     long line() const { return parser_ ? long(XML_GetCurrentLineNumber(parser_)) : 0; }
     void complain(const std::string& what) const;
@@ -195,7 +197,7 @@ void Reader::readLinks()
 {
     for (const ZqDbObjectId id : contents_.tables[Contents::blocks]) {
         auto& block = contents_.get<ZqDbBlockTableRecord>(id);
-        if (block.isFromExternalReference()) block.externalDatabase = linkedDrawing(block.pathName);
+        if (block.isFromExternalReference()) block.externalDatabase = linkedDrawing(block.activePathName);
     }
 }
 
@@ -316,13 +318,41 @@ template<class T> T& Reader::record(Kind kind)
 void Reader::startLinetype()
 {
     const auto& dashes = record<ZqDbLinetypeTableRecord>(Contents::linetypes).dashes;
-    if (!dashes.empty() && std::all_of(dashes.begin(), dashes.end(), [](double dash) { return dash == 0; }))
-        throw Slip("a pattern needs a length");
+    if (dashes.empty()) return;
+    if (std::ranges::all_of(dashes, [](double dash) { return dash == 0; })) throw Slip("a pattern needs a length");
+    if (std::ranges::all_of(dashes, [](double dash) { return dash < 0; }))
+        complain("the pattern has gaps only, so its lines do not show");
+}
+
+void Reader::startTextStyle()
+{
+    const auto& style = record<ZqDbTextStyleTableRecord>(Contents::textStyles);
+    if (style.xScale == 0) complain("its letters have no width, and do not show");
+    checkSlant(style.obliquingAngle);
+}
+
+void Reader::checkSlant(double angle) const
+{
+    if (std::cos(angle) < 1e-6) complain("letters that are slanted by 90 degrees or more cannot be read");
+}
+
+void Reader::startMaterial()
+{
+    auto& material = record<ZqDbMaterial>(Contents::materials);
+    for (ZqCmColor* const color : {&material.diffuse, &material.ambient, &material.specular}) {
+        if (!color->isByBlock()) continue;
+        complain("a material knows of no block: \"byblock\" counts as \"bylayer\"");
+        *color = {};
+    }
 }
 
 void Reader::startLayer()
 {
-    const auto& layer = record<ZqDbLayerTableRecord>(Contents::layers);
+    auto& layer = record<ZqDbLayerTableRecord>(Contents::layers);
+    if (layer.linetypeObjectId == drawing_.byLayerLinetype || layer.linetypeObjectId == drawing_.byBlockLinetype) {
+        complain("a layer has a linetype of its own: it is continuous");
+        layer.linetypeObjectId = drawing_.continuousLinetype;
+    }
     if (layer.color.isByLayer() || layer.color.isByBlock() || layer.transparency.value >> 24 != 2 ||
         layer.lineWeight == -1 || layer.lineWeight == -2)
         throw Slip("a layer has values of its own");
@@ -334,8 +364,9 @@ void Reader::startBlock()
     cost_ = {};
     if (!space_->isFromExternalReference()) return;
     places_.back() = place::leaf;
+    space_->activePathName = absolutePath(space_->pathName, folderOf(drawing_.fileName));
     if (!drawing_.readsLinks) return;
-    space_->externalDatabase = linkedDrawing(space_->pathName);
+    space_->externalDatabase = linkedDrawing(space_->activePathName);
     if (space_->externalDatabase) costs_[space_->objectId()] = space_->externalDatabase->contents().modelCost;
 }
 
@@ -392,7 +423,13 @@ void Reader::startLayout()
     attributes_.may("pagesetup", Contents::pageSetups, setup, "");
     if (!setup.isNull()) layout_->copyFrom(contents_.find(setup));
     const bool model = layout_->modelType;
+    const ZqDbPlotSettings before(*layout_);
+    layout_->paperWidth = layout_->paperHeight = 0; // the page setup does not tell the size of another paper
     fields(attributes_, *layout_);
+    if (layout_->paperWidth == 0 && zqStricmp(layout_->canonicalMediaName, before.canonicalMediaName) == 0) {
+        layout_->paperWidth = before.paperWidth;
+        layout_->paperHeight = before.paperHeight;
+    }
     if (layout_->modelType != model) throw Slip("model space is the layout \"Model\", and no other is");
     settlePaper(*layout_);
 
@@ -407,7 +444,13 @@ void Reader::startLayout()
 void Reader::settlePaper(ZqDbPlotSettings& settings) const
 {
     const ZqString& name = settings.canonicalMediaName;
+    const auto& window = settings.window;
+    if (settings.plotType == settings.windowArea && (window[0] == window[2] || window[1] == window[3]))
+        complain("a \"window\" has to tell what is plotted");
     if (const Paper* const paper = findPaper(name)) {
+        if (const char* const own = attributes_.find("paper"); own && *own)
+            complain(
+                "the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is known, so \"paper\" does not count");
         settings.paperWidth = paper->width;
         settings.paperHeight = paper->height;
     } else if (!name.empty() && settings.paperWidth == 0)
@@ -475,6 +518,18 @@ void Reader::count(const Contents::Cost& cost)
     if (cost_.depth > mostBlocks) throw Slip("too many blocks inside each other");
 }
 
+void Reader::settle(ZqDbPolyline& line)
+{
+    if (attributes_.find("widths") && attributes_.find("width")) complain("\"widths\" takes the place of \"width\"");
+    count({line.vertices.size(), 0});
+}
+
+void Reader::settle(ZqDbText& text)
+{
+    textEntity_ = &text;
+    checkSlant(text.oblique);
+}
+
 void Reader::settle(ZqDbPolygonMesh& mesh)
 {
     if (mesh.points.size() % mesh.columns != 0) throw Slip("the last row is not full");
@@ -498,26 +553,27 @@ void Reader::settle(ZqDbViewport& viewport)
     viewport.number = int(layout_->viewports.size());
 }
 
-std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(ZqText path)
+std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
 {
-    const ZqString whole = absolutePath(path, folderOf(drawing_.fileName));
     auto& open = family_.open;
-    const bool isCircle = std::find(open.begin(), open.end(), whole) != open.end();
+    const bool isCircle =
+        std::ranges::any_of(open, [&path](const ZqString& outer) { return zqIsSameFile(outer, path); });
     if (isCircle || open.size() > mostLinks) {
         complain(isCircle ? "a drawing contains itself, and is left out there" : "too many drawings inside each other");
         return nullptr;
     }
 
-    const auto [entry, isNew] = family_.linked.try_emplace(whole);
+    const auto [entry, isNew] = family_.linked.try_emplace(path);
     if (!isNew) return entry->second;
-    open.push_back(whole);
+    open.push_back(path);
     try {
         std::error_code none;
-        const auto status = std::filesystem::status(zqNativePath(whole), none);
+        const auto status = std::filesystem::status(zqNativePath(path), none);
         if (exists(status) && !is_regular_file(status)) // what comes from the keyboard, say, may never end
-            throw Slip(QVXCore::toUtf8(whole) + ": not a regular file");
+            throw Slip(QVXCore::toUtf8(path) + ": not a regular file");
         auto linked = std::make_shared<ZqDbDatabase>();
-        Reader(*linked, whole, family_).read();
+        linked->contents().shownIn = family_.shownIn;
+        Reader(*linked, path, family_).read();
         entry->second = std::move(linked);
     } catch (const std::exception& error) {
         complain(std::string(error.what()) + "; the linked drawing is left out");
@@ -536,6 +592,7 @@ void Reader::complain(const std::string& what) const
 ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
     Family family;
+    family.shownIn = drawing.modelSpace;
     family.open.push_back(absolutePath(path, {}));
     try {
         Reader(drawing, path, family).read();
@@ -550,6 +607,7 @@ ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
 void readLinks(ZqDbDatabase& drawing)
 {
     Family family;
+    family.shownIn = drawing.modelSpace;
     family.open.push_back(drawing.fileName);
     Reader(drawing, drawing.fileName, family).readLinks();
     auto& files = drawing.contents().files;

@@ -4,6 +4,7 @@
 
 #include <ctime>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -32,7 +33,7 @@ void evaluate(const ZqArray<ZqDbObjectId>& entities, const Values& values)
 }
 
 // Texts that follow something else are no changes that anybody would want to save, so dbmod stays as it is.
-ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId onlyLayout)
+ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
 {
     if (!(fieldEval & occasion)) return zqOk;
     Values values{{u"date", today()}};
@@ -42,14 +43,24 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId onlyLayout)
         values[u"file"] = path.GetBasename();
         values[u"path"] = fileName;
     }
-    for (const ZqDbObjectId id : contents_->tables[Contents::blocks])
-        evaluate(contents_->get<ZqDbBlockTableRecord>(id).entities, values);
+
+    // What stands in blocks and linked drawings follows the sheet that shows it.
+    if (const auto shown = zqdbOpen<ZqDbLayout>(layout.isNull() ? currentLayout : layout))
+        values[u"layout"] = shown->layoutName;
+    std::set<const ZqDbDatabase*> drawings{this};
+    for (const ZqDbObjectId link : zqdbGetHostKrtXrefGraph(this))
+        drawings.insert(zqdbOpen<ZqDbBlockTableRecord>(link)->externalDatabase.get());
+    for (const ZqDbDatabase* const drawing : drawings) {
+        for (const ZqDbObjectId id : drawing->contents().tables[Contents::blocks])
+            evaluate(drawing->contents().get<ZqDbBlockTableRecord>(id).entities, values);
+        if (drawing != this) evaluate(zqdbOpen<ZqDbBlockTableRecord>(drawing->modelSpace)->entities, values);
+    }
+
     for (const auto& [name, id] : contents_->get<ZqDbDictionary>(layoutDictionary).entries) {
-        const bool isWanted = onlyLayout == ZqDbObjectId() || id == onlyLayout;
-        const auto layout = isWanted ? zqdbOpen<ZqDbLayout>(id) : nullptr;
-        if (!layout) continue;
-        values[u"layout"] = layout->layoutName;
-        evaluate(contents_->get<ZqDbBlockTableRecord>(layout->blockTableRecordId).entities, values);
+        const auto known = zqdbOpen<ZqDbLayout>(id);
+        if (!known || !(layout.isNull() || layout == id || known->modelType)) continue; // sheets show model space, too
+        values[u"layout"] = known->layoutName;
+        evaluate(contents_->get<ZqDbBlockTableRecord>(known->blockTableRecordId).entities, values);
     }
     return zqOk;
 }

@@ -155,11 +155,11 @@ const std::string& Writer::nameOf(ZqDbObjectId id) const
     return name->second;
 }
 
-// A relative path stays as it is where it leads to the same file from the new place.
+// A path stays as it is where it leads to the same file from the new place.
 std::string Writer::pathOf(const FilePath& file) const
 {
     const bool leadsThere = file.found.empty() || absolutePath(file.path, folder_) == file.found;
-    return QVXCore::toUtf8(leadsThere ? file.path : file.found);
+    return QVXCore::toUtf8(leadsThere ? file.path : nameFrom(folder_, file.found, !file.path.starts_with(u'/')));
 }
 
 void Writer::may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids)

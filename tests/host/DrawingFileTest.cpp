@@ -124,6 +124,8 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
         {"</layout><layout name=\"x\" scale=\"1/50\">", R"(scale="1/50": no scale such as 1:50)"},
         {"</layout><layout name=\"x\" media=\"A33\">",
             R"(the size of the paper "A33" is not known, so "paper" has to tell it)"},
+        {"</layout><pagesetup name=\"P\" media=\"A3\"/><layout name=\"x\" pagesetup=\"P\" media=\"A 3\">",
+            R"(the size of the paper "A 3" is not known, so "paper" has to tell it)"},
         {"</layout><layout name=\"x\" model=\"yes\">", R"(model space is the layout "Model", and no other is)"},
         {"</layout><layout name=\"x\" current=\"yes\"/><layout name=\"y\" current=\"yes\">",
             "another layout is current already"},
@@ -139,6 +141,36 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
         EXPECT_EQ(printed, folder / "plan.krt:" + std::to_string(line) + ": " + std::string(message) + '\n');
     }
     EXPECT_EQ(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries.size(), 1u); // nothing is left of them
+}
+
+// What people may not have meant is told, and drawn all the same.
+TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
+{
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {R"(<linetype name="a" dashes="-3"/>)", "the pattern has gaps only, so its lines do not show"},
+        {R"(<textstyle name="a" width="0"/>)", "its letters have no width, and do not show"},
+        {R"(<textstyle name="a" oblique="90"/>)", "letters that are slanted by 90 degrees or more cannot be read"},
+        {R"(<material name="a" ambient="byblock"/>)",
+            "a material knows of no block: \"byblock\" counts as \"bylayer\""},
+        {R"(<layer name="a" linetype="ByBlock"/>)", "a layer has a linetype of its own: it is continuous"},
+        {R"(<variable name="PREC3D" value="3"/><variable name="prec3d" value="4"/>)",
+            "\"prec3d\" is there already; the last one counts"},
+        {R"(<layout name="a" plot="window"/>)", "a \"window\" has to tell what is plotted"},
+        {R"(<layout name="a" media="A4" paper="9 9"/>)",
+            "the size of the paper \"A4\" is known, so \"paper\" does not count"},
+        {R"(<layout name="a"><polyline points="0 0 1 1" width="1" widths="0 0 1 1"/></layout>)",
+            "\"widths\" takes the place of \"width\""},
+    };
+    for (const auto& [odd, message] : cases) {
+        printed.clear();
+        EXPECT_EQ(read("<drawing version=\"1\">\n" + std::string(odd) + "\n</drawing>"), zqOk);
+        EXPECT_EQ(printed, folder / "plan.krt:2: " + std::string(message) + '\n');
+
+        // Once is enough: what is saved does not say it again.
+        const std::string told = std::exchange(printed, "");
+        ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk);
+        EXPECT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
+    }
 }
 
 TEST_F(DrawingFile, noDrawingIsEndless)
@@ -214,11 +246,17 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
     const auto trees = zqdbOpen<ZqDbBlockTableRecord>(links[0]);
     EXPECT_EQ(zqdbOriginalXrefFullPathFor(trees->externalDatabase.get()), path("site/trees.krt"));
 
-    // From another folder the path leads elsewhere, so the copy names the file itself.
+    // From another folder the paths lead elsewhere, also that of a drawing which is missing for the moment.
     ASSERT_EQ(drawing.saveAs(path("site/copy.krt")), zqOk);
     const std::string copy = readFile(folder / "site/copy.krt");
-    EXPECT_NE(copy.find("path=\"" + folder / "site/trees.krt"), std::string::npos) << copy;
-    EXPECT_NE(copy.find("path=\"gone.krt\""), std::string::npos) << copy;
+    EXPECT_NE(copy.find("path=\"trees.krt\""), std::string::npos) << copy;
+    EXPECT_NE(copy.find("path=\"../gone.krt\""), std::string::npos) << copy;
+    EXPECT_NE(copy.find("path=\"/dev/zero\""), std::string::npos) << copy;
+
+    // Copies for a moment name files whole.
+    const ZqString temporary = zqTempFileName(u"copy", u"krt");
+    ASSERT_EQ(drawing.saveAs(temporary), zqOk);
+    EXPECT_NE(readFile(zqNativePath(temporary)).find("path=\"" + folder / "site/trees.krt"), std::string::npos);
 }
 
 TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)

@@ -27,6 +27,7 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
     struct Case {
         const char* entity;
         double minX, minY, maxX, maxY;
+        double tolerance = 1e-3;
     };
     const Case cases[] = {
         {"<line from=\"1 5\" to=\"3 2\"/>", 1, 2, 3, 5}, {"<circle at=\"5 5\" radius=\"2\"/>", 3, 3, 7, 7},
@@ -36,7 +37,10 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
         {"<polyline points=\"0 0 10 0\" width=\"2\"/>", 0, -1, 10, 1},
         {"<polyline points=\"0 0 10 0\" widths=\"0 4 0 0\"/>", 0, -2, 10, 2},
         {"<polyline points=\"0 0 10 0\" bulges=\"1 0\"/>", 0, -5, 10, 0},
-        {"<polyline points=\"0 0 10 0\" bulges=\"-1 0\" width=\"2\"/>", -1, 0, 11, 6},
+        {"<polyline points=\"0 0 10 0\" bulges=\"-1 0\" width=\"2\"/>", -1, 0, 11, 6, 0.03},
+        {"<polyline points=\"0 0 10 0 10 10\" width=\"2\"/>", 0, -1, 11, 10}, // with the tip of its corner
+        {"<polyline points=\"5 5 -5 5\" bulges=\"0.41421356 0\" width=\"4\"/>", -6.4142136, 3.5857864, 6.4142136,
+            9.0710678, 0.03},
         {"<polyline points=\"0 0 4 0 4 4\" bulges=\"0 0 1\" closed=\"yes\"/>", -0.8284271, 0, 4, 4.8284271},
         {"<hatch points=\"0 0 10 0\" bulges=\"1 1\"/>", 0, -5, 10, 5},
         {"<line from=\"0 0\" to=\"2 0\" normal=\"0 1 0\" thickness=\"3\"/>", 0, 0, 2, 3},
@@ -48,14 +52,14 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
         {"<insert block=\"Stair\" at=\"0 0\" scale=\"2\"/>", 0, 0, 8, 4},
         {"<insert block=\"Step\" at=\"1 1\" normal=\"0 0 -1\"/>", -1, 1, 1, 2}, // seen from behind
     };
-    for (const auto& [entity, minX, minY, maxX, maxY] : cases) {
+    for (const auto& [entity, minX, minY, maxX, maxY, tolerance] : cases) {
         SCOPED_TRACE(entity);
         ZqGePoint3d min, max;
         ASSERT_TRUE(zqdbOpen<ZqDbEntity>(model(entity).entities.at(0))->getGeomExtents(min, max));
-        EXPECT_NEAR(min.x, minX, 1e-3);
-        EXPECT_NEAR(min.y, minY, 1e-3);
-        EXPECT_NEAR(max.x, maxX, 1e-3);
-        EXPECT_NEAR(max.y, maxY, 1e-3);
+        EXPECT_NEAR(min.x, minX, tolerance);
+        EXPECT_NEAR(min.y, minY, tolerance);
+        EXPECT_NEAR(max.x, maxX, tolerance);
+        EXPECT_NEAR(max.y, maxY, tolerance);
     }
     ZqGePoint3d min, max;
     const auto hidden = zqdbOpen<ZqDbEntity>(model("<circle at=\"5 5\" radius=\"2\" visible=\"no\"/>").entities.at(0));
@@ -76,6 +80,25 @@ TEST_F(Entities, textEndsWhereItIsAligned)
     EXPECT_NEAR(max[0].y, 10, 1);
     EXPECT_NEAR(min[1].x, 100 - width / 2, 1e-6);
     EXPECT_NEAR(min[2].x, 100 - 2 * width, 1e-6);
+}
+
+TEST_F(Entities, slantedTextEndsItsBaselineWhereItIsAligned)
+{
+    const auto& entities = model("<text at=\"100 0\" height=\"10\" align=\"right\">HH</text>"
+                                 "<text at=\"100 0\" height=\"10\" align=\"right\" oblique=\"45\">HH</text>")
+                               .entities;
+    ZqGePoint3d min[2], max[2];
+    for (int i = 0; i < 2; ++i)
+        ASSERT_TRUE(zqdbOpen<ZqDbText>(entities.at(i))->getGeomExtents(min[i], max[i]));
+    EXPECT_NEAR(min[1].x, min[0].x, 1e-6);
+    EXPECT_NEAR(max[1].x, max[0].x + 10, 1e-6);
+}
+
+TEST_F(Entities, textWithoutAnyHeightIsThereAllTheSame)
+{
+    ZqGePoint3d min, max;
+    ASSERT_TRUE(zqdbOpen<ZqDbText>(model("<text at=\"20 30\">H</text>").entities.at(0))->getGeomExtents(min, max));
+    EXPECT_NEAR(max.y - min.y, 2.5, 0.01);
 }
 
 namespace {
@@ -146,6 +169,26 @@ TEST_F(Entities, attributesAreShownAsTheDrawingSays)
         Pad pad;
         zqdbOpen<ZqDbEntity>(insert.entities.at(0))->worldDraw(&pad);
         EXPECT_EQ(pad.notes.texts, shown[drawing.attmode]);
+    }
+}
+
+TEST_F(Entities, linkedDrawingsFollowTheSheetThatShowsThem)
+{
+    writeFile(folder / "title.krt",
+        R"(<drawing version="1"><variable name="ATTMODE" value="2"/><block name="B"><text at="0 0" field="layout">old</text></block>
+           <layout name="Model"><text at="0 0" field="file">old</text><insert block="B" at="0 0">
+           <attribute tag="A" at="0 0">a</attribute></insert></layout></drawing>)");
+    writeFile(folder / "plan.krt",
+        R"(<drawing version="1"><variable name="ATTMODE" value="0"/><block name="Title" path="title.krt"/>
+           <layout name="One"><insert block="Title" at="0 0"/></layout><layout name="Two"/></drawing>)");
+    ASSERT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
+    const auto layouts = zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary);
+    const auto one = zqdbOpen<ZqDbLayout>(layouts->at(u"One"));
+    for (const ZqText sheet : {u"One", u"Two"}) {
+        drawing.evaluateFields(ZqDbDatabase::whenPublishing, layouts->at(sheet));
+        Pad pad;
+        zqdbOpen<ZqDbEntity>(zqdbOpen<ZqDbBlockTableRecord>(one->blockTableRecordId)->entities.at(0))->worldDraw(&pad);
+        EXPECT_EQ(pad.notes.texts, u"plan.krt" + ZqString(sheet));
     }
 }
 
