@@ -89,12 +89,18 @@ ZqString ListFolder::targetPath(ZqText name) const
     return here.front() == u'/' || hasDrive(here) ? here : given_ + here;
 }
 
-ZqString ListFolder::nameFor(ZqText path) const
+bool ListFolder::leadsOutside(ZqText name, ZqText path) const
+{
+    return !isEmptyOrUrl(name) && !leadsNowhere(name) && !name.starts_with(u'/') && nameFor(path).starts_with(u'/');
+}
+
+ZqString ListFolder::nameFor(ZqText path, const std::set<ZqString>& relative) const
 {
     if (isEmptyOrUrl(path) || leadsNowhere(path)) return ZqString(path);
     const ZqString whole = absolutePath(path, {});
     if (whole == whole_ || whole + u'/' == whole_) return u".";
-    return whole.starts_with(whole_) ? whole.substr(whole_.size()) : whole;
+    if (whole.starts_with(whole_)) return whole.substr(whole_.size());
+    return nameFrom(whole_, whole, relative.contains(whole));
 }
 
 }

@@ -4,6 +4,7 @@
 #include "host/api/Types.h"
 
 #include <filesystem>
+#include <set>
 #include <unordered_map>
 
 namespace host {
@@ -20,7 +21,11 @@ public:
     // "house.dsd" reads of "out/house.pdf".
     ZqString targetPath(ZqText name) const;
 
-    ZqString nameFor(ZqText path) const; // in the list
+    // In the list. What lies outside its folder has its whole name, unless it is among the relative ones.
+    ZqString nameFor(ZqText path, const std::set<ZqString>& relative = {}) const;
+
+    // Whether the list names something by its place outside the list's folder.
+    bool leadsOutside(ZqText name, ZqText path) const;
 
 private:
     using Names = std::unordered_map<ZqString, ZqString>; // by their small letters; empty: several are alike

@@ -1,5 +1,6 @@
 #include "host/publist/ListReader.h"
 #include "host/drawing/Attributes.h"
+#include "host/drawing/Links.h"
 #include "host/publist/Fields.h"
 #include "host/publist/ListFolder.h"
 #include "host/runtime/Text.h"
@@ -49,8 +50,9 @@ private:
 
     template<class T> void take(std::string_view text, T& field) { read(text, field); }
     void take(std::string_view text, int& field);
-    void take(std::string_view text, Source& field) { field.path = folder_.findSource(QVXCore::toUtf16(text)); }
+    void take(std::string_view text, Source& field);
     void take(std::string_view text, Target& field);
+    void note(ZqText name, ZqText path);
 
     void makeRoom(size_t bytes);
 
@@ -75,10 +77,21 @@ void Reader::makeRoom(size_t bytes)
 
 void Reader::readLine(std::string_view line)
 {
+    const std::string_view whole = line;
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (!isText(line)) throw Slip("this is no text in UTF-8");
+    if (section_ == Section::foreign && !line.starts_with('[')) {
+        makeRoom(whole.size());
+        (list_.writtenSections.back().second += whole) += '\n';
+    }
     if (line.find_first_not_of(" \t") == line.npos || line.front() == ';') return;
-    if (line.front() == '[') return startSection(line);
+    if (line.front() == '[') {
+        startSection(line);
+        if (section_ != Section::foreign) return;
+        makeRoom(sizeof list_.writtenSections.front() + 3 * whole.size());
+        list_.writtenSections.emplace_back(sectionName_, whole).second += '\n';
+        return;
+    }
     if (section_ == Section::reserved) return;
     if (section_ == Section::foreign) return readForeignLine(line);
 
@@ -157,11 +170,24 @@ void Reader::take(std::string_view text, int& field)
     if (!readNumber(text, field)) throw Slip("no whole number");
 }
 
+void Reader::note(ZqText name, ZqText path)
+{
+    if (folder_.leadsOutside(name, path)) list_.relativeNames.insert(absolutePath(path, {}));
+}
+
+void Reader::take(std::string_view text, Source& field)
+{
+    const ZqString name = QVXCore::toUtf16(text);
+    field.path = folder_.findSource(name);
+    note(name, field.path);
+}
+
 void Reader::take(std::string_view text, Target& field)
 {
     const ZqString name = QVXCore::toUtf16(text);
     const bool isBare = name.find_first_of(u"/\\") == name.npos;
     field.path = isBare && field.needsFolder ? name : folder_.targetPath(name);
+    if (!isBare) note(name, field.path);
 }
 
 ZqPlDSDData Reader::finish()
@@ -183,16 +209,19 @@ ZqPlDSDData Reader::finish()
 
 ZqPlDSDData readList(ZqText path)
 {
-    const std::string file = QVXCore::toUtf8(path) + ':';
     std::string text;
     try {
         text = wholeFile(path, mostBytes);
     } catch (const std::runtime_error& error) {
-        throw Slip(file + ' ' + error.what());
+        throw Slip(QVXCore::toUtf8(path) + ": " + error.what());
     }
+    return parseList(text, path);
+}
 
+ZqPlDSDData parseList(std::string_view rest, ZqText path)
+{
+    const std::string file = QVXCore::toUtf8(path) + ':';
     Reader reader(path);
-    std::string_view rest = text;
     if (rest.starts_with("\uFEFF")) rest.remove_prefix(3); // some editors begin with it
     for (int number = 1; !rest.empty(); ++number) {
         try {

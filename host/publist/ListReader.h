@@ -5,6 +5,8 @@
 
 namespace host {
 
-ZqPlDSDData readList(ZqText path); // throws a std::runtime_error that says file, line and reason
+// Both throw a std::runtime_error that says file, line and reason.
+ZqPlDSDData readList(ZqText path);
+ZqPlDSDData parseList(std::string_view text, ZqText path); // of the file with that name
 
 }

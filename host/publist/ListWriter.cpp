@@ -3,11 +3,14 @@
 #include "host/drawing/Values.h"
 #include "host/publist/Fields.h"
 #include "host/publist/ListFolder.h"
+#include "host/publist/ListReader.h"
 #include "host/runtime/TextFiles.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <cctype>
+#include <map>
+#include <set>
 
 namespace host {
 namespace {
@@ -34,7 +37,7 @@ using Lines = ZqArray<std::string>;
 
 class FieldLines {
 public:
-    explicit FieldLines(const ListFolder& folder) : folder_(folder) {}
+    FieldLines(const ListFolder& folder, const std::set<ZqString>& relative) : folder_(folder), relative_(relative) {}
 
     template<class T> void operator()(ZqText name, T&& field)
     {
@@ -49,16 +52,17 @@ public:
 
 private:
     template<class T> std::string text(const T& field) const { return write(field); }
-    std::string text(const Source& field) const { return QVXCore::toUtf8(folder_.nameFor(field.path)); }
+    std::string text(const Source& field) const { return QVXCore::toUtf8(folder_.nameFor(field.path, relative_)); }
     std::string text(const Target& field) const
     {
         const auto isBare = [](ZqText name) { return !name.empty() && name.find(u'/') == name.npos; };
         if (field.needsFolder && isBare(field.path)) return QVXCore::toUtf8(field.path);
-        const ZqString name = folder_.nameFor(field.path);
+        const ZqString name = folder_.nameFor(field.path, relative_);
         return (field.needsFolder && isBare(name) ? "./" : "") + QVXCore::toUtf8(name);
     }
 
     const ListFolder& folder_;
+    const std::set<ZqString>& relative_;
     Lines lines_;
 };
 
@@ -95,11 +99,34 @@ void appendSheets(std::string& to, ZqArray<ZqPlDSDEntry>& sheets, FieldLines& fi
     }
 }
 
-void appendForeignSections(std::string& to, const ZqArray<ZqString>& sections, const ZqArray<ZqString>& lines)
+// The lines of each name, which is in small letters.
+auto foreignLines(const ZqPlDSDData& list)
 {
+    std::map<ZqString, ZqArray<ZqText>> lines;
+    for (size_t i = 0; i < std::min(list.unrecognizedSections.size(), list.unrecognizedLines.size()); ++i)
+        lines[zqLower(list.unrecognizedSections[i])].push_back(list.unrecognizedLines[i]);
+    return lines;
+}
+
+void appendForeignSections(std::string& to, const ZqPlDSDData& list, ZqText path)
+{
+    std::string written;
+    for (const auto& [name, text] : list.writtenSections)
+        written += text;
+    const ZqPlDSDData before = parseList(written, path);
+    auto linesBefore = foreignLines(before), linesNow = foreignLines(list);
+    std::set<ZqString> unchanged;
+    for (const auto& [name, text] : list.writtenSections) {
+        const ZqString key = zqLower(name);
+        if (linesBefore[key] != linesNow[key]) continue;
+        to += text;
+        unchanged.insert(key);
+    }
+
+    const auto &sections = list.unrecognizedSections, &lines = list.unrecognizedLines;
     const ZqString* open = nullptr;
     for (size_t i = 0; i < std::min(sections.size(), lines.size()); ++i) {
-        if (sectionNamed(sections[i]) != Section::foreign) continue;
+        if (sectionNamed(sections[i]) != Section::foreign || unchanged.contains(zqLower(sections[i]))) continue;
         if (!open || *open != sections[i]) to += '[' + escape(QVXCore::toUtf8(sections[i]), ']') + "]\n";
         open = &sections[i];
         std::string line = escape(QVXCore::toUtf8(lines[i]));
@@ -113,13 +140,13 @@ void appendForeignSections(std::string& to, const ZqArray<ZqString>& sections, c
 std::string listText(ZqPlDSDData list, ZqText path)
 {
     const ListFolder folder(path);
-    FieldLines fieldLines(folder);
+    FieldLines fieldLines(folder, list.relativeNames);
     std::string text = "[QVX6Version]\nversion=" + std::to_string(listVersion) + "\n[Target]\n";
     ZqPlDSDData start;
     appendChanged(text, fieldLines.of(list), fieldLines.of(start));
     appendPrecisions(text, list.precisionEntries);
     appendSheets(text, list.entries, fieldLines);
-    appendForeignSections(text, list.unrecognizedSections, list.unrecognizedLines);
+    appendForeignSections(text, list, path);
     return text;
 }
 

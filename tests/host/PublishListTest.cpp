@@ -65,7 +65,7 @@ orginalQvxName=first.qvx
 multipleCopies=yes
 finalFilePath=PostScript.kpc
 [QVX6Sheet2]
-krtName=/elsewhere/site.krt
+krtName=../site/site.krt
 layout=Größe
 setupType=4
 NPSSourceKRT=setups.krt
@@ -76,6 +76,13 @@ reviewed=yes
 %; a
 [tags]
 b
+[Odd]
+; kept
+name=M%FCller
+
+[Empty]
+[Odd]
+name=%41
 )";
 
 class PublishList : public HostFixture {
@@ -96,6 +103,23 @@ TEST_F(PublishList, comesBackAsItWas)
     ASSERT_EQ(read(everything), zqOk) << printed;
     ASSERT_EQ(list.writeDSD(path("copy.dsd")), zqOk) << printed;
     EXPECT_EQ(readFile(folder / "copy.dsd"), everything);
+}
+
+TEST_F(PublishList, namesStayRelativeAndSectionsAsTheyWereUntilTheyChange)
+{
+    std::filesystem::create_directories(folder / "lists/new");
+    writeFile(folder / "lists/house.dsd",
+        "[QVX6Sheet1]\nkrtName=../house.krt\nplotToFileName=../out/x.ps\n[A]\nx=%41\n[B]\ny=%42\n");
+    ASSERT_EQ(list.readDSD(path("lists/house.dsd")), zqOk) << printed;
+    list.unrecognizedLines.back() = u"y=C";
+    ASSERT_EQ(list.writeDSD(path("lists/new/house.dsd")), zqOk) << printed;
+    EXPECT_EQ(readFile(folder / "lists/new/house.dsd"),
+        "[QVX6Version]\nversion=1\n[Target]\n[QVX6Sheet1]\nkrtName=../../house.krt\nplotToFileName=../../out/x.ps\n"
+        "[A]\nx=%41\n[B]\ny=C\n");
+
+    const ZqString temporary = zqTempFileName(u"list", u"dsd"); // on its way into a package
+    ASSERT_EQ(list.writeDSD(temporary), zqOk);
+    EXPECT_NE(readFile(zqNativePath(temporary)).find("krtName=" + folder / "house.krt"), std::string::npos);
 }
 
 TEST_F(PublishList, keepsItsSecretsAndTheFilesOfAJob)
