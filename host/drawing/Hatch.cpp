@@ -60,10 +60,12 @@ bool findCrossings(const ZqArray<ZqGePoint2d>& outline, double angle, double spa
 double host::strokesOf(const ZqDbHatch& hatch)
 {
     double length = 0;
-    for (size_t i = 1; i < hatch.boundary.size(); ++i)
-        length +=
-            std::hypot(hatch.boundary[i].x - hatch.boundary[i - 1].x, hatch.boundary[i].y - hatch.boundary[i - 1].y);
-    const double lines = hatch.spacing > 0 ? std::min(length / hatch.spacing, mostLines) : 0;
+    for (size_t i = 0; i < hatch.boundary.size(); ++i) {
+        const auto &from = hatch.boundary[i], &to = hatch.boundary[(i + 1) % hatch.boundary.size()];
+        const double chord = std::hypot(to.x - from.x, to.y - from.y), bulge = std::abs(from.bulge);
+        length += bulge > 0 ? chord * (1 / bulge + bulge) * std::atan(bulge) : chord;
+    }
+    const double lines = hatch.spacing > 0 ? std::min(length / 2 / hatch.spacing, mostLines) : 0; // in here, out there
     return double(hatch.boundary.size()) + lines;
 }
 

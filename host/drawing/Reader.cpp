@@ -8,6 +8,7 @@
 #include "host/editor/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
+#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -26,6 +27,11 @@ constexpr size_t lettersOfAStroke = 16;
 constexpr int mostComplaints = 20; // about what can be left out; nobody reads on
 
 using Slip = std::runtime_error;
+
+// Many commands read a drawing again. What was told of a file is told once, until the file changes.
+struct Complaints {
+    std::map<ZqString, ZqFileState> told;
+};
 
 // What a drawing and all that are linked to it share while they are read.
 struct Family {
@@ -584,7 +590,11 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
 
 void Reader::complain(const std::string& what) const
 {
-    if (++family_.complaints <= mostComplaints) terminal().complain(QVXCore::toUtf16(at(line()) + what));
+    const ZqString text = QVXCore::toUtf16(at(line()) + what);
+    const ZqFileState state = ZqFileState::of(drawing_.fileName);
+    const auto [told, isNew] = the<Complaints>().told.try_emplace(text, state);
+    if (!isNew && std::exchange(told->second, state) == state) return;
+    if (++family_.complaints <= mostComplaints) terminal().complain(text);
 }
 
 }

@@ -35,8 +35,9 @@ public:
     // Whatever modules throw meanwhile is told and counts as a failure; the host and its drawings go on.
     void guard(ZqText name, const std::function<void()>& work);
 
-    bool failed = false;  // the host will end with status 1
-    bool stopped = false; // nothing more is run
+    bool failed = false;       // the host will end with status 1
+    bool lacksContent = false; // so it will after a plot without all that belongs there, but scripts go on
+    bool stopped = false;      // nothing more is run
 
 private:
     struct Command {

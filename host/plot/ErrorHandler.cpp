@@ -2,6 +2,7 @@
 #include "host/api/PlotServices.h"
 #include "host/api/PlotTexts.h"
 #include "host/api/Resources.h"
+#include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
@@ -46,6 +47,7 @@ void host::tellPlotFileError(ZqText reason)
 
 void host::warnOf(Lack what, ZqText name)
 {
+    if (what != Lack::font) commands().lacksContent = true; // another one takes its place
     if (!the<Warnings>().given.emplace(what, name).second) return;
     constexpr unsigned texts[] = {
         zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing, zqMsg::lettersMissing};

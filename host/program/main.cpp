@@ -86,7 +86,8 @@ int run(Arguments arguments)
     do {
         host::commands().runAll();
     } while (!host::closeAllDrawings() && host::terminal().isAttended());
-    return isWrong ? wrongArguments : host::commands().failed ? failed : done;
+    if (isWrong) return wrongArguments;
+    return host::commands().failed || host::commands().lacksContent ? failed : done;
 }
 
 }

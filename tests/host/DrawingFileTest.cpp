@@ -204,6 +204,12 @@ TEST_F(DrawingFile, noDrawingIsEndless)
     EXPECT_EQ(read(windows), zqFailed);
     EXPECT_NE(printed.find(":1: its viewports show more than can be drawn"), std::string::npos) << printed;
 
+    std::string round = "<drawing version=\"1\"><layout name=\"Model\">";
+    for (int i = 0; i < 200; ++i)
+        round += "<hatch points=\"0 0 1 0\" bulges=\"1e6 0\" spacing=\"0.01\"/>";
+    EXPECT_EQ(read(round + "</layout></drawing>"), zqFailed);
+    EXPECT_TRUE(printed.ends_with(":1: there is more to draw than can be drawn\n")) << printed;
+
     EXPECT_EQ(read("<!DOCTYPE drawing [<!ENTITY a \"b\">]><drawing version=\"1\"/>"), zqFailed);
     EXPECT_NE(printed.find(":1: a drawing has no document type declaration"), std::string::npos) << printed;
 

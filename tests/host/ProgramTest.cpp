@@ -120,6 +120,18 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "KRT To PDF.kpc, PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS Compatible).kpc\nBye\n1");
 }
 
+TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
+{
+    writeFile(folder / "plan.krt",
+        R"(<drawing version="1"><block name="Site" path="site.krt"/>
+             <layout name="Ground" media="A4" current="yes"><insert block="Site" at="0 0"/></layout></drawing>)");
+    const std::string output = run("plan.krt -c PLOT -c a.pdf -c CLOSE plan.krt -c PLOT -c b.pdf");
+    const std::string_view told = "plan.krt:1: ";
+    EXPECT_EQ(output.find(told), output.rfind(told)) << output; // once, though the drawing is read twice
+    EXPECT_NE(output.find("Wrote b.pdf"), std::string::npos) << output;
+    EXPECT_TRUE(output.ends_with("\n1")) << output;
+}
+
 TEST_F(Program, replacesNoFileWithoutLeave)
 {
     writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model" model="yes"/></drawing>)");
