@@ -49,6 +49,7 @@ public:
                 break;
             case DisplayList::fill:
                 trace(item);
+                cairo_set_fill_rule(cairo_, item.pen.angular ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
                 cairo_fill(cairo_);
                 break;
             case DisplayList::text:

@@ -194,7 +194,11 @@ bool Painter::circularArc(
 
 bool Painter::polyline(int count, const ZqGePoint3d* points) { return add(DisplayList::stroke, count, points); }
 
-bool Painter::polygon(int count, const ZqGePoint3d* points) { return add(DisplayList::fill, count, points); }
+bool Painter::polygon(int count, const ZqGePoint3d* points)
+{
+    const QVXCore::ValueOverride hasHoles(look_.pen.angular, true); // whichever way they run
+    return add(DisplayList::fill, count, points);
+}
 
 bool Painter::pline(const ZqDbPolyline& line)
 {

@@ -266,6 +266,18 @@ TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
     EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a line from end to end of the world
 }
 
+TEST_F(Sheet, filledHatchesHaveHolesWhicheverWayTheyRun)
+{
+    const std::string outline = "10 10 90 10 90 90 10 90 10 10 ";
+    for (const std::string hole : {"40 40 60 40 60 60 40 60 40 40", "40 40 40 60 60 60 60 40 40 40"}) {
+        open("<layout name=\"Sheet\" config=\"KRT To PDF.kpc\" paper=\"100 100\" scale=\"1:1\"><hatch points=\"" +
+            outline + hole + "\"/></layout>");
+        const PdfPage page(plot(u"Sheet"));
+        EXPECT_EQ(page.color(50, 50), 0xFFFFFFu);
+        EXPECT_EQ(page.color(20, 50), 0u);
+    }
+}
+
 TEST_F(Sheet, modelsAreDrawnByTheirEdges)
 {
     open(R"(
