@@ -58,6 +58,24 @@ ZqGeCircArc3d ZqDbPolyline::getArcSegAt(int index) const
     return Plane(normal, elevation).arc(vertices.at(index), vertices[(index + 1) % vertices.size()]);
 }
 
+void ZqDbPolyline::transformBy(const ZqGeMatrix3d& matrix)
+{
+    const Plane before(normal, elevation);
+    const ZqGePoint3d origin = ZqGePoint3d(before.origin).transformBy(matrix);
+    const ZqGeVector3d x = ZqGeVector3d(before.x).transformBy(matrix), y = ZqGeVector3d(before.y).transformBy(matrix);
+    const double size = x.length();
+    const bool mirrors = x.crossProduct(y).dotProduct(ZqGeVector3d(normal).transformBy(matrix)) < 0;
+    normal = x.crossProduct(y).normalize();
+    elevation = normal.dotProduct(origin - ZqGePoint3d());
+    thickness *= mirrors ? -size : size;
+    const Plane after(normal, elevation);
+    for (Vertex& vertex : vertices) {
+        const ZqGeVector3d from = origin + x * vertex.x + y * vertex.y - after.origin;
+        vertex = {from.dotProduct(after.x), from.dotProduct(after.y), vertex.bulge, vertex.startWidth * size,
+            vertex.endWidth * size};
+    }
+}
+
 bool ZqDbPolyline::worldDraw(ZqGiWorldDraw* draw) const
 {
     draw->geometry().pline(*this);

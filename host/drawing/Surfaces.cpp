@@ -1,5 +1,4 @@
 #include "host/api/Entities.h"
-#include "host/drawing/Plane.h"
 
 namespace {
 
@@ -43,22 +42,4 @@ bool ZqDbPolygonMesh::worldDraw(ZqGiWorldDraw* draw) const
             faces.insert(faces.end(), {4, here, next, next + columns, here + columns});
         }
     return drawFaces(draw, points, faces, smooth);
-}
-
-void ZqDbPolyline::transformBy(const ZqGeMatrix3d& matrix)
-{
-    const host::Plane before(normal, elevation);
-    const ZqGePoint3d origin = ZqGePoint3d(before.origin).transformBy(matrix);
-    const ZqGeVector3d x = ZqGeVector3d(before.x).transformBy(matrix), y = ZqGeVector3d(before.y).transformBy(matrix);
-    const double size = x.length();
-    const bool mirrors = x.crossProduct(y).dotProduct(ZqGeVector3d(normal).transformBy(matrix)) < 0;
-    normal = x.crossProduct(y).normalize();
-    elevation = normal.dotProduct(origin - ZqGePoint3d());
-    thickness *= mirrors ? -size : size;
-    const host::Plane after(normal, elevation);
-    for (Vertex& vertex : vertices) {
-        const ZqGeVector3d from = origin + x * vertex.x + y * vertex.y - after.origin;
-        vertex = {from.dotProduct(after.x), from.dotProduct(after.y), vertex.bulge, vertex.startWidth * size,
-            vertex.endWidth * size};
-    }
 }

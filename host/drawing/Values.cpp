@@ -38,13 +38,13 @@ double take(std::string_view& text)
 double takeSize(std::string_view& text)
 {
     const double value = take(text);
-    if (value < 0) throw std::runtime_error("less than nothing");
+    if (value < 0) throw std::runtime_error("must not be negative");
     return value;
 }
 
 void finish(std::string_view text)
 {
-    if (skipBlanks(text)) throw std::runtime_error("more than belongs here");
+    if (skipBlanks(text)) throw std::runtime_error("too many values");
 }
 
 int wholeNumber(std::string_view text, int least, int most)

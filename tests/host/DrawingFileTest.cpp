@@ -82,11 +82,11 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
         {"<line from=\"0 0\" to=\"1 1\" colour=\"3\"/>", R"(it has no attribute "colour")"},
         {"<line\n\n from=\"0 0\"/>", R"(it needs the attribute "to")"}, // told where the element begins
         {"<line from=\"0\" to=\"1 1\"/>", R"(from="0": a number is missing)"},
-        {"<line from=\"0 0 0 0\" to=\"1 1\"/>", R"(from="0 0 0 0": more than belongs here)"},
+        {"<line from=\"0 0 0 0\" to=\"1 1\"/>", R"(from="0 0 0 0": too many values)"},
         {"<line from=\"0 1,5\" to=\"1 1\"/>", R"(from="0 1,5": not a number)"},
         {"<line from=\"0 nan\" to=\"1 1\"/>", R"(from="0 nan": too large)"},
         {"<circle at=\"0 0\" radius=\"1e12\"/>", R"(radius="1e12": too large)"},
-        {"<circle at=\"0 0\" radius=\"-1\"/>", R"(radius="-1": less than nothing)"},
+        {"<circle at=\"0 0\" radius=\"-1\"/>", R"(radius="-1": must not be negative)"},
         {"<circle at=\"0 0\" radius=\"1\" layer=\"Wals\"/>", R"(layer="Wals": no such name further up)"},
         {"<circle at=\"0 0\" radius=\"1\" color=\"256\"/>", R"(color="256": no whole number from 1 to 255)"},
         {"<circle at=\"0 0\" radius=\"1\" color=\"#12345g\"/>", R"(color="#12345g": no colour such as #a0b0c0)"},
