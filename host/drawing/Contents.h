@@ -37,7 +37,7 @@ struct ZqDbDatabase::Contents {
     };
     ZqArray<ZqDbObjectId> tables[images];
 
-    // Of a linked drawing: model space of the one that shows it, and is plotted. Null, or leads nowhere, when there is none.
+    // Of a linked drawing: model space of the one that is open and shows it. Else null.
     ZqDbObjectId shownIn;
 
     // How much there is to draw in a block, with all that it shows.

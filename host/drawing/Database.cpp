@@ -108,6 +108,7 @@ ZqDbDatabase::~ZqDbDatabase() = default;
 
 ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 {
+    const ZqString file(path); // it may be the name that is forgotten here
     const auto empty = [this] {
         contents_ = std::make_unique<Contents>(*this);
         fileName.clear();
@@ -118,7 +119,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
             this->*variable.value = variable.start;
     };
     empty();
-    const ZqStatus status = host::failsHere("readKrtFile") ? zqFailed : host::readDrawing(*this, path);
+    const ZqStatus status = host::failsHere("readKrtFile") ? zqFailed : host::readDrawing(*this, file);
     if (status != zqOk) empty();
     return status;
 }

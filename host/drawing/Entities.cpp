@@ -82,10 +82,9 @@ bool ZqDbPolyline::worldDraw(ZqGiWorldDraw* draw) const
     return true;
 }
 
-constexpr double defaultHeight = 2.5; // of texts where neither they nor their styles have one
-
 ZqGiTextStyle ZqDbText::style() const
 {
+    constexpr double usualHeight = 2.5; // where neither the text nor its style has one
     const ZqDbDatabase* const drawing = objectId().database();
     ZqDbObjectId used = styleId;
     if (used.isNull() && drawing) used = drawing->contents().tables[host::Contents::textStyles].front();
@@ -94,7 +93,7 @@ ZqGiTextStyle ZqDbText::style() const
     if (const auto named = zqdbOpen<ZqDbTextStyleTableRecord>(used))
         result = {named->fileName, named->textSize, named->xScale, named->obliquingAngle};
     if (height > 0) result.textSize = height;
-    if (result.textSize <= 0) result.textSize = defaultHeight;
+    if (result.textSize <= 0) result.textSize = usualHeight;
     if (widthFactor > 0) result.widthFactor = widthFactor;
     if (oblique != 0) result.obliquingAngle = oblique;
     return result;

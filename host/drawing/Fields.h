@@ -1,6 +1,6 @@
-// What docs/drawing.md describes: the attributes of each element of a drawing file, in the order in which they are
-// written. One list for the reader and the writer. An `Io` has need() for what must be there, may() for what is left out while it has the start value given
-// here, and both again for the names of other things.
+// What docs/drawing.md describes: the attributes of each element, in the order in which they are written. One list for
+// the reader and the writer. An `Io` has need() for what must be there, may() for what is left out while it has the
+// start value given here, and both again for the names of other things.
 #pragma once
 
 #include "host/drawing/Contents.h"

@@ -1,6 +1,6 @@
-// What docs/publish-list.md describes: the keys of a publish list's file, in the order in which they are written. One list
-// for the reader and the writer.
-// What is not here is not for files: the password, and what a running job notes about its temporary files.
+// What docs/publish-list.md describes: the keys of a list's file, in the order in which they are written. One list for
+// the reader and the writer. What is not here is not for files: the password, and what a running job notes about its
+// temporary files.
 #pragma once
 
 #include "host/api/PublishList.h"
