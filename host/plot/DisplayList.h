@@ -28,9 +28,8 @@ struct DisplayList {
         uint32_t color = 0; // red in the lowest byte
         float opacity = 1;
         float width = 0.25F;
-        bool angular =
-            false;       // ends and corners are cut, not round; an area leaves free what its outline goes round twice
-        int dashes = -1; // indices into the lists below; -1: none
+        bool angular = false; // ends and corners are cut, not round; areas have holes whichever way these run
+        int dashes = -1;      // indices into the lists below; -1: none
         int clip = -1;
         int layer = 0;
 

@@ -49,7 +49,6 @@ public:
                 break;
             case DisplayList::fill:
                 trace(item);
-                cairo_set_fill_rule(cairo_, item.pen.angular ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
                 cairo_fill(cairo_);
                 break;
             case DisplayList::text:
@@ -78,6 +77,7 @@ private:
         cairo_set_line_width(cairo_, pen.width);
         cairo_set_line_cap(cairo_, pen.angular ? CAIRO_LINE_CAP_BUTT : CAIRO_LINE_CAP_ROUND);
         cairo_set_line_join(cairo_, pen.angular ? CAIRO_LINE_JOIN_MITER : CAIRO_LINE_JOIN_ROUND);
+        cairo_set_fill_rule(cairo_, pen.angular ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
         static const ZqArray<double> continuous;
         const ZqArray<double>& dashes = pen.dashes < 0 ? continuous : page_.dashes[pen.dashes];
         cairo_set_dash(cairo_, dashes.data(), int(dashes.size()), 0);
