@@ -13,12 +13,6 @@ using namespace QVXCore;
 namespace publish {
 namespace {
 
-bool isFile(const ZqString& path)
-{
-    std::error_code none;
-    return std::filesystem::is_regular_file(zqNativePath(path), none);
-}
-
 // What viewers are told of a file, by its extension, and what is written anew for them.
 struct Kind {
     ZqText extension;
@@ -37,23 +31,6 @@ constexpr Kind kinds[] = {
 };
 constexpr Kind anyOther{u"", u"png", zqPng};
 
-}
-
-ZqString findTextureFile(const ZqString& path)
-{
-    if (isFile(path)) return path;
-    ZqValue folders;
-    CKqUiPathname name;
-    if (zqedGetVar(u"RNDMAPS", folders) != zqNormal || !name.Parse(path)) return {};
-    ZqText left = std::get<ZqString>(folders);
-    while (!left.empty()) {
-        const size_t end = left.find(u';');
-        const ZqText folder = zqTrim(left.substr(0, end));
-        left = end == left.npos ? ZqText() : left.substr(end + 1);
-        const ZqString found = ZqString(folder) + (folder.ends_with(u'/') ? u"" : u"/") + name.GetBasename();
-        if (!folder.empty() && isFile(found)) return found;
-    }
-    return {};
 }
 
 bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std::string& name)

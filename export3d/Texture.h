@@ -6,9 +6,6 @@
 
 namespace publish {
 
-// Where an image of a drawing is: there, or in one of the folders of the variable RNDMAPS. Empty: it is lost.
-ZqString findTextureFile(const ZqString& path);
-
 // Adds the image to the model, by that name. False: it can't be shown. The file must stay until the package is written.
 bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std::string& name);
 

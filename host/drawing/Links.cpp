@@ -1,5 +1,7 @@
 #include "host/drawing/Links.h"
 #include "host/api/Document.h"
+#include "host/api/Editor.h"
+#include "host/api/Images.h"
 #include "host/api/Paths.h"
 #include "host/drawing/Contents.h"
 #include "qvxcore/Utf.h"
@@ -28,12 +30,38 @@ ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
 
 }
 
+namespace {
+
+bool isFile(const ZqString& path)
+{
+    std::error_code none;
+    return std::filesystem::is_regular_file(zqNativePath(path), none);
+}
+
+}
+
+ZqString zqFindTexture(const ZqString& path)
+{
+    if (isFile(path)) return path;
+    ZqValue folders;
+    CKqUiPathname name;
+    if (zqedGetVar(u"RNDMAPS", folders) != zqNormal || !name.Parse(path)) return {};
+    ZqText left = std::get<ZqString>(folders);
+    while (!left.empty()) {
+        const size_t end = left.find(u';');
+        const ZqText folder = zqTrim(left.substr(0, end));
+        left = end == left.npos ? ZqText() : left.substr(end + 1);
+        const ZqString found = ZqString(folder) + (folder.ends_with(u'/') ? u"" : u"/") + name.GetBasename();
+        if (!folder.empty() && isFile(found)) return found;
+    }
+    return {};
+}
+
 ZqStatus ZqDbFileReference::load()
 {
     const ZqDbDatabase* const drawing = objectId().database();
-    std::error_code none;
     activeFileName = host::absolutePath(sourceFileName, drawing ? host::folderOf(drawing->fileName) : ZqString());
-    isLoaded = std::filesystem::is_regular_file(zqNativePath(activeFileName), none);
+    isLoaded = isFile(activeFileName);
     return isLoaded ? zqOk : zqFailed;
 }
 

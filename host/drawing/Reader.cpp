@@ -1,4 +1,5 @@
 #include "host/drawing/Reader.h"
+#include "host/api/Images.h"
 #include "host/api/Paths.h"
 #include "host/drawing/Attributes.h"
 #include "host/drawing/Fields.h"
@@ -395,7 +396,9 @@ void Reader::startFile()
     auto& file =
         addNamed(dictionaries[kind].second, Kind(Contents::images + kind), std::make_unique<ZqDbFileReference>());
     fields(attributes_, file);
-    if (file.load() != zqOk) complain(QVXCore::toUtf8(file.sourceFileName) + " is not there");
+    // An image may be one of a material; sheets tell by themselves what they lack.
+    const bool isKnown = file.load() == zqOk || !zqFindTexture(file.activeFileName).empty();
+    if (!isKnown) complain(QVXCore::toUtf8(file.sourceFileName) + " is not there");
 }
 
 void Reader::startPageSetup()

@@ -268,13 +268,14 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
 TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
 {
     ASSERT_EQ(read(everything), zqOk);
+    const size_t files = folder.files();
     {
         const WriteLimit full(1000);
         EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed);
     }
     EXPECT_EQ(readFile(folder / "plan.krt"), everything);
     EXPECT_EQ(drawing.saveAs(path("nowhere/plan.krt")), zqNotWritable);
-    EXPECT_EQ(folder.files(), 1u);
+    EXPECT_EQ(folder.files(), files);
 
     zqdbOpen<ZqDbCircle>(drawing.objectByHandle(u"6"), zqForWrite)->radius = std::nan("");
     EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed); // it could not be read again
