@@ -26,8 +26,8 @@ struct OutputFormat {
     bool isPackage;
 };
 
+// In the order of their ids.
 inline constexpr OutputFormat outputFormats[] = {
-    // by their ids
     {
         .id = ZqPlDSDData::QVX6,
         .name = u"QVX6",
