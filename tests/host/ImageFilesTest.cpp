@@ -1,6 +1,8 @@
+#include "Damage.h"
 #include "TempFolder.h"
 #include "host/api/Images.h"
-#include "host/plot/Cairo.h"
+#include "host/plot/ImageReader.h"
+#include "host/plot/ImageWriter.h"
 #include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
@@ -47,5 +49,30 @@ TEST(ImageFiles, areReadAndWrittenAnew)
         EXPECT_EQ(written->width, 40);
         EXPECT_EQ(written->height, 20);
         EXPECT_EQ(readFile(folder / to)[0], format == zqJpeg ? '\xFF' : '\x89');
+    }
+}
+
+// Whatever happens to a file: it is refused, or has all the dots that it tells of.
+TEST(ImageFiles, damagedOnesAreRefusedOrRead)
+{
+    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 20));
+    std::string exif("\xFF\xE1\0\x22"
+                     "Exif\0\0II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
+        36);
+    const std::string photo = host::jpegFile(image.get());
+    const std::string files[] = {
+        photo.substr(0, 2) + exif + photo.substr(2), host::pngFile(image.get()), host::twoColorPng(image.get())};
+    Damage damage;
+    for (const std::string& file : files) {
+        int read = 0;
+        for (int i = 0; i < 2000; ++i) {
+            const std::string damaged = damage(file);
+            const host::ImageHeader header = host::readHeader(damaged);
+            if (header.width == 0 || header.width > 10'000 || header.height > 10'000) continue;
+            ASSERT_TRUE(header.orientation >= 1 && header.orientation <= 8);
+            const auto dots = host::readDots(damaged, {0, 0, header.width, header.height}, 7, 5);
+            read += dots != nullptr;
+        }
+        EXPECT_GT(read, 0);
     }
 }
