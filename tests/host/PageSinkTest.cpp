@@ -32,6 +32,8 @@ TEST(PageSink, everythingLiesWhereItShould)
     add(page, DisplayList::closedStroke, {.width = 2, .angular = true}, {{20, 60}, {40, 60}, {40, 80}, {20, 80}});
     add(page, DisplayList::closedStroke, {.width = 2, .angular = true}, {{120, 160}, {180, 160}, {120, 165}});
     add(page, DisplayList::stroke, {.width = 2, .angular = true}, {{120, 180}, {180, 180}, {120, 185}});
+    add(page, DisplayList::stroke, {.opacity = 0.5, .width = 2, .angular = true, .dashes = 0},
+        {{20, 180}, {70, 180}, {20, 185}});
     add(page, DisplayList::fill, {.color = 0xFF0000, .clip = 0}, {{0, 0}, {297, 0}, {297, 210}, {0, 210}});
     add(page, DisplayList::fill, {.opacity = 0.5}, {{200, 20}, {250, 20}, {250, 50}, {200, 50}});
     add(page, DisplayList::stroke, {.width = 3}, {{200, 100}, {200, 100}});
@@ -46,6 +48,7 @@ TEST(PageSink, everythingLiesWhereItShould)
         EXPECT_EQ(seen.color(19.2, 59.2), 0u);                          // a sharp corner
         expectInk(seen, {99, 150, 220, 170}, {119, 159, 180.1, 166.1}); // no corner is a needle
         expectInk(seen, {99, 170, 220, 200}, {119.9, 179, 180.1, 186});
+        expectInk(seen, {0, 170, 99, 200}, {19.9, 179, 70.1, 186}); // not with dashes either
         expectInk(seen, {80, 90, 150, 150}, {100, 100, 120, 120});
         EXPECT_EQ(seen.color(110, 110), 0x0000FFu);
         EXPECT_NEAR(int(seen.color(220, 30) & 0xFF), 128, 2);
