@@ -11,8 +11,7 @@ namespace host {
 
 FileLock::FileLock(const std::filesystem::path& path) : file_(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC))
 {
-    while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR && !interrupted()) {
-    }
+    while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR && !interrupted()) {}
 }
 
 FileLock::~FileLock()

@@ -193,6 +193,72 @@ TEST(Owners, surviveEachOther)
     }
 }
 
+// Where they lay in one package, and what libraries became there, says nothing about the next one.
+TEST(Owners, goIntoOnePackageAfterAnother)
+{
+    const TempFolder folder;
+    writeHouse(false, folder / "first");
+    QVXPackageReader reader(fileOf(folder / "first"), {});
+    QVXSection& section = firstSheetOf(reader);
+    for (const bool xps : {true, false, false, true}) {
+        const auto writer = writerOf(xps, folder / "next");
+        QVXSection* const second = sheet(2).release();
+        second->removeResource(thumbnailOf(*second), true);
+        second->addResource(thumbnailOf(section), false, true, true, nullptr);
+        writer->addSection(&section);
+        writer->addSection(second);
+        writer->setContentMergeMode(1);
+        write(*writer);
+        QVXPackageReader next(fileOf(folder / "next"), {});
+        for (QVXSection* const each : next.getManifest()->sections()) {
+            each->readDescriptor(nullptr);
+            EXPECT_EQ(allOf(thumbnailOf(*each)->getInputStream()), pixel);
+            const std::vector<QVXString> contents = thumbnailOf(*each)->contentIDs();
+            ASSERT_EQ(contents.size(), 1u);
+            QVXContent* const library = next.getManifest()->contentManager()->getContent(contents[0]);
+            ASSERT_TRUE(library);
+            library->load(nullptr, QVXContentReader::allParts);
+            EXPECT_TRUE(library->findElement(u"front-door"));
+        }
+        EXPECT_EQ(thumbnailOf(section)->contentIDs(), std::vector<QVXString>{u"library"});
+    }
+}
+
+TEST(Owners, keepTheirPresentationsAsTheyAre)
+{
+    const TempFolder folder;
+    const auto resourceOf = [](QVXSection& section) {
+        return dynamic_cast<QVXContentPresentationResource*>(
+            section.findResourcesByRole(roles::contentPresentation).get());
+    };
+    {
+        const auto writer = writerOf(false, folder / "1");
+        auto section = sheet(1);
+        auto* const resource = new QVXContentPresentationResource(roles::contentPresentation);
+        resource->addPresentation(new QVXContentPresentation({}, u"old"), true);
+        section->addResource(resource, true, true, true, nullptr);
+        writer->addSection(section.release());
+        write(*writer);
+    }
+    QVXPackageReader reader(fileOf(folder / "1"), {});
+    QVXSection& section = firstSheetOf(reader);
+    auto* const added = new QVXContentPresentation({}, u"old");
+    resourceOf(section)->addPresentation(added, true);
+    section.readContentPresentations();
+    EXPECT_EQ(resourceOf(section)->presentations.all(), std::vector{added});
+    section.readDescriptor(nullptr);
+    section.readContentPresentations();
+    ASSERT_EQ(resourceOf(section)->presentations.size(), 1u) << "Read again with their resource";
+    resourceOf(section)->removePresentation(resourceOf(section)->presentations.all()[0], true);
+    const auto writer = writerOf(false, folder / "2");
+    writer->addSection(&section);
+    write(*writer);
+    QVXPackageReader second(fileOf(folder / "2"), {});
+    QVXSection& next = firstSheetOf(second);
+    next.readContentPresentations();
+    EXPECT_TRUE(resourceOf(next)->presentations.empty());
+}
+
 // Its old bytes never come back, not even when the new ones have been written already.
 TEST(Owners, forgetWhatTheyReplaced)
 {

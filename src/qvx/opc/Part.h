@@ -46,7 +46,7 @@ private:
     bool useTempFile_ = true;
 };
 
-// Gives a package or a document another part of which it has one. The one before is the caller's.
+// Puts another part in the place of one that its holder owns and links to. The one before is the caller's.
 template<class Part>
 Part* exchangePart(OPCRelationshipContainer& holder, Held<Part>& held, Part* part, const QVXCore::QVXString& type)
 {

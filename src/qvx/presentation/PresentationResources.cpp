@@ -43,6 +43,7 @@ void QVXContentPresentationResource::addPresentation(QVXContentPresentation* pre
         if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
             parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
     QVXContentPresentationDocument::addPresentation(presentation, own);
+    if (depth_ == 0) reading_ = Reading::done; // from now on what is here counts, also when it goes again
 }
 
 void QVXContentPresentationResource::startDocument()

@@ -1,0 +1,256 @@
+// Callers add, take out, hand over, write and delete in any order that is legal. Whatever comes of it, nothing may be
+// deleted twice or used afterwards, and each package that is written can be read.
+#include "Packages.h"
+
+#include "qvx/presentation/PresentationResources.h"
+#include "qvxcore/Utf.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+namespace {
+
+class Play {
+public:
+    Play(const std::string& folder, unsigned seed) : folder_(folder), random_(seed) {}
+    ~Play()
+    {
+        readers_.clear();
+        writers_.clear();
+        while (deleteOne(sections_) || deleteOne(resources_) || deleteOne(contents_) || deleteOne(managers_) ||
+            deleteOne(sets_) || deleteOne(presentations_))
+            ;
+    }
+
+    void step()
+    {
+        static constexpr void (Play::*moves[])() = {&Play::open, &Play::close, &Play::begin, &Play::end, &Play::write,
+            &Play::make, &Play::makeMore, &Play::addSection, &Play::addSection, &Play::addResource, &Play::addResource,
+            &Play::takeResource, &Play::read, &Play::read, &Play::handContents, &Play::changeContents, &Play::addSet,
+            &Play::takeSets, &Play::present, &Play::present, &Play::point, &Play::give, &Play::remove, &Play::remove};
+        try {
+            (this->*moves[below(std::size(moves))])();
+        } catch (const QVXException&) { // refused, or no longer there
+        }
+    }
+
+private:
+    std::size_t below(std::size_t count) { return random_() % count; }
+    bool coin() { return below(2); }
+    template<class T> T* any(const HeldList<T>& list) { return list.empty() ? nullptr : list[below(list.size())]; }
+    template<class T> T* any(const std::vector<std::unique_ptr<T>>& list)
+    {
+        return list.empty() ? nullptr : list[below(list.size())].get();
+    }
+    template<class T> static bool deleteOne(const HeldList<T>& list)
+    {
+        const auto free = std::ranges::find_if(list, [](const T* object) { return !object->owner(); });
+        if (free == list.end()) return false;
+        delete *free;
+        return true;
+    }
+    template<class T> void removeAny(const HeldList<T>& list)
+    {
+        if (T* const object = any(list); object && !object->owner()) delete object;
+    }
+    QVXPropertyContainer* anyContainer()
+    {
+        if (QVXPropertyContainer* const set = coin() ? any(sets_) : nullptr) return set;
+        if (coin()) return any(resources_);
+        return any(sections_);
+    }
+    void meet(QVXSection& section)
+    {
+        sections_.add(&section, false);
+        for (QVXResource* const resource : section.resourcesByRole())
+            if (!(resource->role() == roles::descriptor)) resources_.add(resource, false);
+    }
+
+    void open()
+    {
+        if (readers_.size() == 3) return;
+        readers_.push_back(std::make_unique<QVXPackageReader>(fileOf(folder_ + (coin() ? "/xps" : "/6")), QVXString()));
+        QVXManifest& manifest = *readers_.back()->getManifest();
+        for (QVXSection* const section : manifest.sections())
+            meet(*section);
+        managers_.add(manifest.contentManager(), false);
+        for (QVXContent* const content : manifest.contentManager()->contents())
+            contents_.add(content, false);
+        for (QVXContentPresentation* const presentation : manifest.presentations()->presentations.all())
+            presentations_.add(presentation, false);
+    }
+    void close()
+    {
+        if (!readers_.empty()) readers_.erase(readers_.begin() + below(readers_.size()));
+    }
+    void begin()
+    {
+        if (writers_.size() == 3) return;
+        writers_.push_back(writerOf(coin(), folder_ + "/new"));
+        writers_.back()->addInterface(new QVXInterface(u"viewer", {}, u"1"));
+    }
+    void end()
+    {
+        if (!writers_.empty()) writers_.erase(writers_.begin() + below(writers_.size()));
+    }
+    void write()
+    {
+        QVXPackageWriter* const writer = any(writers_);
+        if (!writer) return;
+        if (coin()) writer->setContentMergeMode(below(3));
+        for (QVXResource* const resource : resources_)
+            if (!dynamic_cast<QVXContentPresentationResource*>(resource)) resource->setInputStream(streamOf("<x/>"), 4);
+        ::write(*writer);
+        QVXPackageReader reader(fileOf(folder_ + "/new"), {});
+        for (QVXSection* const section : reader.getManifest()->sections())
+            for (QVXResource* const resource : section->resourcesByRole())
+                EXPECT_FALSE(allOf(resource->getInputStream()).empty()) << toUtf8(resource->role().view());
+        ++written;
+    }
+    void make() { meet(*sheet(below(9)).release()); }
+    void makeMore()
+    {
+        managers_.add(new QVXContentManager, false);
+        contents_.add(any(managers_)->addContent(coin() ? u"library" : u"another"), false);
+        resources_.add(new QVXResource({}, roles::note, mimes::xml, {}), false);
+        resources_.add(new QVXContentPresentationResource(roles::contentPresentation), false);
+    }
+    void addSection()
+    {
+        QVXPackageWriter* const writer = any(writers_);
+        auto* const xps = dynamic_cast<QVXXPackageWriter*>(writer);
+        if (xps && below(4) == 0)
+            xps->addProxyGraphicsSection(any(sections_), below(3), coin());
+        else if (writer)
+            writer->addSection(any(sections_));
+    }
+    void addResource()
+    {
+        if (QVXSection* const section = any(sections_))
+            section->addResource(any(resources_), coin(), coin(), coin(), any(resources_));
+    }
+    void takeResource()
+    {
+        QVXSection* const section = any(sections_);
+        QVXResource* const resource = any(resources_);
+        if (section && resource) section->removeResource(resource, coin());
+    }
+    void read()
+    {
+        QVXSection* const section = any(sections_);
+        if (!section) return;
+        if (coin()) section->readDescriptor(nullptr);
+        section->readContentPresentations();
+        meet(*section);
+    }
+    void handContents()
+    {
+        if (QVXPackageWriter* const writer = any(writers_); writer && coin())
+            writer->attachContentManager(any(managers_), coin());
+        else if (any(contents_) && any(managers_))
+            any(managers_)->insertContent(any(contents_));
+    }
+    void changeContents()
+    {
+        QVXContent* const content = any(contents_);
+        if (!content) return;
+        if (coin())
+            content->unload(coin());
+        else if (coin())
+            content->load(nullptr, QVXContentReader::allParts);
+        else if (QVXContentManager* const manager = any(managers_))
+            manager->removeContent(QVXString(content->id()), coin() ? u"library" : u"");
+    }
+    void addSet()
+    {
+        if (coin()) sets_.add(new QVXPropertySet, false);
+        QVXPropertyContainer *const to = anyContainer(), *const other = any(sets_);
+        if (!to || !other) return;
+        if (coin())
+            to->addPropertyContainer(other);
+        else if (coin())
+            to->referencePropertyContainer(*other);
+        else
+            to->copyProperties(*other, coin(), coin());
+    }
+    void takeSets()
+    {
+        std::vector<QVXPropertyContainer*> taken;
+        if (QVXPropertyContainer* const from = anyContainer()) from->removeOwnedPropertyContainers(taken, coin());
+    }
+    void present()
+    {
+        if (coin()) presentations_.add(new QVXContentPresentation({}, coin() ? u"a" : u""), false);
+        QVXContentPresentation* const presentation = any(presentations_);
+        auto* const resource = dynamic_cast<QVXContentPresentationResource*>(any(resources_));
+        if (!presentation) return;
+        auto* const view = new QVXContentPresentationView;
+        presentation->addView(view);
+        auto* const node = new QVXContentPresentationReferenceNode;
+        view->addNode(node);
+        node->setResource(any(resources_), any(sections_));
+        node->setActiveIconResource(any(resources_));
+        if (resource && coin())
+            resource->addPresentation(presentation, coin());
+        else if (resource)
+            resource->removePresentation(presentation, coin());
+        else if (QVXPackageWriter* const writer = any(writers_))
+            writer->addPresentation(presentation, coin());
+    }
+    void point()
+    {
+        QVXResource* const from = any(resources_);
+        if (from && from->relationships().empty()) from->addRelationship(any(resources_), u"type");
+        if (QVXSection* const section = any(sections_)) section->setLabelIconResource(any(resources_));
+    }
+    void give()
+    {
+        if (QVXSection* const section = any(sections_)) section->setContentManager(any(managers_));
+    }
+    void remove()
+    {
+        removeAny(sections_);
+        removeAny(resources_);
+        removeAny(contents_);
+        removeAny(managers_);
+        removeAny(sets_);
+        removeAny(presentations_);
+    }
+
+    const std::string folder_;
+    std::mt19937 random_;
+    std::vector<std::unique_ptr<QVXPackageReader>> readers_;
+    std::vector<std::unique_ptr<QVXPackageWriter>> writers_;
+    // All that there is, whoever owns it.
+    HeldList<QVXSection> sections_;
+    HeldList<QVXResource> resources_;
+    HeldList<QVXContent> contents_;
+    HeldList<QVXContentManager> managers_;
+    HeldList<QVXPropertySet> sets_;
+    HeldList<QVXContentPresentation> presentations_;
+
+public:
+    int written = 0;
+};
+
+}
+
+TEST(Owners, mayBePlayedWithInAnyOrder)
+{
+    const TempFolder folder;
+    for (const bool xps : {false, true}) {
+        const auto writer = writerOf(xps, folder / (xps ? "xps" : "6"));
+        fill(*writer);
+        write(*writer);
+    }
+    int written = 0;
+    for (unsigned seed = 0; seed < 50; ++seed) {
+        SCOPED_TRACE(seed);
+        Play play(folder / "", seed);
+        for (int i = 0; i < 400; ++i)
+            play.step();
+        written += play.written;
+    }
+    EXPECT_GT(written, 20);
+}
