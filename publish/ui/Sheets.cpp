@@ -25,10 +25,11 @@ void addSheets(ZqArray<ZqPlDSDEntry>& entries, const DirtyKrtHelper& copies)
         const auto isIt = [document](const auto& drawing) { return drawing.original == document->fileName; };
         const bool isWanted = copies.drawings.empty() ? document == zqDocManagerPtr()->currentDocument()
                                                       : std::ranges::any_of(copies.drawings, isIt);
+        if (!isWanted) continue;
         const size_t before = entries.size();
-        if (isWanted) publish::buildLayoutEntries(*document->database(), entries, publish::paperLayouts);
-        if (isWanted && entries.size() == before)
-            publish::buildLayoutEntries(*document->database(), entries, publish::modelLayout);
+        publish::buildLayoutEntries(*document->database(), entries, publish::paperLayouts);
+        publish::tellOfLayoutsWithoutPaper(*document->database());
+        if (entries.size() == before) publish::buildLayoutEntries(*document->database(), entries, publish::modelLayout);
     }
 }
 
