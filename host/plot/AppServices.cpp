@@ -34,9 +34,9 @@ void AppServices::jobStatus(ZqPlJobCode code, const ZqString* text)
     }
 }
 
-void AppServices::postProcessLogFileName(ZqText path)
+void AppServices::postProcessLogFileName(ZqText)
 {
-    if (!log_.problems().empty()) terminal().print(log_.problems() + u"Log: " + PlotLog::safePath(path) + u'\n');
+    if (!log_.problems().empty()) terminal().print(log_.problems() + u"Log: " + log_.path() + u'\n');
 }
 
 ZqString AppServices::plotToFileLocation()

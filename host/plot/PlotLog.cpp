@@ -46,15 +46,22 @@ ZqString dateAndTime(int64_t time)
 
 ZqString PlotLog::usualPath() { return QVXCore::toUtf16((folder() / "plot.log").native()); }
 
-ZqString PlotLog::safePath(ZqText path)
-{
-    return zqLower(ZqString(path)).ends_with(u".log") ? ZqString(path) : usualPath();
-}
-
 ZqStatus PlotLog::setLogFilePath(ZqText path)
 {
-    path_ = safePath(path);
-    return path_ == path ? zqOk : zqNotWritable;
+    const auto isLog = [](const ZqString& name) { return zqLower(name).ends_with(u".log"); };
+    std::error_code none;
+    const bool isSafe = isLog(ZqString(path)) && isLog(zqFollowLinks(path)) &&
+        !is_other(zqNativePath(path), none); // nobody may read that pipe
+    path_ = isSafe ? ZqString(path) : usualPath();
+    return isSafe ? zqOk : zqNotWritable;
+}
+
+bool PlotLog::open()
+{
+    errno = 0;
+    file_ = std::ofstream(zqNativePath(path_), std::ios::app);
+    if (!file_) terminal().complain(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
+    return bool(file_);
 }
 
 ZqStatus PlotLog::write(ZqText line)
@@ -79,12 +86,13 @@ ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, Zq
     appendField(fields, u"user", login);
     appendField(fields, u"profile", profile);
     appendField(fields, u"sheet set", sheetSet);
-    errno = 0;
-    file_ = std::ofstream(zqNativePath(path_), std::ios::app);
+    if (!open() && path_ != usualPath()) {
+        path_ = usualPath();
+        open();
+    }
     const ZqStatus status = write(dateAndTime(time) + job_ + u" started; " + fields);
     for (const ZqString& line : std::exchange(waiting_, {}))
         write(line);
-    if (status != zqOk) terminal().complain(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
     return status;
 }
 

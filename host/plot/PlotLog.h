@@ -14,10 +14,11 @@ public:
     static ZqString usualPath(); // in the host's folder
 
     // The path may come from a list of a stranger, like the titles that the log repeats. So nothing but logs is added
-    // to, and no file that somebody runs; a path with another ending leads to the usual one.
-    static ZqString safePath(ZqText path);
-
+    // to, and no file that somebody runs; a path with another ending leads to the usual one, and so does one that cannot
+    // be opened.
     ZqStatus setLogFilePath(ZqText path) override;
+    const ZqString& path() const { return path_; }
+
     ZqStatus startJob(ZqText name, int id, ZqText login, ZqText profile, ZqText sheetSet, int64_t time) override;
     ZqStatus endJob(ZqPlLogEnd how, int64_t time) override;
 
@@ -33,6 +34,7 @@ public:
     void forgetProblems();
 
 private:
+    bool open();
     ZqStatus write(ZqText line);
     ZqStatus writeFields();
 

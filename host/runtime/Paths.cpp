@@ -47,11 +47,19 @@ ZqFileState ZqFileState::of(ZqText path)
     return {file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec * second + file.st_mtim.tv_nsec};
 }
 
+ZqString zqFollowLinks(ZqText path)
+{
+    constexpr int most = 40; // a circle has no end
+    std::error_code none;
+    std::filesystem::path file = zqNativePath(path);
+    for (int i = 0; i < most && is_symlink(file, none); ++i)
+        file = file.parent_path() / read_symlink(file, none);
+    return QVXCore::toUtf16(file.native());
+}
+
 bool zqMayHoldPlots(ZqText path)
 {
-    std::error_code none;
-    const std::filesystem::path file = zqNativePath(path), target = std::filesystem::weakly_canonical(file, none);
-    const ZqString name = zqLower(QVXCore::toUtf16((target.empty() ? file : target).native())); // links are followed
+    const ZqString name = zqLower(zqFollowLinks(path));
     return std::ranges::none_of(std::initializer_list<ZqText>{u".krt", u".krx", u".dsd", u".log"},
         [&name](ZqText ending) { return name.ends_with(ending); });
 }

@@ -97,6 +97,8 @@ TEST_F(PlotServices, tellHowAJobEnded)
 TEST_F(PlotServices, addToNothingButLogs)
 {
     const std::string script = folder / ".profile", own = folder / "house.log";
+    std::filesystem::create_symlink(".profile", folder / "job.log");
+    EXPECT_EQ(log().setLogFilePath(path("job.log")), zqNotWritable);
     EXPECT_EQ(log().setLogFilePath(QVXCore::toUtf16(script)), zqNotWritable);
     EXPECT_EQ(startJob(), zqOk);
     EXPECT_FALSE(std::filesystem::exists(script));
@@ -108,8 +110,10 @@ TEST_F(PlotServices, addToNothingButLogs)
     EXPECT_TRUE(readFile(own).starts_with("before\n" + std::to_string(getpid()) + " 1970-01-01"));
 
     EXPECT_EQ(log().setLogFilePath(path("none/house.log")), zqOk);
-    EXPECT_EQ(startJob(), zqNotWritable);
+    const auto usual = std::filesystem::file_size(folder / "home/plot.log");
+    EXPECT_EQ(startJob(), zqOk);
     EXPECT_EQ(printed, folder / "none/house.log" + ": No such file or directory\n");
+    EXPECT_GT(std::filesystem::file_size(folder / "home/plot.log"), usual);
 }
 
 TEST_F(PlotServices, reportToOneErrorHandler)
