@@ -145,6 +145,7 @@ void Form::folder(ZqText question, ZqString& value)
         std::error_code none;
         if (answer == nothing) return value.clear();
         if (IsUrl(answer) || is_directory(path, none)) {
+            if (answer == value) return; // as it was spelled
             value = IsUrl(answer) ? answer : QVXCore::toUtf16(absolute(path, none).lexically_normal().native());
             return;
         }

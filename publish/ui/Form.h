@@ -19,7 +19,7 @@ public:
     void text(ZqText question, ZqString& value);
     void number(ZqText question, int least, int most, int& value);
     ZqArray<int> numbers(ZqText question, int most); // any of 1 to the last one; none when the user thinks better of it
-    void folder(ZqText question, ZqString& value);   // one that exists, as an absolute path
+    void folder(ZqText question, ZqString& value);   // one that exists; what is typed becomes absolute
 
     // In a folder that exists; a folder alone keeps the name. What is not offered is not kept by Enter either.
     void file(ZqText question, ZqString& value, bool isOffered = true);

@@ -102,11 +102,13 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
         "Survey\ncurrentPrecision=survey\n[QVX6Sheet1]\nkrtName=house.krt\nlayout=Upper\n");
     create_directory(folder.path() / "home/Support");
     writeFile(folder / "home/Support/precision.dsd", "precision1=1 mm 300 300 1200 Mine\n");
-    const ZqString odd = path("odd.dsd"), plain = path("plain.dsd"), looked = path("looked.dsd"), out = path("out");
+    const ZqString odd = QVXCore::toUtf16(std::filesystem::relative(folder / "odd.dsd").native()); // so are its names
+    const ZqString plain = path("plain.dsd"), looked = path("looked.dsd"), out = path("out");
     run({u"+PUBLISH", odd, u"Save", plain, u"Close"});
     run({u"+PUBLISH", odd, u"Options", u"", u"", u"", u"", u"", u"", u"Save", looked, u"Close"});
     EXPECT_NE(readFile(folder / "plain.dsd"), "");
     EXPECT_EQ(readFile(folder / "looked.dsd"), readFile(folder / "plain.dsd")) << printed;
+    EXPECT_EQ(printed.find("one file: /"), printed.npos) << printed;
     run({u"+PUBLISH", odd, u"Options", u"", out, u"", u"4", u"", u"", u"Save", looked, u"Yes", u"Close"});
     EXPECT_NE(readFile(folder / "looked.dsd").find("Mine"), std::string::npos) << printed;
 
