@@ -56,7 +56,7 @@ const bench::SizeRow packages("write 200 finished sheets into a package", "s", "
         host::FolioPackages ours(host::PackageForm::qvxx);
         auto& package = ours.addPackage(QVXCore::QVXFile((folder / "sheets.qvxx").c_str()), u"", {});
         for (int i = 0; i < sheetCount; ++i)
-            ours.addSheet(package, pages[size_t(i) % pages.size()], true);
+            ours.addSheet(package, pages[size_t(i) % pages.size()], [] { return false; });
         best.ours = std::min(best.ours, seconds([&] { ours.write({}, {}); }));
         best.yardstick = std::min(best.yardstick, seconds([&] {
             std::ofstream out(folder / "sheets.zip", std::ios::binary);

@@ -164,7 +164,6 @@ private:
         layers_.beginPage();
         drawItems(cairo, page, gatheredByLayer(page), true,
             [&](int layer) { layers_.enter(cairo, page.layers[size_t(layer)]); });
-        layers_.endPage(cairo);
     }
 
     int pages_ = 0;

@@ -18,10 +18,9 @@ namespace host {
 namespace {
 
 constexpr size_t longestFile = 256 << 20;
-constexpr size_t mostKept = 64 << 20; // bytes of dots
-constexpr double largestWhole =
-    1'000;                       // millimetres; viewers need memory for all of an image, and leave out larger ones
-constexpr int plotQuality = 85;  // of photos that are made smaller
+constexpr size_t mostKept = 64 << 20;  // bytes of dots
+constexpr double largestWhole = 1'000; // millimetres; viewers need memory for all of an image
+constexpr int plotQuality = 85;        // of photos that are made smaller
 constexpr uint64_t mostLeft = 4; // times the dots that are wanted; more would be slow to show, however small the file
 
 std::string readFile(const std::filesystem::path& path)
@@ -107,6 +106,7 @@ private:
             std::string smaller = header.isPhoto ? jpegFile(dots.get(), plotQuality)
                 : header.bitsPerPixel == 1       ? twoColorPng(dots.get())
                                                  : pngFile(dots.get());
+            if (smaller.empty()) return nullptr;
             const uint64_t most = std::min(mostDots, mostLeft * uint64_t(width) * uint64_t(height));
             const bool wasBetter =
                 area == all && smaller.size() >= file.size() && uint64_t(all.width) * uint64_t(all.height) <= most;

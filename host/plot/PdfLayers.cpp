@@ -6,16 +6,15 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
 
-#include <charconv>
 #include <stdexcept>
 
 namespace host {
 namespace {
 
-// Cairo writes tags for the structure of a text, numbered on each page, and each on a line of its own. Nothing else in a
-// PDF tells where something was drawn.
-constexpr const char* tag = "Span";
-constexpr std::string_view beforeNumber = "/Span << /MCID ", afterNumber = " >> BDC\n";
+// Cairo knows no layers, so a speck goes before what lies on each. It is written at the end of a line, in points, and gives
+// way to the layer's mark.
+constexpr double speck[] = {0.5, 0.25, 0.125, 0.25};
+constexpr std::string_view written = " 0.5 0.25 0.125 0.25 re f\n";
 
 std::string nameOf(int layer) { return "/Layer" + std::to_string(layer); }
 
@@ -32,7 +31,7 @@ private:
     QVXCore::SavedFile& to_;
 };
 
-// Makes marks of layers of the tags in the contents of a page.
+// Puts the marks into the contents of a page.
 class Marker : public Pipeline {
 public:
     Marker(const ZqArray<int>& layers, Pipeline* next) : Pipeline("layers", next), layers_(layers) {}
@@ -50,23 +49,26 @@ public:
     void finish() override
     {
         pass();
+        if (next_ != layers_.size()) throw std::runtime_error("there are other marks than expected");
+        if (next_ > 0) getNext()->writeCStr("\nEMC\n");
         getNext()->finish();
     }
 
 private:
-    // A line within a text ends with a backslash, so none is taken for a tag.
+    // A line within a text ends with a backslash, so none is taken for a speck.
     void pass()
     {
-        size_t mark = 0;
-        if (line_.starts_with(beforeNumber) && line_.ends_with(afterNumber)) {
-            std::from_chars(&line_[beforeNumber.size()], line_.data() + line_.size(), mark);
-            line_ = "/OC " + nameOf(layers_.at(mark)) + " BDC\n";
+        if ((' ' + line_).ends_with(written)) {
+            line_.erase(line_.size() + 1 - written.size());
+            line_ += next_ > 0 ? "\nEMC\n/OC " : "\n/OC ";
+            line_ += nameOf(layers_.at(next_++)) + " BDC\n";
         }
         getNext()->writeString(line_);
         line_.clear();
     }
 
     const ZqArray<int>& layers_;
+    size_t next_ = 0;
     std::string line_;
 };
 
@@ -88,14 +90,16 @@ private:
 
 void PdfLayers::enter(cairo_t* page, const ZqString& layer)
 {
-    endPage(page);
     pages_.back().push_back(numbers_.try_emplace(layer, int(numbers_.size())).first->second);
-    cairo_tag_begin(page, tag, "");
-}
-
-void PdfLayers::endPage(cairo_t* page)
-{
-    if (!pages_.back().empty()) cairo_tag_end(page, tag);
+    cairo_save(page);
+    cairo_reset_clip(page);
+    cairo_identity_matrix(page);
+    cairo_set_operator(page, CAIRO_OPERATOR_OVER);
+    cairo_set_fill_rule(page, CAIRO_FILL_RULE_WINDING);
+    cairo_set_source_rgb(page, 0, 0, 0);
+    cairo_rectangle(page, speck[0], speck[1], speck[2], speck[3]);
+    cairo_fill(page);
+    cairo_restore(page);
 }
 
 bool PdfLayers::write(const std::string& pdf, QVXCore::SavedFile& to) const
@@ -117,7 +121,6 @@ try {
     properties.replaceKey("/OCGs", QPDFObjectHandle::newArray(byName));
     properties.getKey("/D").replaceKey("/Order", QPDFObjectHandle::newArray(byName));
     document.getRoot().replaceKey("/OCProperties", properties);
-    document.getRoot().removeKey("/StructTreeRoot"); // of the tags
 
     for (size_t i = 0; QPDFObjectHandle page : document.getAllPages()) {
         const ZqArray<int>& marks = pages_.at(i++);
@@ -128,7 +131,6 @@ try {
             names.replaceKey(nameOf(layer), layers[size_t(layer)]);
         page.replaceKey("/Contents", contents);
         page.getKey("/Resources").replaceKey("/Properties", names);
-        page.removeKey("/StructParents");
     }
 
     FileEnd end(to);

@@ -12,10 +12,9 @@ namespace host {
 
 class PdfLayers {
 public:
-    // Around all that each page draws on one layer after the other. They become marks in its contents.
+    // Before anything is drawn on a page, and before what it draws on one layer after the other.
     void beginPage() { pages_.emplace_back(); }
     void enter(cairo_t* page, const ZqString& layer);
-    void endPage(cairo_t* page);
 
     // Writes the finished PDF anew, with the layers. False when it cannot be read or written.
     bool write(const std::string& pdf, QVXCore::SavedFile& to) const;
