@@ -1,4 +1,5 @@
-// Everything that another module may ask of publishing.
+// Everything that another module may ask of publishing. The namespace `publish` is internal, but for publish::Job: most
+// of its functions are not exported. What modules can bring in their turn is declared in host/api/PublishNeighbours.h.
 #pragma once
 
 #include "export3d/App.h"

@@ -1,5 +1,6 @@
 #include "publish/neighbours/BackgroundPlot.h"
 #include "host/api/PlotServices.h"
+#include "host/api/PublishNeighbours.h"
 #include "publish/neighbours/Linker.h"
 
 namespace {
@@ -41,30 +42,30 @@ void setCurrentPublishedSheet(const ZqPlDSDEntry& entry, int number, int count, 
 {
     currentSheet() = entry.orgSheetPath;
     if (!zqedIsInBackgroundMode() || preview) return;
-    if (auto* tell = function<void(const ZqPlDSDEntry&, int, int)>(u"zqbgCurrentSheetInfo")) tell(entry, number, count);
+    if (auto* tell = function<decltype(zqbgCurrentSheetInfo)>(u"zqbgCurrentSheetInfo")) tell(entry, number, count);
 }
 
 void noPublishedSheet() { currentSheet().clear(); }
 
 bool publishInBackground(ZqPlDSDData& list)
 {
-    auto* const run = function<bool(ZqPlDSDData&)>(u"zqbgPackageAndRun");
+    auto* const run = function<decltype(zqbgPackageAndRun)>(u"zqbgPackageAndRun");
     return run && run(list);
 }
 
 void tellBackgroundOfFile(ZqText path)
 {
-    if (auto* tell = function<void(ZqText)>(u"zqbgQVXOutput")) tell(path);
+    if (auto* tell = function<decltype(zqbgQVXOutput)>(u"zqbgQVXOutput")) tell(path);
 }
 
 void createBackgroundDictionary()
 {
-    if (auto* create = function<ZqStatus()>(u"zqbgCreateBGPlotDict")) create();
+    if (auto* create = function<decltype(zqbgCreateBGPlotDict)>(u"zqbgCreateBGPlotDict")) create();
 }
 
 void applyBackgroundDictionary()
 {
-    if (auto* apply = function<ZqStatus()>(u"zqbgApplyBGPlotDict")) apply();
+    if (auto* apply = function<decltype(zqbgApplyBGPlotDict)>(u"zqbgApplyBGPlotDict")) apply();
 }
 
 }

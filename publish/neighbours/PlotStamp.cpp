@@ -1,7 +1,6 @@
 #include "publish/neighbours/PlotStamp.h"
-#include "host/api/PlotServices.h"
+#include "host/api/PublishNeighbours.h"
 #include "publish/base/Files.h"
-#include "publish/base/Texts.h"
 #include "publish/neighbours/Linker.h"
 
 namespace {
@@ -39,26 +38,28 @@ bool PlotStampHelper::LoadPlotStampZqm()
     return zqrxServiceIsRegistered(service) || publish::linker().loadModule(moduleFile) == 1;
 }
 
-bool (*PlotStampHelper::getGetPlotStampOnFuncPtr())() { return function<bool()>(u"GetPlotStampOn"); }
-void (*PlotStampHelper::getSetPlotStampOnFuncPtr())(bool) { return function<void(bool)>(u"SetPlotStampOn"); }
+bool (*PlotStampHelper::getGetPlotStampOnFuncPtr())() { return function<decltype(GetPlotStampOn)>(u"GetPlotStampOn"); }
+void (*PlotStampHelper::getSetPlotStampOnFuncPtr())(bool)
+{
+    return function<decltype(SetPlotStampOn)>(u"SetPlotStampOn");
+}
 void (*PlotStampHelper::getGetPSSFileFuncPtr())(ZqString&)
 {
-    return function<void(ZqString&)>(u"GetPlotStampSettingsPath");
+    return function<decltype(GetPlotStampSettingsPath)>(u"GetPlotStampSettingsPath");
 }
-void (*PlotStampHelper::getRunPltStampDlgFuncPtr())() { return function<void()>(u"runPltStampDialogCommand"); }
+void (*PlotStampHelper::getRunPltStampDlgFuncPtr())()
+{
+    return function<decltype(runPltStampDialogCommand)>(u"runPltStampDialogCommand");
+}
 
 void PlotStampHelper::setPlotStampDrawingName(const ZqString* drawing)
 {
-    if (auto* set = function<void(const ZqString*)>(u"SetPlotStampDrawingName")) set(drawing);
+    if (auto* set = function<decltype(SetPlotStampDrawingName)>(u"SetPlotStampDrawingName")) set(drawing);
 }
 
 PlotStampOverride::PlotStampOverride(const ZqPlDSDData& list)
 {
-    if (!PlotStampHelper::LoadPlotStampZqm()) {
-        if (auto* const logger = ZqPlGetHostAppServices()->plotLogger())
-            logger->logLine(publish::text(zqMsg::noPlotStamps));
-        return;
-    }
+    if (!PlotStampHelper::LoadPlotStampZqm()) return;
     const bool wish = list.plotStampOn && checkSettings();
     auto* const isOn = PlotStampHelper::getGetPlotStampOnFuncPtr();
     if (!isOn || isOn() == wish) return;
