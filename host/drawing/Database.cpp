@@ -166,6 +166,8 @@ ZqStatus ZqDbDatabase::saveAs(ZqText path)
     return host::failsHere("saveAs") ? zqNotWritable : host::writeDrawing(*this, path);
 }
 
+bool ZqDbDatabase::fitsIntoFile() const { return host::fitsIntoFile(*this); }
+
 ZqStatus ZqDbDatabase::krxOut(ZqText path) { return saveAs(path); }
 
 ZqDbObjectId ZqDbDatabase::objectByHandle(ZqText handle) const

@@ -362,4 +362,15 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
     }
 }
 
+bool fitsIntoFile(const ZqDbDatabase& drawing)
+{
+    try {
+        Writer writer(drawing, drawing.fileName);
+        writer.write();
+        return writer.leftOut().empty();
+    } catch (const std::exception&) {
+        return true; // saving tells why there can be no file
+    }
+}
+
 }

@@ -9,4 +9,6 @@ namespace host {
 // zqMissingPart: the file is there, but lacks what modules have added and no file can hold.
 ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path);
 
+bool fitsIntoFile(const ZqDbDatabase& drawing); // else the answer would be zqMissingPart
+
 }

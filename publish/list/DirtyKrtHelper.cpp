@@ -30,10 +30,11 @@ ZqString makeFolder()
     return {};
 }
 
-// A file holds neither unsaved changes nor what was never saved.
+// A file holds neither unsaved changes nor what was never saved. What fits into no file is published as it is open.
 bool needsCopy(const ZqApDocument& document)
 {
-    return publish::isDrawingModified(document.database()) || !document.isNamedDrawing();
+    const bool isSaved = document.isNamedDrawing() && !publish::isDrawingModified(document.database());
+    return !isSaved && document.database()->fitsIntoFile();
 }
 
 bool isInterchangeFile(ZqText path)
@@ -162,6 +163,8 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 
 bool publish::readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
+    std::error_code none;
+    if (is_other(zqNativePath(path), none)) return false; // a pipe may have no end
     return (isInterchangeFile(path) ? drawing.krxIn(path) : drawing.readKrtFile(path)) == zqOk;
 }
 

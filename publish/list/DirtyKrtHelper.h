@@ -1,5 +1,5 @@
 // Publishing reads drawings from their files. Those that are open with unsaved changes are therefore copied first, and
-// lists pointed at the copies. The copies go with the object.
+// lists pointed at the copies, unless modules have added what no file can hold. The copies go with the object.
 #pragma once
 
 #include "host/api/Document.h"

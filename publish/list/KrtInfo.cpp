@@ -101,7 +101,8 @@ const ZqPublishKrtInfo::DrawingInfo* ZqPublishKrtInfo::getDrawingInfo(ZqText pat
 std::optional<ZqPublishKrtInfo::DrawingInfo> ZqPublishKrtInfo::read(ZqText path) const
 {
     const ZqApDocument* document = zqDocManagerPtr()->document(path);
-    const bool isChanged = document && publish::isDrawingModified(document->database());
+    const bool isChanged =
+        document && (!document->isNamedDrawing() || publish::isDrawingModified(document->database()));
     ZqDbDatabase file;
     file.readsLinks = false;
     if (!isChanged && !publish::readDrawing(file, path)) return {};

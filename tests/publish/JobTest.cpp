@@ -274,6 +274,30 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
     }
 }
 
+TEST_F(PublishJob, showsWhatModulesDrawThoughNoFileCanHoldIt)
+{
+    struct Mark : ZqDbEntity {
+        bool worldDraw(ZqGiWorldDraw* draw) const override
+        {
+            return draw->geometry().textStyled({50, 80, 0}, {0, 0, 1}, {1, 0, 0}, u"Mark", {u"DejaVu Sans", 5});
+        }
+    };
+    for (const bool isNew : {false, true}) {
+        ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(isNew ? u"" : path("house.krt")), zqOk);
+        ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+        ZqDbObjectId mark;
+        const auto named = zqdbOpen<ZqDbDictionary>(drawing.namedObjectsDictionary, zqForWrite);
+        ASSERT_EQ(named->add(u"Mark", std::make_unique<Mark>(), mark), zqOk);
+        const ZqDbObjectId sheet = zqdbOpen<ZqDbLayout>(drawing.currentLayout)->blockTableRecordId;
+        zqdbOpen<ZqDbBlockTableRecord>(sheet, zqForWrite)->entities.push_back(mark);
+        drawing.dbmod = 1;
+        printed.clear();
+        run({u"EXPORTPDF", path("out/all.pdf")});
+        EXPECT_EQ(results(), isNew ? "all.pdf: Mark\n" : "all.pdf: Mark Kitchen\n") << printed;
+        EXPECT_EQ(printed.find("no file"), printed.npos) << printed;
+    }
+}
+
 TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
 {
     addSheet(u"Model");
