@@ -28,7 +28,7 @@ bool mayExport() // else the user hears why not
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
     if (!document) return refuseInBox(zqMsg::noOpenDrawing);
     const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
-    if (reactors && reactors->sheetInfo.dsdEntry) return refuse(zqMsg::alreadyPublishing); // a reactor asks for it
+    if (reactors && reactors->isPublishing) return refuse(zqMsg::alreadyPublishing); // a reactor asks for it
     if (document->refresh() != zqOk) return refuse(zqMsg::unreadableDrawing);
     return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) ||
         refuse(zqMsg::modelSpaceOnly);
@@ -157,6 +157,7 @@ bool CZq3dPublishApp::Publish3dQvx()
     if (!document) return refuseInBox(zqMsg::noOpenDrawing);
     if (!folioReactorMgr()) return refuseInBox(zqMsg::hostPartMissing);
     ZqPublishReactorManager& reactors = *ZqPublishGetReactorMgr();
+    const ValueOverride running(reactors.isPublishing, true);
     ZqPlDSDEntry sheet;
     sheet.title = config_.title;
     sheet.krtName = sheet.orgSheetPath = document->fileName;
@@ -172,6 +173,7 @@ bool CZq3dPublishApp::Publish3dQvx()
     reactors.beginJobInfo = {};
     reactors.beginJobInfo.dsdData = &config_.dsdData;
     reactors.SendAboutToBeginPublishingNotification();
+    reactors.reactorInfo.destinationName = config_.dsdData.destinationName; // others may have changed it
     if (!publisher_) return refuseInBox(zqMsg::modelForDevice);
 
     publisher_->inMultiSheetJob = false;

@@ -148,6 +148,18 @@ void PlotLog::logLine(ZqText text, ZqPlLogKind kind)
     write(u"  " + line);
 }
 
+std::shared_ptr<void> PlotLog::setAside()
+{
+    auto job = std::make_unique<PlotLog>(std::move(*this));
+    *this = {};
+    return {job.release(), [this](PlotLog* before) {
+                for (const ZqString& line : waiting_)
+                    before->write(line); // there was no other job
+                *this = std::move(*before);
+                delete before;
+            }};
+}
+
 ZqString PlotLog::problems() const
 {
     ZqString lines;

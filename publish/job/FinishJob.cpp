@@ -55,11 +55,11 @@ QVXGlobalSectionMetadata describe(const ZqPublishGlobalMetadata& from)
 }
 
 // For each package that can come of the job.
-std::vector<QVXGlobalSectionMetadata> describePackages(const JobRun& job, const EmbeddedList& list)
+std::vector<QVXGlobalSectionMetadata> describePackages(const JobRun& job, const ZqString& list)
 {
     ZqPublishGlobalMetadata global;
     if (const auto* const given = job.log.reactors->aggregationInfo.globalMetadata) global = *given;
-    if (!list.path.empty()) global.resources.push_back({publishListRole, QVXToolkit::mimes::publishList, list.path});
+    if (!list.empty()) global.resources.push_back({publishListRole, QVXToolkit::mimes::publishList, list});
     std::erase_if(global.resources, [&job](const ZqQXRResource& resource) {
         if (access(zqNativePath(resource.path).c_str(), R_OK) == 0 && !isFolder(resource.path)) return false;
         job.log.error(zqMsg::unreadableResource, resource.path);
@@ -79,13 +79,14 @@ bool writePackages(JobRun& job)
         job.log.error(zqMsg::noPassword);
         return false;
     }
-    std::vector<QVXGlobalSectionMetadata> metadata;
     std::optional<EmbeddedList> list;
     if (job.embedsList) {
         ZqPlDSDData embedded = job.list;
         embedded.entries = job.entries;
-        metadata = describePackages(job, list.emplace(job.log, std::move(embedded), u"dsd for markup.dsd"));
+        list.emplace(job.log, std::move(embedded), u"dsd for markup.dsd");
     }
+    std::vector<QVXGlobalSectionMetadata> metadata;
+    if (!job.plotter.isRepublishing) metadata = describePackages(job, list ? list->path : ZqString());
     job.package.write(metadata);
     return true;
 }
@@ -155,7 +156,7 @@ void announceMove(JobRun& job, const ZqString& source, const ZqString& target)
 
 void deliverSheets(JobRun& job)
 {
-    const bool isAnnounced = !job.list.password.empty() || (job.package.makesPackages() && job.embedsList);
+    const bool isAnnounced = !job.list.password.empty() || (job.package.makesPackages() && !job.plotter.isRepublishing);
     if (isAnnounced) beginAggregation(job);
     try {
         if (!writePackages(job)) return;
@@ -193,14 +194,9 @@ ZqPublishJobResult finishFiles(JobRun& job)
     } catch (...) {
         job.log.error(zqMsg::fileNotFinished);
     }
-    const auto tellOthers = [&job, isPublished = job.log.isPublished] {
-        ZqPublishReactorManager& reactors = *job.log.reactors;
-        isPublished ? reactors.SendEndNotification() : reactors.SendOnCancelledOrFailedNotification();
-    };
-    if (!isOneFile) tellOthers();
-    const ZqPublishJobResult result = job.log.finish();
-    if (isOneFile) tellOthers();
-    return result;
+    if (isOneFile) job.log.tellOfEnding();
+    job.log.tellOfEnd();
+    return job.log.finish();
 }
 
 ZqPublishJobResult finishPlots(JobRun& job)

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <utility>
 
 namespace publish {
 namespace {
@@ -186,14 +187,34 @@ void JobLog::endSheet(ZqPlLogEnd how)
     if (logger_) logger_->endSheet(how);
 }
 
+void JobLog::tellOfEnding()
+{
+    if (reactors && !std::exchange(hasToldOfEnding_, true)) reactors->SendAboutToEndPublishingNotification();
+}
+
+void JobLog::tellOfEnd()
+{
+    hasToldOfEnd_ = true;
+    if (!isPublished) return reactors->SendOnCancelledOrFailedNotification();
+    // Whoever hears of it may publish something else, with its own log and errors.
+    const std::shared_ptr<void> goesOn = logger_ ? logger_->setAside() : nullptr;
+    const bool hasLock = lock_.has_value();
+    lock_.reset();
+    const AtExit lockAgain([&] {
+        if (hasLock) lock_.emplace(&*handler_);
+    });
+    reactors->SendEndNotification();
+}
+
 void JobLog::endJob(ZqPlLogEnd how)
 {
-    ZqPlLogEnd outcome = zqLogOnError; // when a reactor fails, or nothing was published
+    if (hasToldOfEnd_ && how == zqLogOnError) return; // what was published is there
+    ZqPlLogEnd outcome = zqLogOnError;                // when a reactor fails, or nothing was published
     const AtExit end([&] {
         if (logger_) logger_->endJob(outcome, now());
     });
-    if (reactors && how == zqLogDone) reactors->SendAboutToEndPublishingNotification();
-    if (reactors && how != zqLogDone) reactors->SendOnCancelledOrFailedNotification();
+    if (how == zqLogDone) tellOfEnding();
+    if (how != zqLogDone && reactors) reactors->SendOnCancelledOrFailedNotification();
     if (how != zqLogDone || isPublished) outcome = how;
 }
 

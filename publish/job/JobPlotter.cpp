@@ -3,7 +3,6 @@
 #include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 #include "publish/job/FinishJob.h"
-#include "publish/job/JobReactor.h"
 #include "publish/job/SheetPlotter.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "publish/neighbours/Linker.h"
@@ -11,6 +10,7 @@
 #include "publish/reactors/Metadata.h"
 
 #include <algorithm>
+#include <utility>
 
 using namespace publish;
 
@@ -107,6 +107,7 @@ void forgetJob()
         reactors->aggregationInfo.globalMetadata = nullptr;
         reactors->beginJobInfo = {};
         reactors->sheetInfo = {};
+        reactors->isPublishing = false;
     }
     if (ZqBookmarkReactorManager* const bookmarks = ZqBookmarkGetReactorMgr())
         bookmarks->bookmarkReactorInfo.globalMetadata = nullptr;
@@ -127,11 +128,12 @@ ZqPublishJobPlotter::~ZqPublishJobPlotter() = default;
 ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool preview, int previewIndex)
 {
     if (!data || !data->jobData) return zqNothingPublished;
-    const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
-    if (reactors && reactors->sheetInfo.dsdEntry) { // a reactor asks for it
+    ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
+    if (reactors && std::exchange(reactors->isPublishing, true)) { // a reactor asks for it
         publish::refuse(zqMsg::alreadyPublishing);
         return zqNothingPublished;
     }
+    const AtExit noJob(forgetJob);
     const VariableOverride wholeDrawings(u"OPENPARTIAL", 0);
     zqDocManagerPtr()->pushHostResources();
     const AtExit ownResources([] { zqDocManagerPtr()->popResources(); });
@@ -140,7 +142,6 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
     jobData = data->jobData;
     isRepublishing = jobData->republish;
     log_.startJob(*jobData, data->quietMode);
-    const AtExit noJob(forgetJob);
     try {
         JobRun job(*this, *data, log_, progress_, preview);
         return run(job, previewIndex);
@@ -177,7 +178,6 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     job.embedsList = !isRepublishing;
     if (isRepublishing) job.republishList.emplace(log_, job.list, u"dsd for markup republish.dsd");
     const SheetSet sheetSet(job.list);
-    const JobReactor reactor(*this); // before those of others, who may want to change what it tells
     if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);
     if (makesPackages(job.list) && job.lacksPassword() && !job.isPreview) return refuse(zqMsg::noPassword);
     settleCollation(job);
@@ -198,9 +198,7 @@ bool ZqPublishJobPlotter::tellOfBegin(JobRun& job)
     if (!log_.reactors || !bookmarks || !folioReactorMgr()) return false;
     ZqPublishReactorManager& reactors = *log_.reactors;
     globalMetadata_.password = job.list.password;
-    reactors.reactorInfo.globalMetadata = &globalMetadata_;
-    reactors.reactorInfo.destinationName = job.list.destinationName;
-    reactors.reactorInfo.isMultiSheet = IsMultiSheetDSD(job.list);
+    reactors.reactorInfo = {&globalMetadata_, job.list.destinationName, {}, IsMultiSheetDSD(job.list)};
     reactors.aggregationInfo.globalMetadata = &globalMetadata_;
     bookmarks->bookmarkReactorInfo.globalMetadata = &globalMetadata_;
     reactors.beginJobInfo.dsdData = &job.list;
@@ -209,6 +207,9 @@ bool ZqPublishJobPlotter::tellOfBegin(JobRun& job)
     reactors.sheetInfo = {&job.entries.front(), log_.logger()}; // nothing else can be published now
     if (job.isPreview) return true;
     reactors.SendAboutToBeginPublishingNotification();
+    FixDestinationExtension(job.list); // others may have changed the list
+    reactors.reactorInfo.destinationName = job.list.destinationName;
+    globalMetadata_.password = job.list.password;
     the<CZq3dPublishApp>().SetCurrentJobPlotter(this);
     return true;
 }
@@ -219,7 +220,6 @@ void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine
     bool& publishing = ZqPlGetHostAppServices()->internalServices()->publishing;
     const ValueOverride forPackage(packageJob, packageJob || !job.toDevices);
     const ValueOverride forPublishing(publishing, publishing || !job.toDevices);
-    globalMetadata_.password = job.list.password; // others may have changed it when they heard of the job
     job.package.protectWith(job.list.password);
     SheetPlotter plotter(job, std::move(engine));
     for (size_t i = 0; i < job.entries.size(); ++i) {

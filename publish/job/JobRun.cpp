@@ -48,6 +48,8 @@ ZqString JobFiles::unused(const ZqString& path)
     return name;
 }
 
+void JobFiles::release(const ZqString& path) { used_.erase(fileNamed(path)); }
+
 ZqString JobFiles::free(const ZqString& path)
 {
     ZqString name = path;

@@ -19,6 +19,7 @@ public:
 
     ZqString temporary(ZqText name, ZqText ending);
     ZqString unused(const ZqString& path);      // numbered when another sheet has the path
+    void release(const ZqString& path);         // its sheet goes elsewhere
     static ZqString free(const ZqString& path); // numbered when there is such a file
 
 private:
@@ -43,7 +44,7 @@ struct JobRun {
     bool allOrNothing = false;     // a sheet that fails ends the job
     bool oneDocument = false;
     int pages = 0;          // that the one file of all sheets has
-    bool embedsList = true; // in packages, with what others add; models and packages that are published anew have none
+    bool embedsList = true; // in packages, unless they hold models or are published anew
     bool hasFile = false;   // a plot lies where its sheet wants it, and not just until a device gets it
 
     std::optional<EmbeddedList> republishList; // of a package that is published anew; it goes there again

@@ -6,6 +6,7 @@
 #include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/base/Texts.h"
+#include "publish/job/DeviceNotes.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/JobStatus.h"
 #include "publish/neighbours/BackgroundPlot.h"
@@ -391,7 +392,13 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
 {
     if (entry.sheetIdentifier.empty()) entry.sheetIdentifier = QVXCore::QVXUUID().next(false).view();
     job_.log.reactors->sheetInfo = {&entry, job_.log.logger()};
+    ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+    const ZqString file = entry.finalFilePath;
     job_.log.reactors->SendBeginSheet();
+    zqDocManagerPtr()->setCurrentDocument(document); // others may have opened another one
+    if (entry.finalFilePath == file) return;
+    job_.files.release(file);
+    entry.finalFilePath = job_.files.unused(entry.finalFilePath);
 }
 
 bool SheetPlotter::isDone(ZqStatus stage)
@@ -412,6 +419,7 @@ bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqTex
     };
     ZqPlPlotPageInfo page;
     int wish = 0;
+    tellDevice(*info.validatedConfig, job_.plotter);
     const bool isPlotted = (engine_.isDocumentOpen() || beginDocument(info, drawing)) &&
         isDone(engine_.beginPage(page, info, endsDocument())) && draw() && isDone(engine_.endPage(&wish));
     if (isPlotted) ++pages_;

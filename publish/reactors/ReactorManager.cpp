@@ -1,6 +1,8 @@
 #include "publish/reactors/ReactorManager.h"
 #include "publish/base/Lifetime.h"
+#include "publish/base/Scope.h"
 
+#include <exception>
 #include <utility>
 
 // Defined here so that the classes have their identity in this library, wherever reactors derive from them.
@@ -45,8 +47,18 @@ void Manager::SendAboutToMoveFileNotification()
 }
 void Manager::SendEndNotification()
 {
-    sheetInfo = {}; // who hears of the end may export a model
-    send([this](auto& reactor) { reactor.OnEndPublishing(reactorInfo); });
+    const publish::ValueOverride over(isPublishing, false);
+    std::exception_ptr failure;
+    send([&](auto& reactor) {
+        const publish::ValueOverride asBefore(
+            reactorInfo, ZqPublishReactorInfo(reactorInfo)); // whatever the reactor publishes
+        try {
+            reactor.OnEndPublishing(reactorInfo);
+        } catch (...) {
+            if (!failure) failure = std::current_exception();
+        }
+    });
+    if (failure) std::rethrow_exception(failure);
 }
 void Manager::SendOnCancelledOrFailedNotification()
 {

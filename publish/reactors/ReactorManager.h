@@ -1,5 +1,5 @@
 // Sends the notifications of publish jobs and dialogs. Whoever sends one fills the information first. A reactor that
-// throws ends the notification, and the sender hears of it.
+// throws ends the notification, and the sender hears of it; only the end of a job reaches all others first.
 #pragma once
 
 #include "publish/reactors/Reactor.h"
@@ -38,6 +38,9 @@ public:
     ZqPublishBeginJobInfo beginJobInfo;
     ZqPublishSheetInfo sheetInfo;
     ZqPublishAggregationInfo aggregationInfo;
+
+    // Nothing else can be published meanwhile, but whoever hears of the end may begin the next.
+    bool isPublishing = false;
 
     int PublishReactorCount() const { return list_->count(); }
     std::unique_ptr<ZqRxIterator> PublishReactorIterator() const { return list_->newIterator(); }

@@ -347,9 +347,56 @@ TEST_F(PublishJob, sendsNoCopiesAfterACancel)
     };
     EXPECT_EQ(publish(), zqNothingPublished);
     EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
-    const std::string text = log();
-    const size_t first = text.find("4074"); // for the sheet, and once more for all copies
-    EXPECT_EQ(text.find("4074", first + 1), text.rfind("4074"));
+
+    const struct {
+        int sheetType;
+        const char* device;
+        ZqPublishJobResult result;
+        const char* results;
+    } cases[] = {
+        {2, "job/gone.kpc", zqNothingPublished, ""},
+        {2, "job/OneOffPlotCfg.KPC", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\n"}, // of an earlier host
+        {6, "job/gone.kpc", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\nall.pdf: Kitchen Bedroom\n"},
+    };
+    for (const auto& expected : cases) {
+        list.sheetType = expected.sheetType;
+        list.tempQVXKPCPath = path(expected.device);
+        EXPECT_EQ(publish(), expected.result);
+        EXPECT_EQ(results(), expected.results);
+        EXPECT_NE(
+            log().find("4100: The plot configuration was not found: " + folder / expected.device), std::string::npos);
+    }
+}
+
+TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
+{
+    writeFile(folder / "garden.krt", R"(<drawing version="1"><layout name="Model"/></drawing>)");
+    list.sheetType = 0;
+    list.entries[0].layout = u"Model";
+    list.entries[0].has3dQvxSetup = true;
+    Listener listener;
+    listener.act = [&] {
+        if (!listener.heard.ends_with("sheet")) return;
+        zqDocManagerPtr()->appContextOpenDocument(path("garden.krt"));
+        ZqPublishGetReactorMgr()->sheetInfo.dsdEntry->finalFilePath = path("out/own.qvx");
+    };
+    EXPECT_EQ(publish(), zqPublished) << log();
+    EXPECT_EQ(results(), "own-2.qvx:\nown.qvx:\n");
+    const SeenModel model(folder / "out/own.qvx");
+    ASSERT_EQ(model.shapes.size(), 1u);
+    EXPECT_EQ(model.shapes[0].text, u"Space");
+
+    list.sheetType = 6;
+    listener.heard.clear();
+    std::string files;
+    listener.act = [&] {
+        if (listener.heard == "begin") list.destinationName = path("out/other");
+        const ZqPublishReactorInfo& info = ZqPublishGetReactorMgr()->reactorInfo;
+        files += zqNativePath(info.destinationName).filename().string() + (info.temporaryFileName.empty() ? " " : "* ");
+    };
+    EXPECT_EQ(publish(), zqPublishedWithErrors) << log(); // the model is left out
+    EXPECT_EQ(listener.heard, "begin sheet aggregation move ending end");
+    EXPECT_EQ(files, "all.pdf other.pdf other.pdf other.pdf* other.pdf* other.pdf* ");
 }
 
 TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
@@ -358,7 +405,7 @@ TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
     const std::string before = state();
     for (int call = 1; call <= 7; ++call) {
         writeFile(folder / "out/all.pdf", "old");
-        Listener listener;
+        Listener listener, other;
         int calls = 0;
         listener.act = [&] {
             if (++calls == call) throw std::runtime_error("listener");
@@ -368,7 +415,9 @@ TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
         } catch (const std::runtime_error&) {
         }
         EXPECT_EQ(state(), before) << call;
-        EXPECT_NE(listener.heard.find("failed"), std::string::npos) << listener.heard;
+        EXPECT_EQ(other.heard.find("failed") == std::string::npos, call == 7)
+            << other.heard; // by then the file is there
+        EXPECT_NE(log().find("Error"), std::string::npos);
 
         std::filesystem::remove(folder / "home/plot.log");
         listener.act = [] {};
@@ -422,6 +471,17 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
         }
     } listener;
     listener.device = device.get();
+    struct : ZqApSmartPlotReactor { // has the last word, though it was there before the job
+        struct : ZqApPlotLayoutReactor {
+            void plotterReady(ZqPlPlotConfig& plotter) override
+            {
+                std::get<ZqString>(*plotter.option(u"Sheet Name")) += u" floor";
+            }
+        } pages;
+
+        void plotBegins(ZqPlPlotObject& plot) override { plot.addReactor(&pages); }
+        void plotEnded(ZqPlPlotObject& plot) override { plot.removeReactor(&pages); }
+    } others;
     ZqGlobAddQXRReactor(&listener);
     list.sheetType = 6;
     list.entries[1].title.clear(); // then it is called after its layout
@@ -430,7 +490,7 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
     EXPECT_EQ(publish(), zqPublished);
     ZqGlobRemoveQXRReactor(&listener);
     const ZqString house = path("house.krt");
-    EXPECT_EQ(listener.heard, u"Ground " + house + u" secret Upper " + house + u" secret ");
+    EXPECT_EQ(listener.heard, u"Ground floor " + house + u" secret Upper floor " + house + u" secret ");
     EXPECT_EQ(device->options, before);
 
     // One that cannot do what the list asks for stops the job.

@@ -179,11 +179,13 @@ TEST_F(PackageJob, hasWhatOthersAdd)
     for (const int type : {1, 4}) {
         list.sheetType = type;
         list.republish = false;
+        list.entries[1].has3dQvxSetup = type == 4; // it keeps out the list, but nothing else
         ASSERT_EQ(publish(), zqPublished) << log();
         const std::string file = folder / (type == 1 ? "out/all.qvx" : "out/all.qvxx");
         {
             const Package package(file);
             EXPECT_EQ(package.text(u"metadata"), "note.txt\nto be checked");
+            EXPECT_EQ(package.publishList().empty(), type == 4);
             ASSERT_TRUE(package.shared() && package.shared()->bookmark());
             const QVXBookmark& house = *package.shared()->bookmark()->children.at(0);
             EXPECT_EQ(house.name, u"House");
@@ -200,6 +202,7 @@ TEST_F(PackageJob, hasWhatOthersAdd)
 
         // What is published anew has its list already, and nothing else.
         list.republish = true;
+        list.entries[1].has3dQvxSetup = false;
         list.entries[0].parentQvxFilePath = QVXCore::toUtf16(file);
         ASSERT_EQ(publish(), zqPublished) << log();
         const Package again(file);
@@ -329,22 +332,40 @@ TEST_F(PackageJob, tellsWhatItsNodesStandFor)
 
 TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
 {
-    list.sheetType = 1;
     ZqPlDSDData other = list;
-    other.destinationName = path("out/other.qvx");
-    Listener listener;
-    bool isOthers = false;
-    listener.act = [&] {
-        if (std::exchange(isOthers, true)) return;
-        publish::Job job(other);
-        const auto result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
-        isOthers = result == zqPublished; // once is enough
-    };
-    EXPECT_EQ(publish(), zqPublished) << log();
-    const std::string whole = "begin sheet sheet aggregation move ending end";
-    EXPECT_EQ(listener.heard, whole + ' ' + whole);
-    for (const char* const file : {"out/all.qvx", "out/other.qvx"})
-        EXPECT_EQ(Package(folder / file).manifest.sections().size(), 2u);
+    other.sheetType = 6;
+    other.destinationName = path("out/other.pdf");
+    other.logFilePath = path("other.log");
+    other.entries.push_back(other.entries.front());
+    other.entries.back().has3dQvxSetup = true; // which is an error
+    const std::string others = " begin sheet sheet aggregation move ending end";
+    for (const int type : {1, 0}) {
+        std::filesystem::remove(folder / "home/plot.log");
+        list.sheetType = type;
+        Listener listener, last;
+        bool isOthers = false;
+        listener.act = [&] {
+            if (std::exchange(isOthers, true)) return;
+            publish::Job job(other);
+            const auto result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
+            isOthers = result != zqNothingPublished; // once is enough
+        };
+        ZqString file;
+        last.act = [&] { file = ZqPublishGetReactorMgr()->reactorInfo.destinationName; };
+        EXPECT_EQ(publish(), zqPublished) << log();
+        EXPECT_EQ(listener.heard,
+            type == 1 ? "begin sheet sheet aggregation move ending end" + others
+                      : "begin sheet sheet aggregation move move end" + others + " ending");
+        EXPECT_EQ(file, type == 1 ? list.destinationName : path("out/Upper.qvx"));
+        EXPECT_EQ(
+            Package(folder / (type == 1 ? "out/all.qvx" : "out/Upper.qvx")).manifest.sections().size(), type + 1u);
+        EXPECT_TRUE(std::filesystem::remove(folder / "out/other.pdf"));
+
+        // Each has its own log.
+        const std::string text = readFile(folder / "other.log");
+        EXPECT_TRUE(text.find("Error 4219") != text.npos && text.ends_with(" done\n")) << text;
+        EXPECT_TRUE(log().find("Error") == std::string::npos && log().ends_with(" done\n")) << log();
+    }
 }
 
 // Both are made of the same house, and looked at with other people's programs.

@@ -148,7 +148,6 @@ void tellOfJob(ZqPlDSDData& list)
         notification();
     ZqBookmarkGetReactorMgr()->SendBookmarkNotification();
     zqplSetDSDData(before);
-    ZqPublishGetReactorMgr()->sheetInfo = {};
 }
 
 // Publishes a sheet in each way that there is.
