@@ -140,6 +140,7 @@ void appendForeignSections(std::string& to, const ZqPlDSDData& list, ZqText path
 std::string listText(ZqPlDSDData list, ZqText path)
 {
     const ListFolder folder(path);
+    if (list.tempQVXKPCPath.starts_with(zqdbHostApplicationServices()->tempFolder())) list.tempQVXKPCPath.clear();
     FieldLines fieldLines(folder, list.relativeNames);
     std::string text = "[QVX6Version]\nversion=" + std::to_string(listVersion) + "\n[Target]\n";
     ZqPlDSDData start;

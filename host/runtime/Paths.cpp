@@ -6,6 +6,17 @@
 #include <algorithm>
 #include <sys/stat.h>
 
+namespace {
+
+// Of the file that the name leads to.
+bool endsWithAny(ZqText path, std::initializer_list<ZqText> endings)
+{
+    const ZqString name = zqLower(zqFollowLinks(path));
+    return std::ranges::any_of(endings, [&name](ZqText ending) { return name.ends_with(zqLower(ZqString(ending))); });
+}
+
+}
+
 bool CKqUiPathname::Parse(ZqText path)
 {
     path_ = path;
@@ -57,11 +68,13 @@ ZqString zqFollowLinks(ZqText path)
     return QVXCore::toUtf16(file.native());
 }
 
-bool zqMayHoldPlots(ZqText path)
+bool zqMayHoldPlots(ZqText path) { return !endsWithAny(path, {u".krt", u".krx", u".dsd", u".log"}); }
+
+bool zqIsPlotFile(ZqText path, ZqText otherEnding)
 {
-    const ZqString name = zqLower(zqFollowLinks(path));
-    return std::ranges::none_of(std::initializer_list<ZqText>{u".krt", u".krx", u".dsd", u".log"},
-        [&name](ZqText ending) { return name.ends_with(ending); });
+    std::error_code none;
+    return is_other(zqNativePath(path), none) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
+        endsWithAny(path, {u".pdf", u".ps", u".eps", u".plt", u".prn", u".qvx", u".qvxx"});
 }
 
 ZqString zqTempFileName(ZqText prefix, ZqText extension)

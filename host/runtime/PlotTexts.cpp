@@ -124,6 +124,11 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::jobNotWhole, u"The job is not whole. Sheets published"},
     {zqMsg::wouldReplaceWork, u"Nothing that is published takes the place of a drawing, a list or a log"},
     {zqMsg::noSuchPrecision, u"There is no such precision"},
+    {zqMsg::layoutLeftOut,
+        u"The layout was never set up for plotting and was left out; give it a paper (media), or set "
+        u"acceptUninitialized=yes"},
+    {zqMsg::noPlotFile,
+        u"Sheets only become files whose names end like those of plots: .pdf .ps .eps .plt .prn .qvx .qvxx"},
     {zqMsg::paperTooWide, u"The paper is too wide for the plot device"},
     {zqMsg::paperTooHigh, u"The paper is too high for the plot device"},
     {zqMsg::noRoomOnPaper, u"The margins leave no room on the paper"},

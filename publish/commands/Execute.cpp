@@ -61,8 +61,6 @@ ZqPublishJobResult runJob(ZqPlDSDData& list, ZqText path, ZqPlPlotProgressDialog
     const AtExit tell([&result] { notifyJobEnd(result); });
     const PlotStampOverride stamp(list);
     Job job(list);
-    if (!list.tempQVXKPCPath.empty())
-        job.data.overridePlotConfig = zqplPlotConfigManagerPtr()->load(list.tempQVXKPCPath);
     result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, progress);
     const ZqString& place = job.data.place.empty() ? target(list) : job.data.place;
     print(resultText(result), place.empty() ? path : place);
@@ -132,7 +130,7 @@ extern "C" void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotCon
     const TemporaryResourceOverride texts;
     setSetupTypeAndPath(list);
     if (plotsToDevices(list)) list.promptForQvxName = false; // nobody expects a question for what may become one file
-    applyPublishCollate(list);
+    applyPublishCollate(list, device != nullptr);
     Job job(list);
     job.data.overridePlotConfig = std::move(device);
     if (!promptForInputs(list)) return;

@@ -4,6 +4,7 @@
 #include "publish/commands/Commands.h"
 #include "publish/commands/Guard.h"
 #include "publish/commands/Inputs.h"
+#include "publish/job/JobData.h"
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/LayoutEntries.h"
 #include "publish/neighbours/Dialogs.h"
@@ -74,7 +75,7 @@ void ZqPlFolioOptionsDialog(ZqPlDSDData* list, ZqPlPlotConfig** config, ZqString
     params.dsdData = list;
     params.optDlgTiltle = std::move(title);
     if (!showDialog(publishOptionsDialog, params) || !*config) return;
-    const ZqString edited = zqdbHostApplicationServices()->tempFolder() + u"OneOffPlotCfg.KPC";
+    const ZqString edited = zqdbHostApplicationServices()->tempFolder() + ZqString(publish::oneOffDevice);
     if (zqplPlotConfigManagerPtr()->save(**config, edited) == zqOk) list->tempQVXKPCPath = edited;
 }
 

@@ -27,7 +27,7 @@ std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
 
 }
 
-void applyPublishCollate(ZqPlDSDData& list)
+void applyPublishCollate(ZqPlDSDData& list, bool hasOtherDevice)
 {
     if (intVariable(u"PUBLISHCOLLATE") != 1 || list.entries.size() < 2 || !plotsToDevices(list)) return;
     const ZqPlDSDEntry& first = list.entries.front();
@@ -37,7 +37,8 @@ void applyPublishCollate(ZqPlDSDData& list)
         return !zqStricmp(entry.NPS, first.NPS) &&
             (isSameFile(drawing, pageSetupDrawing(first)) || isSameFile(drawing, first.orgSheetPath));
     });
-    if (list.isHomogeneous) list.sheetType = sheetTypeOfDevice(first).value_or(list.devices);
+    if (!list.isHomogeneous || hasOtherDevice || !list.tempQVXKPCPath.empty()) return;
+    list.sheetType = sheetTypeOfDevice(first).value_or(list.devices);
 }
 
 }

@@ -5,7 +5,8 @@
 
 namespace publish {
 
-// Sheets for devices that share one page setup become one document.
-void applyPublishCollate(ZqPlDSDData& list);
+// Sheets for devices that share one page setup become one document: a file, if the setup's device makes such files, and
+// no other device takes its place.
+void applyPublishCollate(ZqPlDSDData& list, bool hasOtherDevice);
 
 }

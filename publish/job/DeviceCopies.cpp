@@ -1,8 +1,6 @@
 #include "publish/job/DeviceCopies.h"
 #include "host/api/Paths.h"
-#include "publish/base/Scope.h"
 
-#include <algorithm>
 #include <fstream>
 #include <stdexcept>
 
@@ -11,36 +9,29 @@ namespace {
 
 constexpr int blockSize = 4096;
 
-void removePlotFile(const ZqPlDSDEntry& entry)
-{
-    std::error_code none;
-    if (!entry.tempFilePath.empty()) std::filesystem::remove(zqNativePath(entry.tempFilePath), none);
-}
-
 // The way to the devices. It stays open as long as the device is the same.
 class Channel {
 public:
     // Answers the text that tells what went wrong, or 0.
-    unsigned send(const ZqPlDSDEntry& entry, int copy, ZqPlPlotProgressDialog& dialog)
+    unsigned send(const WaitingPlot& plot, int copy, ZqPlPlotProgressDialog& dialog)
     {
-        if (device_ != entry.finalFilePath && !attach(entry.finalFilePath)) return zqMsg::noDevice;
-        io_->beginJob(drawingOf(entry), entry.layout, copy);
+        if (device_ != plot.device && !attach(plot.device)) return zqMsg::noDevice;
+        io_->beginJob(drawingOf(*plot.sheet), plot.sheet->layout, copy);
         if (!io_->ready()) return zqMsg::deviceNotReady;
-        const unsigned problem = sendFile(zqNativePath(entry.tempFilePath), dialog);
+        const unsigned problem = sendFile(zqNativePath(plot.file), dialog);
         if (problem) return problem; // the device never sees a job that has no end
         io_->endJob();
         return io_->ready() ? 0 : zqMsg::deviceNotReady;
     }
 
 private:
-    bool attach(const ZqString& device)
+    bool attach(const std::shared_ptr<const ZqPlPlotConfig>& device)
     {
-        device_.clear();
-        const auto config = zqplPlotConfigManagerPtr()->config(device);
-        if (!config) return false;
-        if (config->connectionKind == 3) config->connectionMode = 6; // how such a device takes finished files
+        device_.reset();
+        ZqPlPlotConfig config = *device;
+        if (config.connectionKind == 3) config.connectionMode = 6; // how such a device takes finished files
         try {
-            io_->attach(*config);
+            io_->attach(config);
         } catch (const std::runtime_error&) {
             return false;
         }
@@ -65,59 +56,53 @@ private:
     }
 
     const std::unique_ptr<SV_Plotter_IO> io_ = zqplNewPlotterChannel();
-    ZqString device_;
+    std::shared_ptr<const ZqPlPlotConfig> device_;
 };
 
 }
 
-void DeviceCopies::giveUp(ZqPlDSDEntry& entry, unsigned reason) const
+ZqString nameOf(const ZqPlPlotConfig& device)
 {
-    log.sheet(list, entry);
-    log.error(reason);
+    const auto option = device.options.find(u"folder");
+    const auto* const folder = option == device.options.end() ? nullptr : std::get_if<ZqString>(&option->second);
+    return folder && !folder->empty() ? device.name + u", " + *folder : device.name;
+}
+
+void DeviceCopies::giveUp(WaitingPlot& plot, unsigned reason, ZqText detail) const
+{
+    log.sheet(list, *plot.sheet);
+    log.error(reason, detail);
     log.endSheet(zqLogOnError);
-    removePlotFile(entry);
-    entry.multipleCopies = false;
+    plot.device.reset();
 }
 
 bool DeviceCopies::send() const
 {
-    const AtExit clean([this] {
-        for (const ZqPlDSDEntry& entry : entries)
-            if (entry.multipleCopies) removePlotFile(entry);
-    });
-    if (!zqplPlotConfigManagerPtr()) {
-        log.error(zqMsg::noSettings);
-        return false;
-    }
-
     Channel channel;
     ZqPlPlotProgressDialog& dialog = *progress.get_progdlg();
-    const int count = int(std::ranges::count_if(entries, isPlottable));
-    if (entries.size() > 1) dialog.setRange(0, int(entries.size()));
+    const int count = int(plots.size());
+    if (count > 1) dialog.setRange(0, count);
     for (int copy = 0; copy < list.noOfCopies; ++copy) {
         int number = 0;
-        for (ZqPlDSDEntry& entry : entries) {
-            if (!isPlottable(entry)) continue;
+        for (WaitingPlot& plot : plots) {
             const int sheet = number++;
+            if (!plot.device) continue;
             if (dialog.isPlotCancelled()) { // of all copies, and told once
-                giveUp(entry, zqMsg::cancelled);
+                giveUp(plot, zqMsg::cancelled);
                 return true;
             }
             if (dialog.isSheetCancelled()) {
-                giveUp(entry, zqMsg::cancelled);
+                giveUp(plot, zqMsg::cancelled);
                 if (!allOrNothing) continue;
                 log.refuseJob();
                 return false;
             }
-            progress.SetProgressInfo(entry.krtName, entry.title, sheet, count, 2);
+            progress.SetProgressInfo(plot.sheet->krtName, plot.sheet->title, sheet, count, 2);
             progress.SetPlotStatus(3, &dialog);
-            if (entry.multipleCopies) {
-                if (const unsigned reason = channel.send(entry, copy, dialog))
-                    giveUp(entry, reason);
-                else
-                    log.isPublished = true;
-            }
-            if (oneDocument) break;
+            if (const unsigned reason = channel.send(plot, copy, dialog))
+                giveUp(plot, reason, reason == zqMsg::cancelled ? ZqText() : nameOf(*plot.device));
+            else
+                log.isPublished = true;
         }
     }
     return true;

@@ -2,7 +2,6 @@
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
-#include "publish/job/DeviceCopies.h"
 #include "publish/job/EmbeddedList.h"
 #include "publish/job/JobStatus.h"
 #include "publish/reactors/Metadata.h"
@@ -136,7 +135,7 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
     if (IsUrl(target)) {
         if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::packageNotSent, target);
     } else {
-        if (!zqMayHoldPlots(target)) return fail(zqMsg::wouldReplaceWork, target); // it may be a link
+        if (!zqIsPlotFile(target, {})) return fail(zqMsg::noPlotFile, target); // it may be a link
         if (const int error = copy(source, target))
             return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::packageNotMoved,
                 target + u": " + QVXCore::toUtf16(std::strerror(error)));
@@ -199,15 +198,20 @@ ZqPublishJobResult finishFiles(JobRun& job)
     return job.log.finish();
 }
 
+void tellOfMissingSheets(const JobRun& job)
+{
+    const auto number = [](size_t n) { return QVXCore::toUtf16(std::to_string(n)); };
+    job.log.error(zqMsg::jobNotWhole,
+        number(size_t(job.pages)) + u" of " + number(job.entries.size()) + u", in " + job.data.place);
+}
+
 ZqPublishJobResult finishPlots(JobRun& job)
 {
-    if (job.list.noOfCopies > 1) {
-        PlotProgressHelper progress(
-            job.data.parent, false, int(job.entries.size()), job.dialog, true, !job.allOrNothing);
-        job.log.isPublished = job.hasFile; // what is for devices has still to get there
-        const DeviceCopies copies{
-            job.list, job.entries, job.isPlottable, job.oneDocument, job.allOrNothing, job.log, progress};
-        job.log.isCancelled = !copies.send();
+    if (!job.plots.empty()) job.log.isPublished = job.hasFile; // these have still to get to their devices
+    if (!job.plots.empty() && !job.isStopped) {
+        PlotProgressHelper progress(job.data.parent, false, int(job.plots.size()), job.dialog, true, !job.allOrNothing);
+        job.log.isCancelled = !DeviceCopies{job.list, job.plots, job.allOrNothing, job.log, progress}.send();
+        if (job.log.isPublished && job.allOrNothing && !job.isWhole()) tellOfMissingSheets(job);
     }
     return job.log.finish();
 }
@@ -220,11 +224,9 @@ void deliverAll(JobRun& job, const ZqString& source, ZqString target)
     if (!isWhole) target = JobFiles::free(target);
     if (!job.toDevices) announceMove(job, source, target);
     if (!deliver(job, source, target, isWhole)) return;
-    const auto number = [](size_t n) { return QVXCore::toUtf16(std::to_string(n)); };
     if (isWhole) return;
     job.data.place = target;
-    job.log.error(
-        zqMsg::jobNotWhole, number(size_t(job.pages)) + u" of " + number(job.entries.size()) + u", in " + target);
+    tellOfMissingSheets(job);
 }
 
 ZqPublishJobResult finishJob(JobRun& job)

@@ -28,6 +28,9 @@ struct ZqPublishJobData {
 
 namespace publish {
 
+// The file with a user's changes to a device for one job, in the temporary folder.
+inline constexpr ZqText oneOffDevice = u"OneOffPlotCfg.KPC";
+
 // A job over a list, with all that it needs.
 struct Job {
     explicit Job(ZqPlDSDData& list)

@@ -1,11 +1,13 @@
 #include "publish/job/JobPlotter.h"
 #include "export3d/App.h"
+#include "host/api/PublishNeighbours.h"
 #include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/SheetPlotter.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "publish/neighbours/Linker.h"
+#include "publish/neighbours/PlotStamp.h"
 #include "publish/options/Precisions.h"
 #include "publish/reactors/Metadata.h"
 
@@ -23,14 +25,14 @@ public:
     {
         if (plotsToDevices(list) || !list.isSheetSet) return;
         if (!zqrxServiceIsRegistered(service)) zqrxLoadModule(u"libzqsheetset.so", false, true);
-        const auto prepare = findFunction<void(ZqPlDSDData&)>(service, u"PrepareToPublish");
+        const auto prepare = findFunction<decltype(PrepareToPublish)>(service, u"PrepareToPublish");
         if (!prepare) return;
         prepare(list);
         isPrepared_ = true;
     }
     ~SheetSet()
     {
-        const auto cleanUp = isPrepared_ ? findFunction<void()>(service, u"CleanupPublish") : nullptr;
+        const auto cleanUp = isPrepared_ ? findFunction<decltype(CleanupPublish)>(service, u"CleanupPublish") : nullptr;
         if (cleanUp) cleanUp();
     }
     SheetSet(const SheetSet&) = delete;
@@ -59,16 +61,35 @@ void settleCollation(JobRun& job)
     job.oneDocument = job.allOrNothing && (!job.toDevices || intVariable(u"PUBLISHCOLLATE") == 1);
 }
 
-void leaveOutUninitialized(JobRun& job)
+// What no file of the job can take. Without it the job is whole.
+void leaveOutUnfit(JobRun& job)
 {
-    std::erase_if(job.entries, [&job](const ZqPlDSDEntry& entry) {
-        const auto status = job.data.publishSheetValidator->doLayoutValidationOnly(entry);
-        if (status != ZqPublishSheetValidator::uninitializedLayout) return false;
+    const bool takesModels = job.toDevices || makesPackages(job.list); // devices tell of them by themselves
+    std::erase_if(job.entries, [&](const ZqPlDSDEntry& entry) {
+        const bool isModel = entry.has3dQvxSetup && !takesModels;
+        const bool isUninitialized = !job.list.acceptUninitialized &&
+            job.data.publishSheetValidator->doLayoutValidationOnly(entry) ==
+                ZqPublishSheetValidator::uninitializedLayout;
+        if (!isModel && !isUninitialized) return false;
         job.log.sheet(job.list, entry);
-        job.log.warning(zqMsg::layoutNeverSetUp);
-        job.log.endSheet(zqLogCanceled);
+        if (!isModel) return job.log.warning(zqMsg::layoutLeftOut, entry.layout), true;
+        job.log.error(zqMsg::modelInPdf);
+        job.log.endSheet(zqLogOnError);
         return true;
     });
+}
+
+// The list may bring a device for all sheets. Without it their own would get what was meant for another, but a user's
+// changes for one job are gone with the host that they were made in. False when the job cannot go on.
+bool findDevice(JobRun& job)
+{
+    const ZqString& file = job.list.tempQVXKPCPath;
+    if (job.device || file.empty()) return true;
+    job.device = zqplPlotConfigManagerPtr()->load(file);
+    if (job.device) return true;
+    if (job.toDevices && !file.ends_with(oneOffDevice)) return false;
+    job.log.warning(zqMsg::noConfiguration, file);
+    return true;
 }
 
 ZqArray<ZqPublishJobPlotter::SheetInfo> describeSheets(const JobRun& job)
@@ -167,7 +188,9 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 {
     if (!job.toDevices && !formatOfFiles(job.list)) return refuse(zqMsg::unknownOutput);
     if (!findPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
-    if (!job.list.acceptUninitialized) leaveOutUninitialized(job);
+    if (!findDevice(job)) return refuse(zqMsg::noConfiguration, job.list.tempQVXKPCPath);
+    if (job.list.plotStampOn && !PlotStampHelper::LoadPlotStampZqm()) log_.warning(zqMsg::noPlotStamps);
+    leaveOutUnfit(job);
     if (job.entries.empty()) return refuse(zqMsg::noSheets);
     if (makesPackages(job.list) && !job.package.makesPackages()) return refuse(zqMsg::noConfiguration);
     std::unique_ptr<ZqPlPlotEngine> engine;
@@ -204,7 +227,7 @@ bool ZqPublishJobPlotter::tellOfBegin(JobRun& job)
     reactors.beginJobInfo.dsdData = &job.list;
     reactors.beginJobInfo.jobWillPublishInBackground = zqedIsInBackgroundMode();
     reactors.beginJobInfo.plotLogger = log_.logger();
-    reactors.sheetInfo = {&job.entries.front(), log_.logger()}; // nothing else can be published now
+    reactors.sheetInfo = {&job.entries.front(), log_.logger()};
     if (job.isPreview) return true;
     reactors.SendAboutToBeginPublishingNotification();
     FixDestinationExtension(job.list); // others may have changed the list
@@ -233,7 +256,8 @@ void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine
         entry.plotStatus = 2;
         if (outcome != SheetPlotter::failed) log_.error(zqMsg::cancelled);
         log_.endSheet(outcome == SheetPlotter::failed ? zqLogOnError : zqLogCanceled);
-        if (outcome == SheetPlotter::jobCancelled || (outcome == SheetPlotter::failed && job.allOrNothing)) break;
+        job.isStopped = outcome == SheetPlotter::jobCancelled;
+        if (job.isStopped || (outcome == SheetPlotter::failed && job.allOrNothing)) break;
     }
     plotter.finishDocument();
 }

@@ -10,7 +10,8 @@ namespace {
 std::string fileNamed(ZqText name)
 {
     std::error_code none;
-    return weakly_canonical(absolute(zqNativePath(name), none), none).native();
+    const std::filesystem::path file = absolute(zqNativePath(name), none), plain = weakly_canonical(file, none);
+    return (plain.empty() ? file : plain).native(); // it may be too long, or in a folder that nobody may enter
 }
 
 // Before the ending, if there is one.
@@ -68,11 +69,14 @@ JobRun::JobRun(
       isPreview(preview),
       toDevices(plotsToDevices(list)),
       isPlottable{*data.publishSheetValidator, list.acceptUninitialized},
+      device(data.overridePlotConfig),
       entries(list.entries),
       package(list)
 {
-    for (ZqPlDSDEntry& entry : entries) // bookmarks, progress and log call each sheet by a name
-        if (entry.title.empty()) entry.title = entry.layout;
+    for (ZqPlDSDEntry& entry : entries) {
+        entry.finalFilePath.clear();                         // where an earlier job has put it
+        if (entry.title.empty()) entry.title = entry.layout; // by which bookmarks, progress and log call it
+    }
 }
 
 void JobRun::logProblems(const ZqPlDSDEntry& entry) const

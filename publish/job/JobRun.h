@@ -1,6 +1,7 @@
 // What the steps of a running job share.
 #pragma once
 
+#include "publish/job/DeviceCopies.h"
 #include "publish/job/EmbeddedList.h"
 #include "publish/job/JobPlotter.h"
 #include "publish/job/PackageManager.h"
@@ -40,12 +41,15 @@ struct JobRun {
     const bool toDevices; // else to files of the list's format
     const PlottableTest isPlottable;
 
-    ZqArray<ZqPlDSDEntry> entries; // a copy, to take notes on
-    bool allOrNothing = false;     // a sheet that fails ends the job
+    std::shared_ptr<ZqPlPlotConfig> device; // for all sheets; null: each has its own
+    ZqArray<ZqPlDSDEntry> entries;          // a copy, to take notes on
+    bool allOrNothing = false;              // a sheet that fails ends the job
     bool oneDocument = false;
     int pages = 0;          // that the one file of all sheets has
     bool embedsList = true; // in packages, unless they hold models or are published anew
-    bool hasFile = false;   // a plot lies where its sheet wants it, and not just until a device gets it
+    bool hasFile = false;   // a plot lies where its sheet wants it
+    bool isStopped = false; // by the user
+    ZqArray<WaitingPlot> plots;
 
     std::optional<EmbeddedList> republishList; // of a package that is published anew; it goes there again
     ZqPlPackageManager package;

@@ -11,7 +11,8 @@ namespace {
 
 constexpr int lowestResolution = 150, highestResolution = 40000;
 
-double plotScale(const ZqDbLayout& layout)
+// On the sheet, in units of the drawing.
+double unitsPerInch(const ZqDbLayout& layout)
 {
     const double unit = layout.plotPaperUnits == 1 ? millimetresPerInch : 1;
     return layout.scaleDenominator * unit / layout.scaleNumerator;
@@ -53,7 +54,7 @@ Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout, in
     if (!layout) return result;
     // Without a scale or a precision there is nothing to ask for, and the others decide.
     const double smallest = entry.desiredPrecision / inchesPerUnit(unit);
-    const double wanted = viewportScale(*layout) * plotScale(*layout) * 2 / smallest + 0.5;
+    const double wanted = viewportScale(*layout) * unitsPerInch(*layout) * 2 / smallest + 0.5;
     const int vector = std::isfinite(wanted) ? int(std::clamp<double>(wanted, 0, highestResolution)) : 0;
     result.vector =
         std::clamp(std::max({vector, result.gradient, result.color, result.mono}), lowestResolution, highestResolution);

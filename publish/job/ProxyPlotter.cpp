@@ -21,7 +21,7 @@ ZqPublishJobResult ZqPublishProxyPlotter::plotIt(
 
 void BgPackagingAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainProxyRun)
 {
-    applyPublishCollate(list);
+    applyPublishCollate(list, data.overridePlotConfig != nullptr);
     notifyJobStart(list.isHomogeneous || IsMultiSheetDSD(list) || list.entries.size() == 1);
     if (zqbgAllowBGPlot) {
         if (!publishInBackground(list)) notifyJobEnd(zqNothingPublished);

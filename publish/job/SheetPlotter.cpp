@@ -71,6 +71,12 @@ std::shared_ptr<CRepublishData> originOf(const ZqPlDSDEntry& sheet, const std::o
     return origin;
 }
 
+ZqString configurationOf(const ZqPlPlotInfo& info)
+{
+    const auto layout = zqdbOpen<ZqDbLayout>(info.layout);
+    return (info.overrideSettings ? info.overrideSettings : layout.get())->plotCfgName;
+}
+
 // Some devices make packages.
 bool makesOpenPackages(const ZqPlPlotConfig& device)
 {
@@ -89,9 +95,9 @@ SheetPlotter::SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine)
     engine_.engine = std::move(engine);
 }
 
-template<class Reason> bool SheetPlotter::fail(Reason reason)
+template<class Reason> bool SheetPlotter::fail(Reason reason, ZqText detail)
 {
-    job_.log.error(reason);
+    job_.log.error(reason, detail);
     return false;
 }
 
@@ -131,7 +137,6 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
-    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(zqMsg::modelInPdf);
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(zqMsg::unreadableDrawing);
@@ -159,7 +164,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     PlotOptionOverrides options(device);
     if (!job_.toDevices) fitDevice(options, *layout);
     ZqPlPlotInfo info{layout->objectId(), settings.get(), device, !job_.toDevices, nullptr, nullptr};
-    if (!validate(info) || !chooseFile(entry, *info.validatedConfig)) return false;
+    if (!validate(info) || !chooseFile(entry, info.validatedConfig)) return false;
     if (!job_.toDevices) beginSheet(entry);
     if (job_.plotter.isRepublishing) job_.plotter.origin = originOf(entry, job_.republishList);
     return !isCancelled() && plotPage(entry, info, drawing);
@@ -235,12 +240,14 @@ bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& l
 // Sheets that come back with remarks show the part of model space that was remarked upon.
 bool SheetPlotter::chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings)
 {
-    if (!entry.hasPlotPort) return true;
+    const auto [left, right] = std::minmax({entry.llx, entry.urx}); // any two corners will do
+    const auto [bottom, top] = std::minmax({entry.lly, entry.ury});
+    if (!entry.hasPlotPort || left == right || bottom == top) return true;
     auto own = std::make_unique<ZqDbPlotSettings>(true);
     own->copyFrom(settings ? settings.get() : &layout);
     settings = std::move(own);
     ZqPlotSettingsValidator& validator = *zqdbHostApplicationServices()->plotSettingsValidator();
-    ZqStatus status = validator.setPlotWindowArea(*settings, entry.llx, entry.lly, entry.urx, entry.ury);
+    ZqStatus status = validator.setPlotWindowArea(*settings, left, bottom, right, top);
     if (status == zqOk) status = validator.setPlotType(*settings, settings->windowArea);
     return status == zqOk || fail(status);
 }
@@ -248,7 +255,7 @@ bool SheetPlotter::chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout&
 bool SheetPlotter::chooseDevice(Device& device)
 {
     ZqPlPlotConfigManager& devices = *zqplPlotConfigManagerPtr();
-    device = job_.data.overridePlotConfig;
+    device = job_.device;
     if (device) return true;
     if (!job_.toDevices) {
         ZqStatus why = zqOk;
@@ -292,6 +299,7 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     if (!job_.toDevices) validator.mediaMatchingPolicy = nearestPaper;
     ZqStatus status = validator.validate(info);
     if (status == zqNoMatchingPaper && !job_.toDevices) status = findPaper(validator, info);
+    if (status == zqNoPlotConfig) return fail(status, configurationOf(info));
     if (status != zqOk) return fail(status);
     const ZqPlPlotConfig& device = *info.validatedConfig;
     job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
@@ -320,19 +328,14 @@ ZqStatus SheetPlotter::findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo&
     return validator.validate(info);
 }
 
-bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
+bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const Device& device)
 {
-    if (job_.toDevices) {
-        if (!engine_.isDocumentOpen() && !choosePlotFile(entry, device)) return false;
-        if (file_.empty()) job_.data.place = device.deviceName;
-        entry.multipleCopies = !isFinal_ && !file_.empty(); // which the device gets when all sheets are plotted
-        if (entry.multipleCopies) {
-            entry.tempFilePath = file_;
-            entry.finalFilePath = device.name;
-        }
-        return true;
-    }
-    return chooseSheetFile(entry, !device.hidesFilePath);
+    const bool isFirst = !engine_.isDocumentOpen();
+    if (isFirst) first_ = &entry, device_ = device;
+    if (!job_.toDevices) return chooseSheetFile(entry, !device->hidesFilePath);
+    if (isFirst && !choosePlotFile(entry, *device)) return false;
+    if (!isFinal_) job_.data.place = device->deviceName;
+    return true;
 }
 
 bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
@@ -345,7 +348,7 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
     } else {
         SetEntryFinalFilePath(job_.list, entry);
         if (!entry.plotToFileName.empty()) entry.finalFilePath = entry.plotToFileName;
-        if (!mayTakePlaceOf(entry.finalFilePath)) return false;
+        if (!isPlotFile(entry.finalFilePath, ending)) return false;
         entry.finalFilePath = job_.files.unused(entry.finalFilePath);
         file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
     }
@@ -360,7 +363,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     isFinal_ = isFile;
     target_.clear();
     file_ = entry.plotToFileName;
-    if (!isFile && job_.list.noOfCopies > 1)
+    if (!isFile && (job_.list.noOfCopies > 1 || job_.oneDocument)) // the device gets it when all sheets are plotted
         file_ = job_.files.temporary(name, device.defaultExtension.empty() ? u".plt" : device.defaultExtension);
     if (!isFile) return true;
     if (file_.empty()) {
@@ -373,8 +376,8 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
         }
         file_ = folder + name + device.defaultExtension;
     }
+    if (!isPlotFile(file_, device.defaultExtension)) return false;
     file_ = job_.files.unused(file_);
-    if (!mayTakePlaceOf(file_)) return false;
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
     std::error_code none;
     if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // nobody knows yet whether it will be whole
@@ -382,10 +385,11 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     return true;
 }
 
-bool SheetPlotter::mayTakePlaceOf(const ZqString& file)
+// A name without an ending gets that of the device.
+bool SheetPlotter::isPlotFile(ZqString& file, ZqText ending)
 {
-    if (!zqMayHoldPlots(file)) job_.log.error(zqMsg::wouldReplaceWork, file);
-    return zqMayHoldPlots(file);
+    if (!zqIsPlotFile(file, ending) && !zqNativePath(file).has_extension()) file += ending;
+    return zqIsPlotFile(file, ending) || fail(zqMsg::noPlotFile, file);
 }
 
 void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
@@ -404,9 +408,9 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
 bool SheetPlotter::isDone(ZqStatus stage)
 {
     if (stage == zqOk) return true;
-    if (!isCancelled())
-        job_.log.error(zqMsg::plottingFailed, stage == zqDeviceNotReady ? text(zqMsg::deviceNotReady) : ZqString());
-    return false;
+    if (isCancelled()) return false;
+    const bool isAway = stage == zqDeviceNotReady;
+    return fail(zqMsg::plottingFailed, isAway ? text(zqMsg::deviceNotReady) + u": " + nameOf(*device_) : ZqString());
 }
 
 bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqText drawing)
@@ -450,6 +454,7 @@ bool SheetPlotter::finishDocument()
         job_.log.isPublished = true;
         job_.pages += pages_;
         if (isFinal_ && !job_.isPreview) deliverPlot();
+        if (job_.toDevices && !isFinal_ && !file_.empty()) job_.plots.push_back({first_, file_, device_});
     }
     pages_ = 0;
     return isDone(engine_.endPlot()) && isFinished;

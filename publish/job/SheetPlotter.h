@@ -33,10 +33,10 @@ private:
     void fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layout);
     bool validate(ZqPlPlotInfo& info);
     ZqStatus findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info);
-    bool chooseFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
+    bool chooseFile(ZqPlDSDEntry& entry, const Device& device);
     bool chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged);
     bool choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
-    bool mayTakePlaceOf(const ZqString& file);
+    bool isPlotFile(ZqString& file, ZqText ending);
     void beginSheet(ZqPlDSDEntry& entry);
     bool plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqText drawing);
     void deliverPlot();
@@ -44,7 +44,7 @@ private:
 
     bool isDone(ZqStatus stage);
     bool isCancelled();
-    template<class Reason> bool fail(Reason reason);
+    template<class Reason> bool fail(Reason reason, ZqText detail = {});
 
     JobRun& job_;
     PlotProgressHelper progress_;
@@ -56,6 +56,8 @@ private:
     const int count_;
 
     // The document that is open, or the next one.
+    ZqPlDSDEntry* first_ = nullptr; // of its sheets
+    Device device_;
     ZqString file_;        // empty: it goes straight to the device
     ZqString target_;      // where the file of several sheets belongs; empty: it lies there
     bool isFinal_ = false; // the file is where it belongs

@@ -30,29 +30,30 @@ protected:
         writeFile(folder / "home/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
         writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="A" tab="1" media="A4" plot="layout"/>
             <layout name="B" tab="2" media="A4" plot="layout"/></drawing>)");
+        list.entries.resize(2);
         for (const char* name : {"A", "B"}) {
             writeFile(folder / name, std::string(10000, *name));
-            ZqPlDSDEntry& entry = list.entries.emplace_back();
+            ZqPlDSDEntry& entry = list.entries[plots.size()];
             entry.krtName = entry.orgSheetPath = path("plan.krt");
             entry.layout = QVXCore::toUtf16(name);
-            entry.tempFilePath = path(name);
-            entry.finalFilePath = u"Plotter.kpc";
-            entry.multipleCopies = true;
+            plots.push_back({&entry, path(name), device("Plotter")});
         }
         list.sheetType = 2;
         list.noOfCopies = 3;
     }
 
-    bool send(bool oneDocument = false)
+    std::shared_ptr<ZqPlPlotConfig> device(const char* name)
     {
-        publish::Job job(list);
+        return zqplPlotConfigManagerPtr()->load(path("home/" + std::string(name) + ".kpc"));
+    }
+
+    bool send()
+    {
         publish::JobLog log({});
         log.startJob(list, true);
         log.isPublished = true;
         PlotProgressHelper progress(nullptr, false, 2, &dialog, true, true);
-        const publish::PlottableTest isPlottable{job.validator, false};
-        const bool goesOn =
-            publish::DeviceCopies{list, list.entries, isPlottable, oneDocument, true, log, progress}.send();
+        const bool goesOn = publish::DeviceCopies{list, plots, true, log, progress}.send();
         result = log.finish();
         return goesOn;
     }
@@ -67,6 +68,7 @@ protected:
     }
 
     ZqPlDSDData list;
+    ZqArray<publish::WaitingPlot> plots;
     Dialog dialog;
     ZqPublishJobResult result;
 };
@@ -76,32 +78,30 @@ TEST_F(DeviceCopies, goToTheDeviceOneByOne)
     EXPECT_TRUE(send());
     EXPECT_EQ(spooled(), "ABABAB");
     EXPECT_EQ(result, zqPublished);
-    EXPECT_FALSE(std::filesystem::exists(folder / "A") || std::filesystem::exists(folder / "B"));
 }
 
 TEST_F(DeviceCopies, goEachToItsOwnDevice)
 {
     std::filesystem::create_directory(folder / "hall");
     writeFile(folder / "home/Hall.kpc", "base=PostScript.kpc\nfolder=" + (folder / "hall") + "\n");
-    list.entries[1].finalFilePath = u"Hall.kpc";
+    plots[1].device = device("Hall");
     EXPECT_TRUE(send());
     EXPECT_EQ(spooled(), "AAA");
     EXPECT_EQ(readFile(folder / "hall/plan-B-3.ps"), std::string(10000, 'B'));
 }
 
-TEST_F(DeviceCopies, ofOneDocumentAreItsFirstFile)
-{
-    EXPECT_TRUE(send(true));
-    EXPECT_EQ(spooled(), "AAA");
-}
-
 TEST_F(DeviceCopies, thatFailAreLoggedOnceAndDoNotStopTheOthers)
 {
-    list.entries[0].finalFilePath = u"Missing.kpc";
+    std::filesystem::create_directory(folder / "gone");
+    writeFile(folder / "home/Gone.kpc", "base=PostScript.kpc\nfolder=" + (folder / "gone") + "\n");
+    plots[0].device = device("Gone");
+    std::filesystem::remove(folder / "gone");
     EXPECT_TRUE(send());
     EXPECT_EQ(spooled(), "BBB");
     const std::string log = readFile(folder / "home/plot.log");
-    EXPECT_EQ(log.find("Error"), log.rfind("Error")) << log;
+    const size_t error = log.find("Error 4037: The plot device is not available: Gone.kpc, " + folder / "gone");
+    EXPECT_NE(error, log.npos) << log;
+    EXPECT_EQ(error, log.rfind("Error"));
     EXPECT_EQ(result, zqPublishedWithErrors);
 }
 
@@ -110,5 +110,4 @@ TEST_F(DeviceCopies, thatAreCancelledLeaveNoHalfFile)
     dialog.sheetCancelledAt = 2;
     EXPECT_FALSE(send());
     EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
-    EXPECT_FALSE(std::filesystem::exists(folder / "A") || std::filesystem::exists(folder / "B"));
 }

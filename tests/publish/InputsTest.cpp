@@ -126,7 +126,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         ZqPlDSDData list;
         list.sheetType = expected.sheetType;
         list.entries = expected.entries;
-        publish::applyPublishCollate(list);
+        publish::applyPublishCollate(list, false);
         EXPECT_EQ(list.isHomogeneous, expected.isHomogeneous) << &expected - cases;
         EXPECT_EQ(list.sheetType, expected.becomes) << &expected - cases;
     }

@@ -30,6 +30,11 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
     } cases[] = {
         {[&] { list.sheetType = 6; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
         {[&] { addSheet(u"Attic"); }, zqPublishedWithWarnings, "all.pdf: Kitchen Bedroom\n"}, // was never set up
+        {[&] { // the file is whole without the model
+             list.entries[2].layout = u"Model";
+             list.entries[2].has3dQvxSetup = true;
+         },
+            zqPublishedWithErrors, "all.pdf: Kitchen Bedroom\n"},
         {[&] {
              list.entries.pop_back();
              list.destinationName = path("out/house");
@@ -45,8 +50,12 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         {[&] { list.entries[1].title = u"Ground"; }, zqPublished, "Ground-2.pdf: Bedroom\nGround.pdf: Kitchen\n"},
         {[&] { list.entries[1].title = u""; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"../up.1"; }, zqPublished, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
-        {[&] { list.entries[0].plotToFileName = path("out/own.pdf"); }, zqPublished,
-            "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
+        {[&] { list.plotStampOn = true; }, zqPublishedWithWarnings, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
+        {[&] {
+             list.plotStampOn = false;
+             list.entries[0].plotToFileName = path("out/own");
+         },
+            zqPublished, "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
         {[&] { list.entries[0].has3dQvxSetup = true; }, zqPublishedWithErrors, "___up_1.pdf: Bedroom\n"},
         {[&] {
              list.sheetType = 2;
@@ -61,6 +70,25 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
          },
             zqPublished, "own.ps:\n"},
+        {[&] { // no file can have such names
+             list.sheetType = 5;
+             device = nullptr;
+             list.entries[0].plotToFileName.clear();
+             list.entries[0].title = list.entries[1].title = ZqString(300, u'x');
+             list.entries[1].plotToFileName.clear();
+         },
+            zqNothingPublished, ""},
+        {[&] { // the part of model space that somebody remarked upon, by any two corners
+             list.sheetType = 6;
+             list.republish = true;
+             list.entries.resize(1);
+             list.entries[0].layout = u"Model";
+             list.entries[0].hasPlotPort = true;
+             list.entries[0].llx = list.entries[0].lly = 20;
+             list.entries[0].urx = list.entries[0].ury = -5;
+         },
+            zqPublished, "house.pdf: Space\n"},
+        {[&] { list.entries[0].urx = 20; }, zqPublished, "house.pdf: Space\n"}, // there is no such part
     };
     for (const auto& expected : cases) {
         expected.changeList();
@@ -334,18 +362,42 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
     }
 }
 
-TEST_F(PublishJob, sendsNoCopiesAfterACancel)
+TEST_F(PublishJob, sendsNothingToTheDeviceAfterACancel)
 {
     addSheet(u"Model");
     list.entries[1].orgSheetPath = u"/second.krt";
     list.sheetType = 2;
-    list.noOfCopies = 5;
     device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
     dialog.wantsToStop = [] {
         ZqString sheet;
         return ZqPlGetCurrentPublishedSheetPath(sheet) && sheet == u"/second.krt";
     };
-    EXPECT_EQ(publish(), zqNothingPublished);
+    for (const bool isCollated : {false, true}) {
+        list.isHomogeneous = isCollated;
+        list.noOfCopies = isCollated ? 1 : 5;
+        std::filesystem::remove(folder / "home/plot.log");
+        EXPECT_EQ(publish(), zqNothingPublished);
+        EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
+        EXPECT_EQ(log().find("4074"), log().rfind("4074")) << log();
+    }
+
+    dialog.wantsToStop = [] { return false; };
+    failAt(2, "beginPage");
+    EXPECT_EQ(publish(), zqPublishedWithErrors);
+    EXPECT_TRUE(std::filesystem::exists(folder / "spool/house-Ground-1.ps"));
+    EXPECT_NE(log().find("Sheets published: 1 of 3, in Plotter"), std::string::npos) << log();
+}
+
+TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
+{
+    std::filesystem::create_directories(folder / "job/hall");
+    writeFile(folder / "job/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "job/hall") + "\n");
+    list.sheetType = 2;
+    list.noOfCopies = 2;
+    list.tempQVXKPCPath = path("job/Plotter.kpc"); // not the user's, though its name is the same
+    EXPECT_EQ(publish(), zqPublished) << log();
+    for (const char* const plot : {"Ground-1", "Ground-2", "Upper-1", "Upper-2"})
+        EXPECT_TRUE(std::filesystem::exists(folder / ("job/hall/house-" + std::string(plot) + ".ps")));
     EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
 
     const struct {
@@ -499,21 +551,22 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
     EXPECT_EQ(publish(), zqNothingPublished);
 }
 
-TEST_F(PublishJob, replacesNoDrawingListOrLog)
+TEST_F(PublishJob, replacesNothingButPlots)
 {
-    const std::string drawing = readFile(folder / "house.krt");
-    for (const int sheetType : {2, 5}) {
-        list.sheetType = sheetType;
-        list.entries.resize(1);
-        list.entries[0].plotToFileName = path("house.krt");
-        EXPECT_EQ(publish(), zqNothingPublished);
-        EXPECT_EQ(readFile(folder / "house.krt"), drawing);
+    list.entries.resize(1);
+    for (const std::string name : {"house.krt", "home/settings.conf", ".profile"}) {
+        if (name != "house.krt") writeFile(folder / name, "mine");
+        const std::string before = readFile(folder / name);
+        std::filesystem::create_symlink("../" + name, folder / "out/all.pdf");
+        for (const int sheetType : {2, 5, 6}) {
+            list.sheetType = sheetType;
+            list.entries[0].plotToFileName = path(sheetType == 2 ? name : "out/all.pdf");
+            publish();
+            EXPECT_EQ(readFile(folder / name), before) << sheetType;
+        }
+        EXPECT_NE(log().find("4228"), std::string::npos);
+        std::filesystem::remove(folder / "out/all.pdf");
     }
-    std::filesystem::create_symlink("../house.krt", folder / "out/all.pdf");
-    list.sheetType = 6;
-    EXPECT_EQ(publish(), zqNothingPublished);
-    EXPECT_EQ(readFile(folder / "house.krt"), drawing);
-    EXPECT_NE(log().find("4225"), std::string::npos);
 }
 
 TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)

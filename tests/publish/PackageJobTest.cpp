@@ -249,6 +249,7 @@ TEST_F(PackageJob, canBePublishedAnewFromItsList)
     std::filesystem::copy(folder / "house.krt", host::tempFolder() / "copy/house.krt");
     for (ZqPlDSDEntry& entry : list.entries)
         entry.krtName = QVXCore::toUtf16((host::tempFolder() / "copy/house.krt").native());
+    writeFile(folder / "once.kpc", "base=QVXx Folio (XPS Compatible).kpc\n");
     list.tempQVXKPCPath = path("once.kpc");
     list.sheetType = 4;
     ASSERT_EQ(publish(), zqPublished) << log();
