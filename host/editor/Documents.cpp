@@ -2,6 +2,7 @@
 #include "host/api/Paths.h"
 #include "host/api/PlotEngine.h"
 #include "host/api/Resources.h"
+#include "host/drawing/Contents.h"
 #include "host/drawing/Links.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
@@ -25,7 +26,7 @@ ZqStatus OpenDrawing::refresh()
 {
     if (locks > 0) return zqOk; // somebody is using what is in it
     const ZqStatus status = database_->refresh();
-    applyThisRunsValues(*database_);
+    if (database_->contents().ownValues.empty()) applyThisRunsValues(*database_); // it was read anew
     return status;
 }
 
