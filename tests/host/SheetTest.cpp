@@ -380,17 +380,18 @@ TEST_F(Sheet, hugeThingsTakeNoMoreThanThereIs)
          "<layout name=\"Model\" media=\"A4\" plot=\"window\" window=\"0 0 9 9\" scale=\"1:1\">"
          "<image file=\"Photo\" at=\"0 0\" u=\"1e6 0\" v=\"0 1e6\"/><polyline points=\"" +
         points + "\" bulges=\"" + bulges + "\"/></layout>");
-    const auto model = zqdbOpen<ZqDbLayout>(layout(u"Model"));
-    const auto config = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
     host::DisplayList page;
-    ASSERT_EQ(host::drawSheet(model->objectId(), *model, *config, nullptr, page), zqOk);
+    const auto draw = [&] {
+        const auto model = zqdbOpen<ZqDbLayout>(layout(u"Model"));
+        const auto config = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
+        return host::drawSheet(model->objectId(), *model, *config, nullptr, page);
+    };
+    ASSERT_EQ(draw(), zqOk);
     EXPECT_NEAR(double(page.points.size()), 1e6, 1e4); // the arcs are cut more coarsely
     EXPECT_EQ(page.images.size(), 0u);
 
     open("<linetype name=\"Fine\" dashes=\"0.4 -0.4\"/>"
          "<layout name=\"Model\" media=\"A0\"><polyline linetype=\"Fine\" points=\"" +
         points + "\"/></layout>");
-    const auto dashed = zqdbOpen<ZqDbLayout>(layout(u"Model"));
-    EXPECT_EQ(
-        host::drawSheet(dashed->objectId(), *dashed, *config, nullptr, page), zqFailed); // no viewer is so patient
+    EXPECT_EQ(draw(), zqFailed); // no viewer is so patient
 }
