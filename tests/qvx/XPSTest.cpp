@@ -77,11 +77,11 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
         QVXXPackageWriter writer(fileOf(path), password);
         writer.addProxyPage(other.c_str());
         std::filesystem::remove(other);
-        writer.addSection(model().release());
         writer.addSection(sheet(1).release());
+        writer.addSection(model().release());
         write(writer);
 
-        const Drawn page(path, 1);
+        const Drawn page(path, *password ? 1 : 2); // in place of the model, or of both
         EXPECT_EQ(std::pair(page.width, page.height), std::pair(816, 1056));
         EXPECT_EQ(page.dot(40, 40), 0x00ff00);
         EXPECT_EQ(page.dot(140, 40), 0x0000ff);
@@ -111,8 +111,8 @@ TEST(Packages, showTheirProxyWhereItWasLastAskedFor)
 
 TEST(Packages, findFontsBesideThePagesThatTheyShow)
 {
-    XPSFixedPageResourceExtractor page(
-        streamOf("<FixedPage><Glyphs FontUri=\"/a/F.odttf\"/><Glyphs FontUri=\"G.odttf\"/></FixedPage>"));
+    XPSFixedPageResourceExtractor page(streamOf(
+        "<FixedPage><Glyphs Name=\"title\" FontUri=\"/a/F.odttf\"/><Glyphs FontUri=\"G.odttf\"/></FixedPage>"));
     page.parse();
     EXPECT_EQ(allOf(page.getFixedPageStream()), "<Glyphs FontUri=\"F.odttf\"/><Glyphs FontUri=\"G.odttf\"/>");
     EXPECT_THROW(page.parse(), QVXIllegalStateException);

@@ -90,8 +90,8 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
     QVXPaper paper;
     paper.show = true;
     paper.units = 1;
-    paper.width = paper.clip[3] = 8.5;
-    paper.height = paper.clip[2] = 11;
+    paper.width = paper.clip[2] = 8.5;
+    paper.height = paper.clip[3] = 11;
     auto sheet = std::make_unique<QVXFolioSection>(
         u"Proxy Page", QVXString(), 1, QVXSource(u"QVXXPackageWriter", u"QVXToolkit", {}), &paper);
     sheet->rename(ids.next(false));
@@ -115,8 +115,8 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
             last->setObjectID(ids.next(true));
             for (const int i : {0, 5, 10, 15})
                 last->transform[i] = 1 / 96.;
-            last->extents[2] = paper.height;
-            last->extents[3] = paper.width;
+            last->extents[2] = paper.width;
+            last->extents[3] = paper.height;
             last->setInputStream(markup.release(), 0);
             sheet->addResource(last, true, true, true, nullptr);
 
