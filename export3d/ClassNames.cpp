@@ -84,7 +84,6 @@ bool Zq3dPublishUtils::getSymbolName(ZqDbObjectId record, ZqString& name)
     name.clear();
     const auto open = zqdbOpen<ZqDbSymbolTableRecord>(record);
     if (!open) return false;
-    if (open->name.find(u'|') != open->name.npos) return getDependentSymbolName(*open, name) == zqOk;
     name = open->name;
     return true;
 }

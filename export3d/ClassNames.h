@@ -7,7 +7,8 @@ class Zq3dQvxPropsSink;
 
 struct Zq3dPublishUtils {
     static ZqString getClassDisplayName(const ZqRxClass* entityClass);
-    static bool getSymbolName(ZqDbObjectId record, ZqString& name); // without the drawing that it comes from
+    static bool getSymbolName(ZqDbObjectId record, ZqString& name);
+    // Without the drawing that it comes from, if it stands before a "|".
     static ZqStatus getDependentSymbolName(const ZqDbSymbolTableRecord& record, ZqString& name);
     static std::string encodeBase64Name(const ZqString& text); // empty: it can't be encoded
 };

@@ -14,6 +14,9 @@ using namespace QVXToolkit;
 namespace publish {
 namespace {
 
+// Lines, and whatever may come to stand beside them.
+constexpr std::uint32_t anyKind = q3dtk::Geometry::text_contrast | (q3dtk::Geometry::line_contrast - 1);
+
 // An edge shows as the first of its faces says.
 void setEdges(TK_Shell& shell, const Zq3dQvxShellBucket& bucket)
 {
@@ -41,7 +44,7 @@ void writeMaterial(QVXSegment& segment, const Zq3dQvxMaterial& material)
 
     if (material.ambient) {
         TK_Color_RGB& ambient = segment.getColorRGBHandler();
-        ambient.mask = 0x180;
+        ambient.set_geometry(q3dtk::Geometry::ambient);
         std::ranges::copy(material.ambient->floats(), ambient.rgb);
         ambient.serialize(0);
     }
@@ -52,7 +55,7 @@ void writeShell(QVXSegment& parent, const Zq3dQvxShellBucket& bucket, const std:
     QVXOpenSegment segment(parent.openSegment());
     if (bucket.key.bothSides) {
         TK_Heuristics& heuristics = segment.getHeuristicsHandler();
-        heuristics.mask = 0x2; // leaving out the back of faces, which is now off
+        heuristics.mask = TK_Heuristics::culls_backs; // which is now off
         heuristics.serialize(0);
     }
     const Zq3dQvxMaterial* const material = bucket.key.material;
@@ -89,18 +92,18 @@ void writeShell(QVXSegment& parent, const Zq3dQvxShellBucket& bucket, const std:
     shell.serialize(0);
 }
 
-void writeLines(QVXSegment& parent, const Zq3dQvxLineBucket& bucket)
+void writeLines(QVXSegment& parent, const Zq3dQvxLineBucket& bucket, LinePatterns& patterns)
 {
     QVXOpenSegment segment(parent.openSegment());
     const auto& pen = bucket.key;
     TK_Color_RGB& color = segment.getColorRGBHandler();
-    color.mask = 0x181FFFF;
+    color.set_geometry(anyKind);
     std::ranges::copy(pen.rgb.floats(), color.rgb);
     color.serialize(0);
     TK_Size& weight = segment.getLineWeightHandler();
     weight.value = pen.lineWeight == 0 ? 1 : std::max(pen.lineWeight / 10.f, 0.f);
     weight.serialize(0);
-    writeLinetype(segment, pen.linetype, pen.linetypeScale);
+    writeLinetype(segment, pen.linetype, pen.linetypeScale, patterns);
 
     for (size_t i = 0; i < bucket.segments.size(); i += 6) {
         TK_Line& line = segment.getLineHandler();
@@ -139,7 +142,7 @@ int ModelOutput::write(const ZqQvxEntity& entity)
             drew = true;
         }
     for (const Zq3dQvxLineBucket& bucket : entity.lines)
-        writeLines(segment, bucket), drew = true;
+        writeLines(segment, bucket, patterns_), drew = true;
     if (!drew) return 0;
     for (const Zq3dQvxProperty& property : entity.properties)
         addProperty(segment, property);
@@ -169,7 +172,10 @@ const std::string& ModelOutput::imageOf(const Zq3dQvxMaterial& material)
     std::string name = Zq3dPublishUtils::encodeBase64Name(material.name);
     if (std::ranges::any_of(images_, [&](const auto& other) { return other.second == name; }))
         name += '.' + std::to_string(images_.size());
-    if (publishTexture(model_, material.textureFile, name)) image->second = name;
+    if (publishTexture(model_, material.textureFile, name))
+        image->second = name;
+    else
+        leaveOut(material.textureFile);
     return image->second;
 }
 

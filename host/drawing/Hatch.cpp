@@ -18,7 +18,9 @@ ZqArray<ZqGePoint2d> outlineOf(const ZqDbHatch& hatch, const host::Plane& plane,
         outline.push_back({from.x, from.y});
         if (from.bulge == 0) continue;
         const ZqGeCircArc3d arc = flat.arc(from, hatch.boundary[(i + 1) % hatch.boundary.size()]);
-        const auto points = host::chordsOf(arc, draw.deviation(plane.at(from.x, from.y)), hatch.boundary.size());
+        auto points = draw.samplesOf(arc);
+        if (points.empty())
+            points = host::chordsOf(arc, draw.deviation(plane.at(from.x, from.y)), hatch.boundary.size());
         for (size_t j = 1; j + 1 < points.size(); ++j)
             outline.push_back({points[j].x, points[j].y});
     }

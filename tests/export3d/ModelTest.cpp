@@ -119,7 +119,7 @@ TEST_F(Model, isTheDrawing)
         <material name="Glass" color="#40c0ff" transparency="60"/><material name="Tile" texture="Tiles" mapping="box 2"/>
         <layer name="A" color="#00aa00" linetype="Dash" weight="25"/>
         <layer name="Glazed" material="Glass"/><layer name="Tiled" material="Tile"/>
-        <block name="Linked" path="linked.krt"/>
+        <block name="Linked" path="linked.krt"/><block name="Part" path="part.krt"/>
         <block name="Sign"><text at="1 1" height="2">x</text><text at="1 1" height="2" rotation="45">y</text></block>
         <block name="Arm"><line layer="A" from="0 0" to="1 0"/><line color="byblock" from="0 0" to="0 1"/></block>
         <layout name="Model">)";
@@ -140,6 +140,11 @@ TEST_F(Model, isTheDrawing)
             R"(<circle at="0 0" radius="1" normal="0 -1 0"/><arc at="0 0" radius="2" start="0" end="180"/>)",
             "0 (2)/Circle [5]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
             "0 (2)/Arc [6]\n a 000000 2,0,0 0,2,0 -2,0,0\n"},
+        {"linetypes of linked drawings grow with these, and have names of their own",
+            R"(<insert block="Part" at="0 0" scale="0.5" ltscale="3"/><line layer="A" from="0 0" to="1 0"/>)",
+            "0 (2)/Line [1]\n s 000000 0,0,0 0.5,0,0 9.000000 oru dash,4.500000 oru blank\n"
+            "0 (2)/Block reference - Bolt\n s 000000 0,0,0 1,0,0 9.000000 oru dash,4.500000 oru blank\n"
+            "A (1)/Line [6]\n s 00aa00 0,0,0 1,0,0 2.000000 oru dash,1.000000 oru blank weight 2.5\n"},
         {"polylines",
             R"(<polyline points="0 0 2 0 2 2" bulges="0 1 0" elevation="3"/><polyline points="0 0 4 0" width="2"/>
                <polyline points="0 0 4 0" bulges="1e-7 0"/>)",
@@ -203,6 +208,9 @@ TEST_F(Model, isTheDrawing)
         <line handle="1" layer="L" from="0 0" to="1 0"/><text handle="2" layer="L" at="1 1" height="1">x</text>
         <shell handle="3" layer="L" material="Tile" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
         </layout></drawing>)");
+    writeFile(folder / "part.krt", R"(<drawing version="1"><linetype name="Dash" dashes="6 -3"/>
+        <block name="Bolt"><line linetype="Dash" from="0 0" to="1 0"/></block><layout name="Model">
+        <line handle="1" linetype="Dash" from="0 0" to="1 0"/><insert block="Bolt" at="0 0" scale="2"/></layout></drawing>)");
     for (const auto& [what, entities, expected] : cases) {
         writeFile(folder / "drawing.krt", head + entities + "</layout></drawing>");
         name = name == "model.qvx" ? "model.qvxx" : "model.qvx"; // by turns
@@ -210,6 +218,51 @@ TEST_F(Model, isTheDrawing)
         EXPECT_EQ(describe(model), expected) << what;
         for (const auto& [name, file] : model.images)
             EXPECT_TRUE(file == readFile("docs/fair.png")) << name;
+    }
+}
+
+// What is closed on all sides, and looks outwards.
+TEST_F(Model, hasWholeBodies)
+{
+    const std::string lids = R"(<hatch points="10 0 -10 0" bulges="-1 -1"/><insert block="Lid" at="0 0 3"/>)";
+    const struct {
+        char precision;
+        std::string entities;
+        double volume;
+    } cases[] = {
+        {'2', R"(<polyline points="0 0 10 0 10 10" widths="2 2 3 3 0 0" thickness="3"/>)", 150}, // its corner has a tip
+        {'2', R"(<polyline points="0 0 10 0 10 10" widths="2 2 3 3 0 0" thickness="-3"/>)", 150},
+        {'2', R"(<polyline points="0 0 10 0 14 0" widths="2 2 4 0 0 0" thickness="1"/>)", 28}, // an arrow
+        {'2', R"(<polyline points="0 0 10 0 10 10 0 10" width="2" closed="yes" thickness="1"/>)", 80},
+        {'6', R"(<polyline points="0 0 10 0 10 8 2 8" bulges="0 0.7 0 0" widths="3 3 3 3 3 1 0 0" thickness="2"/>)",
+            155.99},
+        {'2', R"(<insert block="Wall" at="0 0" scale="-2 1 1"/>)", 40},
+        {'2', R"(<circle at="0 0" radius="10" thickness="3"/>)" + lids, 900}, // with twelve sides
+        {'2', R"(<polyline points="10 0 -10 0" bulges="1 1" closed="yes" thickness="3"/>)" + lids, 900},
+        {'2',
+            R"(<arc at="0 0" radius="10" start="0" end="90" thickness="3"/><arc at="0 0" radius="10" start="90" end="360" thickness="3"/>)" +
+                lids,
+            900},
+    };
+    for (const auto& [precision, entities, volume] : cases) {
+        writeFile(folder / "body.krt",
+            std::string(R"(<drawing version="1"><variable name="PREC3D" value=")") + precision +
+                R"("/><block name="Lid"><hatch points="10 0 -10 0" bulges="1 1"/></block><block name="Wall">
+            <polyline points="0 0 10 0" width="2" thickness="1"/></block><layout name="Model">)" +
+                entities + "</layout></drawing>");
+        std::map<std::array<long, 6>, int> edges; // each runs there on one face, and back on another
+        double found = 0;
+        for (const SeenModel::Shape& face : exported(folder / "body.krt").shapes)
+            for (size_t i = 0; i < face.points.size(); ++i) {
+                const ZqGePoint3d &a = face.points[0], &b = face.points[i],
+                                  &c = face.points[(i + 1) % face.points.size()];
+                found += (a - ZqGePoint3d()).dotProduct((b - a).crossProduct(c - a)) / 6;
+                const auto at = [](double place) { return std::lround(place * 1000); };
+                ++edges[{at(b.x), at(b.y), at(b.z), at(c.x), at(c.y), at(c.z)}];
+                --edges[{at(c.x), at(c.y), at(c.z), at(b.x), at(b.y), at(b.z)}];
+            }
+        EXPECT_TRUE(std::ranges::all_of(edges, [](const auto& edge) { return edge.second == 0; })) << entities;
+        EXPECT_NEAR(found / volume, 1, 0.001) << entities;
     }
 }
 
@@ -355,6 +408,9 @@ TEST_F(Model, takesWhatOthersDraw)
             const uint8_t edges[] = {
                 1, 0, 0, 1, 1, 0, 1}; // of two that say something else of an edge, the first counts
             objects.shell({points, list, nullptr, edges}, {});
+
+            const ZqGePoint3d nowhere[] = {{std::nan(""), 0, 0}};
+            objects.polygon(nowhere, {0, 0, 1}, nullptr, {});
 
             for (bool ZqGiTextStyle::*const way :
                 {&ZqGiTextStyle::isVertical, &ZqGiTextStyle::isUpsideDown, &ZqGiTextStyle::isBackward}) {

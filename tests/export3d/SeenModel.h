@@ -57,7 +57,6 @@ struct State {
     SeenModel::Shape look;
     std::array<float, 3> faces{};
     bool hasFaceColor = false;
-    std::map<std::string, std::string> patterns;
     float textSize = 0, textWidth = 1, textSlant = 0;
     std::array<float, 3> textAt{};
     std::string inLibrary; // the key of the segment that others include
@@ -123,11 +122,13 @@ public:
             break;
         case 'J': {
             const auto& style = static_cast<TK_Line_Style&>(handler);
-            now.patterns[std::string(style.name.view())] = style.definition.view();
+            const std::string definition(style.definition.view());
+            if (patterns_.try_emplace(std::string(style.name.view()), definition).first->second != definition)
+                throw std::runtime_error("Two patterns have one name");
             break;
         }
         case '-':
-            look.pattern = now.patterns.at(std::string(static_cast<TK_Named&>(handler).name.view()));
+            look.pattern = patterns_.at(std::string(static_cast<TK_Named&>(handler).name.view()));
             break;
         case 'l': {
             const float* const p = static_cast<TK_Line&>(handler).points;
@@ -220,6 +221,7 @@ private:
     const std::map<int, std::string>& labels_;
     std::vector<State> states_{1};
     std::map<std::string, std::vector<SeenModel::Shape>> library_;
+    std::map<std::string, std::string> patterns_; // of the whole stream, by their names
 };
 
 }

@@ -201,11 +201,14 @@ TEST(ClassNames, areThoseThatPeopleKnow)
     ZqDbDatabase drawing(true);
     const auto layer = zqdbOpen<ZqDbLayerTableRecord>(drawing.layerZero);
     for (const auto& [whole, name] :
-        std::initializer_list<std::pair<ZqText, ZqText>>{{u"Trees", u"Trees"}, {u"garden|Trees", u"Trees"},
+        std::initializer_list<std::pair<ZqText, ZqText>>{{u"Trees", u""}, {u"garden|Trees", u"Trees"},
             {u"*CVAN_SYSTEM_LIGHTS", u"*CVAN_SYSTEM_LIGHTS"}, {u"garden|", u""}, {u"|Trees", u""}}) {
         layer->name = whole;
         ZqString found = u"before";
-        EXPECT_EQ(Zq3dPublishUtils::getSymbolName(drawing.layerZero, found), !name.empty());
+        EXPECT_TRUE(Zq3dPublishUtils::getSymbolName(drawing.layerZero, found));
+        EXPECT_EQ(found, whole) << "No drawing brings its name along";
+        found.clear();
+        EXPECT_EQ(Zq3dPublishUtils::getDependentSymbolName(*layer, found) == zqOk, !name.empty());
         EXPECT_EQ(found, name);
     }
 
