@@ -83,8 +83,9 @@ void CZq3dPublishApp::cmd3dQvxOut()
     const TemporaryResourceOverride texts;
     if (!mayExport()) return;
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
+    const AtExit afterwards([&app] { forgetPick(app.config_); });
     ZqApHostDialogNavFileParams params;
-    if (!showDialog(modelFileDialog, params)) return forgetPick(app.config_);
+    if (!showDialog(modelFileDialog, params)) return;
     CKqUiPathname name;
     name.Parse(params.fileName);
     const int format = zqLower(name.GetExtension()) == u"qvxx";
@@ -98,14 +99,15 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
     if (reset) return forgetPick(app.get3dQvxPublishOptions());
     if (!mayExport()) return;
+    const AtExit afterwards([&app] { forgetPick(app.get3dQvxPublishOptions()); });
     if (!IsValidPath(file)) {
         refuse(zqMsg::noModelPath, file);
     } else if (!canWrite(file)) {
         refuse(zqMsg::unwritableFile, file);
     } else if (!prompt) {
         app.exportTo(ZqString(file));
-    } else if (!app.cmd3dQvxOutCli(ZqString(file))) {
-        forgetPick(app.get3dQvxPublishOptions());
+    } else {
+        app.cmd3dQvxOutCli(ZqString(file));
     }
 }
 
@@ -206,10 +208,11 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
     ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
     Zq3dQvxPublisher& publisher = *publisher_;
     drawing.evaluateFields(ZqDbDatabase::whenPublishing);
-    if (config_.allObjects)
-        selectAll(config_, drawing);
-    else
+    const bool isPicked = !config_.allObjects;
+    if (isPicked)
         refreshSelection(config_);
+    else
+        selectAll(config_, drawing);
     const auto entities = std::move(config_.entityRefs);
     const auto paths = std::move(config_.refPaths);
     forgetPick(config_);
@@ -238,6 +241,10 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
                 progress.SetProgressInfo(drawing.fileName, text(zqMsg::exportingModel), int(i), int(count), 2);
             publisher.publishEntity(entities[i], paths[size_t(entities[i].pathIndex)]);
             if (i % step == 0) publisher.cancelled |= publisher.isStopped();
+        }
+        if (isPicked && publisher.isEmpty && !publisher.cancelled) {
+            publisher.failure = text(zqMsg::nothingToShow);
+            publisher.cancelled = true;
         }
         return publisher.end();
     } catch (const QVXCore::QVXException& error) {

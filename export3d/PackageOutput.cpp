@@ -53,6 +53,41 @@ Q3DCamera cameraOf(ZqGsView view, bool isPerspective)
         float(view.fieldWidth), float(view.fieldHeight), isPerspective};
 }
 
+struct Stopped {};
+
+// The writer asks for more resources when all others are written, before the file takes its place.
+class LastQuestions : public QVXPackageWriter::UndeclaredResource::Provider {
+public:
+    explicit LastQuestions(const std::function<bool()>& goesOn) : goesOn_(goesOn) {}
+
+    void ask() const
+    {
+        if (!goesOn_()) throw Stopped();
+    }
+    void provide(QVXPackageWriter::UndeclaredResource::Receiver&) override { ask(); }
+
+private:
+    const std::function<bool()>& goesOn_;
+};
+
+// Packing a large model takes long.
+class AskingStream : public QVXCore::QVXInputStream {
+public:
+    AskingStream(QVXInputStream* source, const LastQuestions& questions) : source_(source), questions_(questions) {}
+
+    std::uint64_t available() override { return source_->available(); }
+    std::uint64_t read(void* buffer, std::uint64_t bytes) override
+    {
+        questions_.ask();
+        return source_->read(buffer, bytes);
+    }
+    std::int64_t seek(int origin, std::int64_t offset) override { return source_->seek(origin, offset); }
+
+private:
+    const std::unique_ptr<QVXInputStream> source_;
+    const LastQuestions& questions_;
+};
+
 }
 
 void addProxyPage(QVXPackageWriter& writer)
@@ -95,8 +130,16 @@ bool PackageOutput::finish(const std::function<bool()>& goesOn)
     model_->close();
     if (!goesOn()) return false;
     model_->publish(*publisher_);
-    if (!goesOn()) return false;
-    publisher_->publish();
+    LastQuestions questions(goesOn);
+    QVXGraphicResource& graphics = *publisher_->getGraphicsResource();
+    const std::uint64_t size = graphics.size();
+    graphics.setInputStream(new AskingStream(graphics.getInputStream(), questions), size);
+    publisher_->getPackageWriter().setUndeclaredResourceProvider(&questions);
+    try {
+        publisher_->publish();
+    } catch (const Stopped&) {
+        return false;
+    }
     return true;
 }
 

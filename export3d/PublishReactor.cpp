@@ -7,6 +7,8 @@
 #include "publish/reactors/Metadata.h"
 #include "publish/reactors/ReactorManager.h"
 
+#include <utility>
+
 namespace publish {
 namespace {
 
@@ -21,10 +23,10 @@ public:
 
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
-        end(); // a job that failed early does not tell
-        if (!info.dsdData || plotsToDevices(*info.dsdData)) return;
-        CZq3dPublishApp& app = the<CZq3dPublishApp>();
-        app.get3dQvxPublishOptions().dsdData = *info.dsdData;
+        ZqPlDSDData list = info.dsdData ? *info.dsdData : ZqPlDSDData(); // it may be the one that is put back
+        end();                                                           // a job that failed early does not tell
+        if (!info.dsdData || plotsToDevices(list)) return;
+        usersList_ = std::exchange(the<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData, std::move(list));
         publisher_ = std::make_unique<Zq3dQvxPublisher>();
         announce(publisher_.get());
     }
@@ -43,8 +45,10 @@ public:
 private:
     void end()
     {
-        if (publisher_) announce(nullptr);
+        if (!publisher_) return;
+        announce(nullptr);
         publisher_.reset();
+        the<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData = std::move(usersList_);
     }
 
     static void announce(Zq3dQvxPublisher* publisher)
@@ -55,6 +59,7 @@ private:
     }
 
     std::unique_ptr<Zq3dQvxPublisher> publisher_;
+    ZqPlDSDData usersList_; // while the list of the job takes its place
 };
 
 }

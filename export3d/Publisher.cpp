@@ -16,8 +16,18 @@ namespace {
 Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing)
 {
     Zq3dQvxInitialView first;
-    drawing.getExtents(first.min, first.max);
+    drawing.getExtents(first.min, first.max, false);
     first.camera = currentView().value_or(first.camera);
+
+    // Who sees all there is sees it without the images, which the model lacks.
+    ZqGsView& camera = first.camera;
+    const ZqGeVector3d size = first.max - first.min;
+    ZqGePoint3d min, max;
+    if (!drawing.getExtents(min, max) || camera.fieldHeight != (max - min).length() || size.length() == 0) return first;
+    const ZqGePoint3d target = first.min + size * 0.5;
+    camera.position = target + (camera.position - camera.target);
+    camera.target = target;
+    camera.fieldWidth = camera.fieldHeight = size.length();
     return first;
 }
 
@@ -77,9 +87,12 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
 {
     output_.reset();
     leftOut_.clear();
+    isEmpty = true;
     if (cancelled) return;
     output_ = std::make_unique<Output>(*drawing, file, title);
     output_->entities.publishMaterials = includeMaterials;
+    output_->entities.leaveOut = [this](const ZqDbEntity& entity) { leaveOut(entity); };
+    output_->model.leaveOut = [this](const ZqString& image) { leftOut_.insert(image); };
     ZqQXRReactorMgr& service = output_->sheet->service;
     for (const ZqQXRProperty& property : service.currentSheetInfo().pageProperties)
         output_->package.model().addProperty(service.makeProperty(property).release(), true);
@@ -91,6 +104,17 @@ bool Zq3dQvxPublisher::isInTree() const
     return navigator_ && output_->sheet->service.currentSheetInfo().publisher3d == this;
 }
 
+// Linked drawings go by their files.
+void Zq3dQvxPublisher::leaveOut(const ZqDbEntity& entity)
+{
+    const auto* const reference = zqrxCast<ZqDbBlockReference>(&entity);
+    const auto block = reference ? zqdbOpen<ZqDbBlockTableRecord>(reference->blockTableRecord) : nullptr;
+    const bool isLink = block && block->isFromExternalReference();
+    leftOut_.insert(isLink
+            ? block->pathName
+            : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
+}
+
 void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3dQvxConfig::Path& path)
 {
     const auto entity = output_ ? zqdbOpen<ZqDbEntity>(reference.id) : nullptr;
@@ -98,7 +122,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
     if (const auto* const insert = zqrxCast<ZqDbBlockReference>(entity.get()))
         if (const auto block = zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord);
             block && block->isFromExternalReference())
-            return leftOut_.push_back(block->pathName); // a linked drawing that is there comes as its entities
+            return leaveOut(*entity); // a linked drawing that is there comes as its entities
     Zq3dQvxObjectStream& objects = output_->objects;
     ZqQXRReactorMgr& service = output_->sheet->service;
     ZqQXREntityInfo& info = service.currentEntityInfo();
@@ -111,11 +135,13 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
     try {
         output_->entities.drawEntity(*entity, path);
         objects.endEntity();
+    } catch (const TooMuch&) {
+        throw;      // and so would be the next one
     } catch (...) { // whatever the entities of other modules throw
         objects.dropEntity();
-        const ZqString kind = Zq3dPublishUtils::getClassDisplayName(entity->isA());
-        leftOut_.push_back(kind + u" [" + reference.id.handle() + u"]");
+        leaveOut(*entity);
     }
+    isEmpty = isEmpty && objects.header().keys.empty();
 
     info.keys = objects.header().keys;
     service.notifyEndEntity();

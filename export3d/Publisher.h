@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <memory>
+#include <set>
 
 class Zq3dQvxNavTreeNode;
 class Zq3dQvxPropNav;
@@ -28,8 +29,10 @@ public:
 
     std::function<bool()> isStopped = [] { return false; }; // by the user; asked now and then
 
-    // For people: entities that could not be written, and why there is no file.
-    const ZqArray<ZqString>& leftOut() const { return leftOut_; }
+    bool isEmpty = true; // none of the entities has drawn anything yet
+
+    // For people: what could not be written, and why there is no file.
+    const std::set<ZqString>& leftOut() const { return leftOut_; }
     ZqString failure;
 
     // Both stay the caller's; null before they go.
@@ -44,9 +47,10 @@ public:
 private:
     struct Output;
     bool isInTree() const;
+    void leaveOut(const ZqDbEntity& entity);
 
     std::unique_ptr<Output> output_;
     Zq3dQvxPropertiesPublisher* properties_ = nullptr;
     Zq3dQvxPropNav* navigator_ = nullptr;
-    ZqArray<ZqString> leftOut_;
+    std::set<ZqString> leftOut_;
 };

@@ -66,6 +66,7 @@ private:
         const auto [place, isNew] = isEmpty_.try_emplace(id, false); // where a block inside itself ends
         if (!isNew) return place->second;
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(id);
+        if (block && block->isFromExternalReference()) return false; // when it is missing, people are told
         return place->second = !block || std::ranges::all_of(block->shownEntities(), [this](ZqDbObjectId inner) {
             const auto entity = zqdbOpen<ZqDbEntity>(inner);
             return !entity || isUnpublishable(*entity);

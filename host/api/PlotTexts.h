@@ -159,6 +159,7 @@ inline constexpr unsigned mayReplaceSeveral = 6130;
 inline constexpr unsigned setupIsNotUsed = 6131;
 inline constexpr unsigned saveFirst = 6132;
 inline constexpr unsigned unreadableResource = 6133;
+inline constexpr unsigned nothingToShow = 6134;
 inline constexpr unsigned whichEntities = 6135;
 inline constexpr unsigned entityLeftOut = 6136;
 inline constexpr unsigned modelNotWritten = 6137;

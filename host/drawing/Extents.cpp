@@ -18,6 +18,7 @@ bool isOnHiddenLayer(const ZqDbEntity& entity)
 class Ruler : public ZqGiGeometry {
 public:
     ZqGePoint3d min{far, far, far}, max{-far, -far, -far};
+    bool countsImages = true;
 
     explicit Ruler(ZqGiWorldDraw& draw) : draw_(draw) {}
 
@@ -91,6 +92,7 @@ public:
 
     bool image(const ZqDbImage& image) override
     {
+        if (!countsImages) return false;
         const ZqGePoint3d right = image.origin + image.u;
         const ZqGePoint3d corners[] = {image.origin, right, image.origin + image.v, right + image.v};
         return polyline(4, corners);
@@ -160,9 +162,10 @@ bool host::getExtents(const ZqDbEntity& entity, const ZqGeMatrix3d& view, ZqGePo
     return true;
 }
 
-bool ZqDbDatabase::getExtents(ZqGePoint3d& min, ZqGePoint3d& max) const
+bool ZqDbDatabase::getExtents(ZqGePoint3d& min, ZqGePoint3d& max, bool withImages) const
 {
     Measuring draw;
+    draw.ruler.countsImages = withImages;
     const auto model = zqdbOpen<ZqDbBlockTableRecord>(modelSpace);
     for (const ZqDbObjectId id : model->entities) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);

@@ -4,6 +4,7 @@
 #include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/neighbours/Dialogs.h"
+#include "publish/reactors/ReactorManager.h"
 
 class ExportOptions : public PublishFixture {
 protected:
@@ -43,6 +44,25 @@ TEST_F(ExportOptions, areTheUsers)
         EXPECT_EQ(config.dsdData.destinationName.empty(), confirmed);
         EXPECT_EQ(config.entityRefs.size(), 1u);
     }
+}
+
+TEST_F(ExportOptions, areBackAfterOtherJobs)
+{
+    config.dsdData.destinationName = u"mine.qvx";
+    ZqPublishReactorManager& reactors = *ZqPublishGetReactorMgr();
+    ZqPlDSDData list;
+    list.options3d.includeMaterials = false;
+    for (const auto end : {&ZqPublishReactorManager::SendEndNotification,
+             &ZqPublishReactorManager::SendOnCancelledOrFailedNotification}) {
+        reactors.beginJobInfo.dsdData = &list;
+        reactors.SendAboutToBeginPublishingNotification();
+        EXPECT_FALSE(config.dsdData.options3d.includeMaterials);
+        reactors.SendAboutToBeginPublishingNotification(); // when the first one never ended
+        (reactors.*end)();
+        EXPECT_TRUE(config.dsdData.options3d.includeMaterials);
+        EXPECT_EQ(config.dsdData.destinationName, u"mine.qvx");
+    }
+    reactors.beginJobInfo = {};
 }
 
 // A handler comes before the dialog.

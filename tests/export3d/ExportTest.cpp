@@ -20,9 +20,11 @@ protected:
     {
         writeFile(folder / "house.krt", R"(<drawing version="1">
             <material name="Glass" transparency="60"/><layer name="Panes" material="Glass"/>
+            <file name="Site" kind="image" source="site.png"/>
             <layout name="Model">
               <line handle="1" from="0 0" to="1 0"/><circle handle="2" at="0 0" radius="1"/>
               <shell handle="3" layer="Panes" points="0 0; 1 0; 1 1" faces="0 1 2"/>
+              <image handle="4" file="Site" at="0 0" u="900 0" v="0 900"/>
             </layout><layout name="Sheet" tab="1"/></drawing>)");
         EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk) << printed;
     }
@@ -119,7 +121,8 @@ TEST_F(Export, takesWhatTheUserAsksFor)
     } cases[] = {
         {{u"", u"", u"No"}, everything}, {{u"All", u"Yes", u"No"}, everything + " clear"},
         {{u"Select", u"3 1", u"No", u"No"}, "Line [1], 3D solid [3]"}, {{u"Select", u""}, ""},
-        {{u"All"}, ""}, // and then gives up
+        {{u"Select", u"4", u"No", u"No"}, ""}, // which is an image
+        {{u"All"}, ""},                        // and then gives up
     };
     for (const auto& [answers, expected] : cases) {
         std::filesystem::remove(folder / "out.qvx");
@@ -128,8 +131,11 @@ TEST_F(Export, takesWhatTheUserAsksFor)
         EXPECT_EQ(seen("out.qvx"), expected) << printed;
     }
     answer({u"No"});
+    printed.clear();
     export3dQVX(false, file, false);
     EXPECT_EQ(seen("out.qvx"), everything);
+    EXPECT_NE(printed.find("Image [4]\n"), printed.npos) << printed;
+    EXPECT_LT(SeenModel(folder / "out.qvx").view.fieldHeight, 3) << "It shows all that is in the model";
 }
 
 TEST_F(Export, takesAllThatWasPickedOfABlock)
@@ -183,7 +189,7 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     };
     answer({u"No"});
     export3dQVX(false, path("a.b.qvx"), false);
-    EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1 2 3, end");
+    EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1 2 3 4, end");
     EXPECT_EQ(seen("a.b.qvx"), everything + " clear");
     const std::string library = SeenModel(folder / "a.b.qvx").library;
     for (const char* const text : {"Euro", "urn:shop", "Circle", "Smith", "trade:since=\"1890\""})
@@ -215,7 +221,7 @@ TEST_F(Export, letsReactorsExportOnlyAfterwards)
     follower.atEnd = [this] { export3dQVX(false, path("b.qvx"), false); };
     answer({u"No", u"No"});
     export3dQVX(false, path("a.qvx"), false);
-    EXPECT_EQ(follower.heard, "begin a.qvx, a, model 1 2 3, endbegin b.qvx, b, model 1 2 3, end");
+    EXPECT_EQ(follower.heard, "begin a.qvx, a, model 1 2 3 4, endbegin b.qvx, b, model 1 2 3 4, end");
     EXPECT_EQ(seen("meanwhile.qvx"), "");
     for (const char* const name : {"a.qvx", "b.qvx"})
         EXPECT_EQ(seen(name), everything + " clear");
@@ -255,7 +261,7 @@ TEST_F(Export, losesOnlyWhatCannotBeDrawn)
     add(std::make_unique<ZqDbLine>());
     answer({u"No"});
     export3dQVX(false, path("a.qvx"), false);
-    EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [6], 3D solid [3] clear");
+    EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [7], 3D solid [3] clear");
     EXPECT_TRUE(std::isfinite(SeenModel(folder / "a.qvx").view.fieldHeight));
     for (const ZqDbObjectId id : {bad, nowhere})
         EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
@@ -283,7 +289,13 @@ TEST_F(Export, leavesTheOldFileUnlessTheNewOneIsWhole)
     EXPECT_EQ(folder.files(), files);
     EXPECT_EQ(readFile(folder / "b.qvx"), "old");
     EXPECT_EQ(readFile(folder / "house.krt"), drawing);
+
+    // Nothing of all that stays, and no pick either.
+    Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
+    publish::selectPicked(config, {{zqdbHostApplicationServices()->workingDatabase()->objectByHandle(u"2"), {}}});
+    config.allObjects = false;
+    export3dQVX(false, path("house.krt"), false);
     answer({u"No"});
-    export3dQVX(false, path("b.qvx"), false); // nothing of all that stays
-    EXPECT_NE(seen("b.qvx"), "") << printed;
+    export3dQVX(false, path("b.qvx"), false);
+    EXPECT_TRUE(seen("b.qvx").starts_with("Line [1]")) << printed;
 }

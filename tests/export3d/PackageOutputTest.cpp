@@ -72,10 +72,13 @@ TEST_F(PackageOutputTest, leavesAnOlderFileWhenItFails)
             const WriteLimit fullDisk(room);
             EXPECT_FALSE(write(name, 20'000)) << name;
         }
-        for (const int questions : {0, 1})
-            EXPECT_FALSE(write(name, 1, questions)) << name;
-        EXPECT_EQ(readFile(folder / name), before);
-        EXPECT_EQ(folder.files(), files);
+        int questions = 0;
+        for (; !write(name, 2, questions); ++questions) {
+            EXPECT_EQ(readFile(folder / name), before);
+            EXPECT_EQ(folder.files(), files);
+        }
+        EXPECT_GT(questions, 3) << "Also asked while it is written, and once more before it takes its place";
+        EXPECT_NE(readFile(folder / name), before);
     }
 }
 

@@ -267,11 +267,13 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
         {0,
             [&] {
                 std::string house = readFile(folder / "house.krt");
-                house.insert(house.find("<text"), "<insert block=\"Gone\" at=\"0 0\"/>");
-                house.insert(house.find("<layout"), "<block name=\"Gone\" path=\"gone.krt\"/>");
+                house.insert(house.find("<text"), "<insert block=\"Row\" at=\"0 0\"/>");
+                house.insert(house.find("<layout"),
+                    "<block name=\"Gone\" path=\"gone.krt\"/><block name=\"Row\">"
+                    "<insert block=\"Gone\" at=\"0 0\"/></block>");
                 writeFile(folder / "house.krt", house);
             },
-            zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "and is left out: gone.krt"},
+            zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "Left out of the model: gone.krt"},
         {0,
             [&] {
                 ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
