@@ -63,7 +63,7 @@ const bench::SizeRow packages("write 200 finished sheets into a package", "s", "
             for (size_t i = 0; i < sheetCount / pages.size(); ++i)
                 for (const std::string& part : parts) {
                     const std::uint32_t sum = bench::sum(part);
-                    out << bench::pack(part, 9);
+                    out << bench::pack(part, 6);
                     out.write(reinterpret_cast<const char*>(&sum), sizeof sum);
                 }
         }));

@@ -2,6 +2,7 @@
 #include "host/api/host.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Terminal.h"
+#include "host/plot/Cairo.h"
 #include "host/runtime/Folders.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -12,6 +13,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -50,11 +52,33 @@ public:
             list << "[QVX6Sheet" << i << "]\nkrtName=" << drawing(i / sheetsOfEach) << "\nlayout=" << layouts[i % 5]
                  << "\ntitle=" << i << '\n';
         list.close();
-        host::terminal().typed = {u"-PUBLISH", QVXCore::toUtf16(folder_ / "list.dsd")};
-        host::commands().stopped = false;
-        host::commands().runAll();
+        run();
         getrusage(RUSAGE_SELF, &usage_); // before the pages are counted, which takes memory, too
         return sheetType == ZqPlDSDData::onePdf ? pages() : sections();
+    }
+
+    // In milliseconds for each sheet, all with one image, one page setup of another drawing and one linked drawing.
+    double timeForEach(int sheets)
+    {
+        const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 1500, 1000));
+        cairo_surface_write_to_png(photo.get(), (folder_ / "photo.png").c_str());
+        std::ofstream plan(folder_ / "plan.krt"), list(folder_ / "list.dsd");
+        plan << R"(<drawing version="1"><file name="Photo" kind="image" source="photo.png"/>
+            <block name="Site" path="site.krt"/>)";
+        list << "[QVX6Version]\nversion=1\n[Target]\nsheetType=6\ndestinationName=" << output() << '\n';
+        for (int i = 0; i < sheets; ++i) {
+            plan << "<layout name=\"" << i << "\" tab=\"" << i + 1 << R"(" media="A3">
+                <image file="Photo" at="10 10" u="150 0" v="0 100"/><insert block="Site" at="1000 0" scale="0.001"/></layout>)";
+            list << "[QVX6Sheet" << i << "]\nkrtName=plan.krt\nlayout=" << i << "\ntitle=" << i
+                 << "\nNPS=A3 sheet\nNPSSourceKRT=" << drawing(0) << '\n';
+        }
+        plan << "</drawing>";
+        plan.close();
+        list.close();
+        const auto start = std::chrono::steady_clock::now();
+        run();
+        const std::chrono::duration<double, std::milli> time = std::chrono::steady_clock::now() - start;
+        return pages() == std::uint64_t(sheets) ? time.count() / sheets : 0;
     }
 
     std::uint64_t plot()
@@ -102,6 +126,13 @@ public:
     }
 
 private:
+    void run()
+    {
+        host::terminal().typed = {u"-PUBLISH", QVXCore::toUtf16(folder_ / "list.dsd")};
+        host::commands().stopped = false;
+        host::commands().runAll();
+    }
+
     std::string drawing(int i) const { return folder_ / ("house" + std::to_string(i) + ".krt"); }
     std::string output() const { return folder_ / "sheets.pdf"; }
 
@@ -145,6 +176,12 @@ const bench::SizeRow sheetMemory(
     "memory at most for 200 sheets in a package", "MB", "for 100", 1.1, [] { return packageMemory(0); });
 const bench::SizeRow hatchMemory(
     "memory for them with marks at 6,000 hatches", "MB", "for 100", 1.1, [] { return packageMemory(1); });
+
+// What one sheet has read, the others need not read again.
+const bench::SizeRow shared("time for each of 800 sheets that share what they show", "ms", "for one alone", 0.3, [] {
+    Houses houses;
+    return bench::Sizes{houses.timeForEach(800), houses.timeForEach(1)};
+});
 
 const bench::Row publishing("publish 200 sheets of 20 drawings", "plot them one by one", 1.05, [] {
     const auto houses = std::make_shared<Houses>();
