@@ -38,7 +38,7 @@ public:
     void InitializeUnrecognizedDataFromRegistry(ZqText key);
 };
 
-// Of the publish dialog.
+// The options of the publish dialog.
 class ZqPublishOptions : public ZqPublishOptionsBase {
 public:
     ZqPublishOptions() { publishOptions = true; }
@@ -60,7 +60,7 @@ public:
     void UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOptions& shown) const;
 };
 
-// Of publishing when a drawing is saved or closed.
+// The options of publishing when a drawing is saved or closed.
 class ZqAutoPublishOptions : public ZqPublishOptionsBase {
 public:
     int publishOnOption = 0; // 0 save, 1 close, 2 and 3 the same after asking
@@ -72,7 +72,7 @@ public:
     void UpdateDSD(ZqPlDSDData& list, bool partial) const override;
 };
 
-// Of exports. Their password is remembered until the module unloads.
+// The options of exports. Their password is remembered until the module unloads.
 class ZqQuickPublishOptions : public ZqPublishOptionsBase {
 public:
     int precision = 0; // 0 none, 1 to 3 the built-in ones, 4 and more those of the dialog's list
