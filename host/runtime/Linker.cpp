@@ -120,7 +120,7 @@ bool Linker::start(Module& module)
         whyNot_ = name + " was built for another version of the host";
         return false;
     }
-    const ZqModule outer = std::exchange(attached_, nullptr); // a module may load others while it starts
+    const ZqModule outer = std::exchange(attached_, module.handle); // a module may load others while it starts
     entry(1, &module);
     attached_ = outer;
     return true;

@@ -47,11 +47,9 @@ extern "C" int answerOfTheTestModule() { return 42; }
 
 extern "C" int zqrxEntryPoint(int message, void* packet)
 {
-    auto* linker = zqrxCast<ZqRxDynamicLinker>(system().at(u"DynamicLinker"));
     auto* commands = zqrxCast<ZqCommandStack>(system().at(u"BRIX_REGISTERED_COMMANDS"));
     auto* editor = zqrxCast<ZqEditor>(system().at(u"ZqEditor"));
     if (message == 1) {
-        linker->attach(packet);
         zqrxRegisterAppMDIAware(packet);
         zqrxRegisterService(u"TestService");
         for (const ZqText dialog : {u"Theirs", u"Own"})
