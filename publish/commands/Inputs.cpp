@@ -63,7 +63,8 @@ bool mayReplaceSheets(const ZqPlDSDData& list)
 {
     for (ZqPlDSDEntry sheet : list.entries) {
         SetEntryFinalFilePath(list, sheet);
-        const ZqString& file = sheet.plotToFileName.empty() ? sheet.finalFilePath : sheet.plotToFileName;
+        const ZqString file = sheet.plotToFileName.empty() ? sheet.finalFilePath
+                                                           : plotFileOf(sheet, extensionOf(FolioFormatOfList(list)));
         if (isThere(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
     }
     return true;

@@ -213,7 +213,6 @@ void JobLog::endJob(ZqPlLogEnd how)
     const AtExit end([&] {
         if (logger_) logger_->endJob(outcome, now());
     });
-    if (how == zqLogDone) tellOfEnding();
     if (how != zqLogDone && reactors) reactors->SendOnCancelledOrFailedNotification();
     if (how != zqLogDone || isPublished) outcome = how;
 }
@@ -221,6 +220,8 @@ void JobLog::endJob(ZqPlLogEnd how)
 ZqPublishJobResult JobLog::finish()
 {
     if (!logger_) return zqNothingPublished;
+    const ZqPublishJobResult result = this->result();
+    if (!isCancelled) tellOfEnding(); // while the log is open, for reactors may fail
     const AtExit end([this] {
         logger_ = nullptr;
         auto* const services = ZqPlGetHostAppServices();
@@ -228,7 +229,6 @@ ZqPublishJobResult JobLog::finish()
         logPath_.clear();
         releaseErrorHandler();
     });
-    const ZqPublishJobResult result = this->result();
     endJob(isCancelled ? zqLogCanceled : zqLogDone);
     return result;
 }

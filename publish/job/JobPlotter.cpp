@@ -72,7 +72,7 @@ void leaveOutUnfit(JobRun& job)
                 ZqPublishSheetValidator::uninitializedLayout;
         if (!isModel && !isUninitialized) return false;
         job.log.sheet(job.list, entry);
-        if (!isModel) return job.log.warning(zqMsg::layoutLeftOut, entry.layout), true;
+        if (!isModel) return job.log.warning(zqMsg::layoutLeftOut), true;
         job.log.error(zqMsg::modelInPdf);
         job.log.endSheet(zqLogOnError);
         return true;
@@ -192,7 +192,8 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (job.list.plotStampOn && !PlotStampHelper::LoadPlotStampZqm()) log_.warning(zqMsg::noPlotStamps);
     leaveOutUnfit(job);
     if (job.entries.empty()) return refuse(zqMsg::noSheets);
-    if (makesPackages(job.list) && !job.package.makesPackages()) return refuse(zqMsg::noConfiguration);
+    if (makesPackages(job.list) && !job.package.makesPackages())
+        return refuse(zqMsg::noConfiguration, zqplGetQvxConfigName(job.list));
     std::unique_ptr<ZqPlPlotEngine> engine;
     if (newEngine(job, previewIndex, engine) != zqOk) return refuse(zqMsg::plottingFailed);
     if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);

@@ -347,7 +347,7 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
         file_ = job_.package.packagePath;
     } else {
         SetEntryFinalFilePath(job_.list, entry);
-        if (!entry.plotToFileName.empty()) entry.finalFilePath = entry.plotToFileName;
+        if (!entry.plotToFileName.empty()) entry.finalFilePath = plotFileOf(entry, ending);
         if (!isPlotFile(entry.finalFilePath, ending)) return false;
         entry.finalFilePath = job_.files.unused(entry.finalFilePath);
         file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
@@ -358,15 +358,17 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
 
 bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 {
-    const bool isFile = device.plotsToFile || !entry.plotToFileName.empty();
-    const ZqString name = fileNameOf(entry, true);
-    isFinal_ = isFile;
+    const auto temporary = [&] { return job_.files.temporary(u"plot", device.defaultExtension); };
+    isFinal_ = device.plotsToFile || !entry.plotToFileName.empty();
     target_.clear();
-    file_ = entry.plotToFileName;
-    if (!isFile && (job_.list.noOfCopies > 1 || job_.oneDocument)) // the device gets it when all sheets are plotted
-        file_ = job_.files.temporary(name, device.defaultExtension.empty() ? u".plt" : device.defaultExtension);
-    if (!isFile) return true;
-    if (file_.empty()) {
+    file_.clear();
+    if (!isFinal_) {
+        if (job_.list.noOfCopies > 1 || job_.oneDocument) file_ = temporary(); // until all sheets are plotted
+        return true;
+    }
+    if (!entry.plotToFileName.empty()) {
+        file_ = plotFileOf(entry, device.defaultExtension);
+    } else {
         ZqString folder = job_.list.projectPath;
         if (folder.empty()) GetProjectPathInRegistry(folder);
         PathAddAndFixSlash(folder);
@@ -374,21 +376,19 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
             job_.log.error(zqMsg::unwritableFolder, folder);
             return false;
         }
-        file_ = folder + name + device.defaultExtension;
+        file_ = folder + fileNameOf(entry, true) + device.defaultExtension;
     }
     if (!isPlotFile(file_, device.defaultExtension)) return false;
     file_ = job_.files.unused(file_);
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
     std::error_code none;
     if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // nobody knows yet whether it will be whole
-        target_ = std::exchange(file_, job_.files.temporary(name, device.defaultExtension));
+        target_ = std::exchange(file_, temporary());
     return true;
 }
 
-// A name without an ending gets that of the device.
-bool SheetPlotter::isPlotFile(ZqString& file, ZqText ending)
+bool SheetPlotter::isPlotFile(const ZqString& file, ZqText ending)
 {
-    if (!zqIsPlotFile(file, ending) && !zqNativePath(file).has_extension()) file += ending;
     return zqIsPlotFile(file, ending) || fail(zqMsg::noPlotFile, file);
 }
 

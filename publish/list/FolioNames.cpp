@@ -107,6 +107,13 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
     return name;
 }
 
+ZqString publish::plotFileOf(const ZqPlDSDEntry& sheet, ZqText ending)
+{
+    const ZqString& file = sheet.plotToFileName;
+    const bool isWhole = zqIsPlotFile(file, ending) || zqNativePath(file).has_extension();
+    return isWhole ? file : file + ZqString(ending);
+}
+
 bool publish::isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name)
 {
     return std::ranges::none_of(names, [name](const auto& other) { return !zqStricmp(other, name); });

@@ -39,6 +39,9 @@ ZqText withoutExtension(ZqText path);
 // take no dots either.
 ZqString fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots);
 
+// Where the list wants the sheet. A name without an ending gets this one.
+ZqString plotFileOf(const ZqPlDSDEntry& sheet, ZqText ending);
+
 bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name); // case makes no difference
 
 }

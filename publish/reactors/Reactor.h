@@ -18,7 +18,7 @@ public:
     virtual void OnBeginAggregation(ZqPublishAggregationInfo&) {}
     virtual void OnAboutToEndPublishing(ZqPublishReactorInfo&) {}
     virtual void OnAboutToMoveFile(ZqPublishReactorInfo&) {}
-    virtual void OnEndPublishing(ZqPublishReactorInfo&) {}
+    virtual void OnEndPublishing(ZqPublishReactorInfo&) {}               // the one moment to publish something else
     virtual void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) {} // comes twice for some jobs
 };
 void ZqGlobAddPublishReactor(ZqPublishReactor* reactor);

@@ -125,6 +125,7 @@ TEST_F(PublishList, namesStayRelativeAndSectionsAsTheyWereUntilTheyChange)
 TEST_F(PublishList, keepsItsSecretsAndTheFilesOfAJob)
 {
     list.password = u"secret";
+    list.tempQVXKPCPath = zqTempFileName(u"device", u"kpc");
     list.entries.resize(1);
     ZqPlDSDEntry& sheet = list.entries.front();
     sheet.krtName = sheet.tempQvxPath = sheet.tempFilePath = zqTempFileName(u"house", u"krt");

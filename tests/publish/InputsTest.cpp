@@ -111,9 +111,11 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         int sheetType;
         bool isHomogeneous;
         int becomes;
+        bool hasOtherDevice = false;
     } cases[] = {
         {{paper, paper, fromPlan}, 1, 2, true, 2},
         {{file, file}, 1, 2, true, 6},
+        {{file, file}, 1, 2, true, 2, true},
         {{file, file}, 0, 2, false, 2},
         {{file, file}, 1, 5, false, 5},
         {{file}, 1, 2, false, 2},
@@ -126,7 +128,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         ZqPlDSDData list;
         list.sheetType = expected.sheetType;
         list.entries = expected.entries;
-        publish::applyPublishCollate(list, false);
+        publish::applyPublishCollate(list, expected.hasOtherDevice);
         EXPECT_EQ(list.isHomogeneous, expected.isHomogeneous) << &expected - cases;
         EXPECT_EQ(list.sheetType, expected.becomes) << &expected - cases;
     }
