@@ -62,14 +62,9 @@ std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRPro
     using Text = QVXCore::QVXString;
     auto property = std::make_unique<QVXToolkit::QVXProperty>(
         Text(from.name), Text(from.value), Text(from.category), Text(from.mark), Text(from.units));
-    // The property declares the namespaces of its attributes itself, so that it can stand in any document.
-    const QVXCore::QVXXMLNamespaceBase declarations(u"xmlns", u"http://www.w3.org/2000/xmlns/");
-    std::set<ZqText> declared;
     for (const ZqQXRAttribute& attribute : from.attributes) {
         if (attribute.value.empty()) continue; // an attribute without a value is none
         const QVXCore::QVXXMLNamespaceBase space(Text(attribute.prefix), Text(attribute.uri));
-        if (declared.insert(attribute.prefix).second)
-            property->addXMLAttribute(declarations, space.prefix(), space.uri());
         property->addXMLAttribute(space, Text(attribute.name), Text(attribute.value));
     }
     return property;

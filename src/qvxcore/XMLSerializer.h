@@ -35,7 +35,8 @@ public:
     void emitXMLHeader();
     void startElement(const QVXString& name, const QVXString& prefix = {});
 
-    // Directly after startElement. An empty value writes nothing. Numbers have to be finite.
+    // Directly after startElement. An empty value writes nothing, nor does a namespace (with the prefix "xmlns:") that is
+    // declared here or further out. Numbers have to be finite.
     void addAttribute(const QVXString& name, const QVXString& value, const QVXString& prefix = {});
     template<XMLNumber Number>
     void addAttribute(const QVXString& name, const Number* values, std::uint64_t count, const QVXString& prefix = {});
@@ -54,10 +55,18 @@ private:
     class XMLOutputStream;
 
     QVXUUID& provider_;
+    struct Namespace {
+        std::size_t depth; // of its element
+        std::u16string prefix, uri;
+    };
+    bool declare(const QVXString& prefix, const QVXString& uri);
+    void closeElement();
+
     std::unique_ptr<XMLOutputStream> stream_;
     bool startTagOpen_ = false;
     std::u16string names_; // of the open elements, one behind the other
     std::vector<std::size_t> starts_;
+    std::vector<Namespace> namespaces_; // of the open elements
 };
 
 // Attaches a stream until finish. Without that, as when an exception is on its way, the stream gets nothing more, and

@@ -26,6 +26,8 @@ public:
     const QVXCore::QVXXMLNamespaceBase& addNamespace(
         const QVXCore::QVXString& prefix, const QVXCore::QVXString& uri) override;
 
+    void declareAll(const char** attributes) { namespaces_.read(attributes); } // the namespaces among them
+
 protected:
     const XMLName& elementName() const override { return "ModelViewNode"_x; }
     void writeAttributes(QVXCore::QVXXMLSerializer& xml) override;

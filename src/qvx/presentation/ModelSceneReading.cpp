@@ -188,11 +188,13 @@ void R::endCuttingPlane()
 
 void R::userAttributes(const char** attributes)
 {
-    if (!change_) return;
+    auto* const node = open_.empty() ? nullptr : dynamic_cast<QVXContentPresentationModelViewNode*>(open_.back().get());
+    if (!change_ || !node) return;
+    node->declareAll(attributes);
     for (const char** a = attributes; *a; a += 2) {
         const std::string_view name(*a);
         const std::size_t colon = name.find(':');
-        if (colon == name.npos) continue;
+        if (colon == name.npos || name.starts_with("xmlns:")) continue;
         const std::string nameSpace(name.substr(0, colon + 1));
         change_->addUserAttribute(*a + colon + 1, a[1], nameSpace.c_str());
     }

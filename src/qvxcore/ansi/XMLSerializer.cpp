@@ -161,10 +161,21 @@ void QVXXMLSerializer::startElement(const QVXString& name, const QVXString& pref
     startTagOpen_ = true;
 }
 
+// Whether it has to be written.
+bool QVXXMLSerializer::declare(const QVXString& prefix, const QVXString& uri)
+{
+    const auto known = std::find_if(
+        namespaces_.rbegin(), namespaces_.rend(), [&](const Namespace& each) { return prefix == each.prefix.c_str(); });
+    if (known != namespaces_.rend() && (known->depth == starts_.size() || uri == known->uri.c_str())) return false;
+    namespaces_.push_back({starts_.size(), std::u16string(prefix.view()), std::u16string(uri.view())});
+    return true;
+}
+
 void QVXXMLSerializer::addAttribute(const QVXString& name, const QVXString& value, const QVXString& prefix)
 {
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
     if (value.empty()) return;
+    if (prefix == u"xmlns:" && !declare(name, value)) return;
     stream_->markup(" ");
     stream_->name(prefix.view(), name.view());
     stream_->markup("=\"");
@@ -227,6 +238,13 @@ void QVXXMLSerializer::endElement()
         stream_->name({}, std::u16string_view(names_).substr(starts_.back()));
         stream_->markup(">");
     }
+    closeElement();
+}
+
+void QVXXMLSerializer::closeElement()
+{
+    while (!namespaces_.empty() && namespaces_.back().depth == starts_.size())
+        namespaces_.pop_back();
     names_.resize(starts_.back());
     starts_.pop_back();
 }
@@ -243,10 +261,8 @@ QVXXMLSerializer::Attachment::~Attachment()
 {
     if (finished_) return;
     serializer_.stream_.reset();
-    if (serializer_.starts_.size() > open_) {
-        serializer_.names_.resize(serializer_.starts_[open_]);
-        serializer_.starts_.resize(open_);
-    }
+    while (serializer_.starts_.size() > open_)
+        serializer_.closeElement();
     serializer_.startTagOpen_ = startTagOpen_;
 }
 

@@ -1,0 +1,107 @@
+#include "qvx/xml/UsualPrefixes.h"
+
+#include "qvx/opc/Constants.h"
+#include "qvx/xml/XMLName.h"
+
+#include <utility>
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+namespace {
+
+constexpr std::size_t longestURI = 2000; // it may go to a great many elements
+
+// What readers expect in front of the names of a namespace; null when it is none of ours.
+const char* usualPrefix(const QVXString& uri)
+{
+    static constexpr std::pair<const char16_t*, const char*> kinds[] = {{u"QVX-Common:", "Common:"},
+        {u"QVX-Folio:", "Folio:"}, {u"QVX-Orbis:", "Orbis:"}, {u"QVX-Data:", "Data:"},
+        {u"QVX-Signatures:", "Signatures:"}, {u"QVX-", "qvx:"}};
+    static constexpr std::pair<const char16_t*, const char*> standards[] = {{opc::xpsSpace, ""},
+        {opc::relationshipsSpace, ""}, {opc::corePropertiesSpace, ""}, {opc::dublinCoreSpace, "dc:"},
+        {opc::dublinTermsSpace, "dcterms:"}};
+    for (const auto& [start, prefix] : kinds)
+        if (uri.view().starts_with(start)) return prefix;
+    for (const auto& [known, prefix] : standards)
+        if (uri == known) return prefix;
+    return uri.view().ends_with(u"/qvxx/2006/11") ? "" : nullptr;
+}
+
+bool isDeclaration(const char* attribute)
+{
+    return std::strncmp(attribute, "xmlns", 5) == 0 && (!attribute[5] || attribute[5] == ':');
+}
+
+}
+
+void UsualPrefixes::declare(std::string_view attribute, const char* uri)
+{
+    const std::string prefix(attribute.substr(std::min(attribute.size(), std::strlen("xmlns:"))));
+    Declaration made{depth_, prefix.empty() ? "" : prefix + ":", {}, uri};
+    if (depth_ == 1 && prefix.empty()) own_ = uri;
+    if (const char* const known = usualPrefix(uri))
+        made.prefix = known;
+    else if (prefix.empty() && *uri && uri != own_)
+        made.prefix = "_:"; // elements without a prefix are ours
+    const bool isForeign = *withoutPrefix(made.prefix.c_str(), allPrefixes);
+    if (isForeign && made.uri.size() <= longestURI)
+        made.name = "xmlns:" + made.prefix.substr(0, made.prefix.size() - 1);
+    const auto place = declarations_.try_emplace(prefix).first;
+    place->second.push_back(std::move(made));
+    order_.push_back(place);
+    use(place->second.back());
+}
+
+void UsualPrefixes::use(Declaration& made)
+{
+    if (!made.name.empty() && std::exchange(made.usedBy, element_) != element_) used_.push_back(&made);
+}
+
+const char* UsualPrefixes::usual(const char* name, bool isElement)
+{
+    const char* const colon = std::strchr(name, ':');
+    if (!colon && !isElement) return name;
+    const std::string_view written(name, colon ? colon - name + 1 : 0);
+    const auto found = declarations_.find(written.substr(0, written.size() - !written.empty()));
+    if (found == declarations_.end()) return name;
+    Declaration& made = found->second.back();
+    use(made);
+    if (made.prefix == written) return name;
+    return changed_.emplace_back(made.prefix + (name + written.size())).c_str();
+}
+
+void UsualPrefixes::notifyStartElement(const char* name, const char** attributes)
+{
+    ++depth_;
+    ++element_;
+    changed_.clear();
+    attributes_.clear();
+    used_.clear();
+    bool isPlain = true; // as most elements are
+    for (const char** a = attributes; *a; a += 2) {
+        if (isDeclaration(*a)) declare(*a, a[1]);
+        isPlain = isPlain && !std::strchr(*a, ':') && !isDeclaration(*a);
+    }
+    const char* const element = usual(name, true);
+    if (isPlain && used_.empty()) return reader_.notifyStartElement(element, attributes);
+    for (const char** a = attributes; *a; a += 2)
+        if (!isDeclaration(*a)) attributes_.insert(attributes_.end(), {usual(*a, false), a[1]});
+    for (const Declaration* const made : used_)
+        attributes_.insert(attributes_.end(), {made->name.c_str(), made->uri.c_str()});
+    attributes_.push_back(nullptr);
+    reader_.notifyStartElement(element, attributes_.data());
+}
+
+void UsualPrefixes::notifyEndElement(const char* name)
+{
+    changed_.clear();
+    reader_.notifyEndElement(usual(name, true));
+    for (; !order_.empty() && order_.back()->second.back().depth == depth_; order_.pop_back()) {
+        order_.back()->second.pop_back();
+        if (order_.back()->second.empty()) declarations_.erase(order_.back());
+    }
+    --depth_;
+}
+
+}
