@@ -14,6 +14,8 @@ std::string toUtf8(std::u16string_view text);
 std::u16string toUtf16(std::string_view text);
 void appendUtf16(std::u16string& to, std::string_view text);
 
+std::u16string lowerCase(std::u16string_view text); // of ASCII letters only
+
 // Writes the bytes of one character, 4 at most, and returns how many. A surrogate gets 3 of its own.
 std::size_t encodeUtf8(char32_t c, char* out);
 

@@ -41,6 +41,8 @@ public:
 
     // Leading slashes don't count, and "/" is the same as "\".
     bool locate(const QVXString& name);
+    // The name of an entry that differs at most in the case of ASCII letters; empty when there is none.
+    QVXString nameInAnyCase(const QVXString& name) const;
     // The streams belong to the caller.
     QVXUnzippingInputStream* unzip(const QVXString& name, const QVXString& password);
     // With a password the entry is encrypted: plainly, so that any program can read it, or with a key of its own.

@@ -83,8 +83,9 @@ void OPCZipFileReader::close()
 QVXInputStream* OPCZipFileReader::read(const QVXString& part, bool handOver)
 {
     if (!archive_) QVX_THROW(QVXIOException, u"No archive open for reading");
-    if (!archive_->locate(part)) return nullptr;
-    std::unique_ptr<QVXUnzippingInputStream> stream(archive_->unzip(part, {}));
+    const QVXString stored = archive_->nameInAnyCase(part);
+    if (stored.empty()) return nullptr;
+    std::unique_ptr<QVXUnzippingInputStream> stream(archive_->unzip(stored, {}));
     stream->attachArchive(archive_.get(), handOver);
     if (handOver) archive_.release();
     return stream.release();

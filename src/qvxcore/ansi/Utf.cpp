@@ -102,6 +102,14 @@ void appendUtf16(std::u16string& to, std::string_view text)
     to.resize(out - to.data());
 }
 
+std::u16string lowerCase(std::u16string_view text)
+{
+    std::u16string lower(text);
+    for (char16_t& c : lower)
+        if (c >= u'A' && c <= u'Z') c += u'a' - u'A';
+    return lower;
+}
+
 bool isValidUtf16(std::u16string_view text)
 {
     while (!text.empty())

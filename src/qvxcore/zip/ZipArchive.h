@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <exception>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <string>
@@ -81,6 +82,10 @@ struct ZipDirectory {
     TextMap<Entry> entries; // by name, without a slash in front and "\" for each "/"
     const Entry* first = nullptr;
     std::uint64_t before = 0; // bytes in front of the archive that its own positions don't count
+
+    // The names by what they are in lower case, made when they are first needed.
+    mutable TextMap<std::u16string_view> inLowerCase;
+    mutable std::once_flag lowered;
 };
 
 // Grows with the entries that are read, since many archives are opened for a small one only.
@@ -125,8 +130,9 @@ struct ZipReader {
 std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFile& file, ZipNameIndex& index);
 std::shared_ptr<ZipReader> unzLocal_OpenStream(const QVXOperation& by, QVXInputStream* stream, ZipNameIndex& index);
 
-int unzLocateFile(ZipReader* archive, const QVXString& name); // makes it the current entry
-int unzFirstEntryEncrypted(ZipReader* archive);               // likewise; 1 or 0
+int unzLocateFile(ZipReader* archive, const QVXString& name);                // makes it the current entry
+QVXString unzNameInAnyCase(const ZipReader& archive, const QVXString& name); // empty when there is none
+int unzFirstEntryEncrypted(ZipReader* archive);                              // likewise; 1 or 0
 
 // Opens the current entry, and closes the one before.
 int unzOpenCurrentFile(ZipReader* archive, const QVXString& password);

@@ -70,6 +70,12 @@ bool QVXZipFileDescriptor::locate(const QVXString& name)
     return true;
 }
 
+QVXString QVXZipFileDescriptor::nameInAnyCase(const QVXString& name) const
+{
+    if (!reader_) QVX_THROW(QVXIOException, u"No archive open for unzipping");
+    return unzNameInAnyCase(*reader_, name);
+}
+
 QVXUnzippingInputStream* QVXZipFileDescriptor::unzip(const QVXString& name, const QVXString& password)
 {
     if (!reader_) QVX_THROW(QVXIOException, u"No archive open for unzipping");

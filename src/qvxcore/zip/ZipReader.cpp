@@ -196,6 +196,19 @@ int unzLocateFile(ZipReader* archive, const QVXString& name)
     return zipOk;
 }
 
+QVXString unzNameInAnyCase(const ZipReader& archive, const QVXString& name)
+{
+    const ZipDirectory& directory = *archive.index;
+    const std::u16string sought = normalised(std::u16string(name.view()));
+    if (directory.entries.contains(sought)) return name;
+    std::call_once(directory.lowered, [&] {
+        for (const auto& [stored, about] : directory.entries)
+            directory.inLowerCase.emplace(lowerCase(stored), stored);
+    });
+    const auto found = directory.inLowerCase.find(lowerCase(sought));
+    return found == directory.inLowerCase.end() ? QVXString() : QVXString(found->second);
+}
+
 int unzFirstEntryEncrypted(ZipReader* archive)
 {
     if (!archive) return zipBadParameter;
