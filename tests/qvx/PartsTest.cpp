@@ -4,6 +4,7 @@
 #include "MessageOf.h"
 #include "qvx/opc/Constants.h"
 #include "qvx/qvxx/Package.h"
+#include "qvxcore/CompressionStreams.h"
 #include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
@@ -75,6 +76,19 @@ TEST(Parts, knowTheirNames)
         EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { part.setName(name); }),
             u"A part name cannot start with '/' or '..'");
     EXPECT_EQ(part.name(), u"b.xml");
+}
+
+TEST(Parts, giveTheirBytesAsOftenAsTheyCan)
+{
+    const std::unique_ptr<QVXInputStream> bytes(streamOf("12345"));
+    bytes->seek(fromStart, 2);
+    OPCPart part;
+    part.setInputStream(bytes.get(), 0, false);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(allOf(part.getInputStream()), "345");
+    part.setInputStream(new QVXCompressingInputStream(streamOf("12345"), 9), 5, true);
+    EXPECT_FALSE(allOf(part.getInputStream()).empty());
+    EXPECT_THROW(part.getInputStream(), QVXNotImplementedException);
 }
 
 TEST(Parts, keepTheirLinks)

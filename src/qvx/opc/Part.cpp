@@ -26,12 +26,21 @@ QVXString OPCPart::uri() const
 
 QVXString OPCPart::relationshipUri() const { return relationshipsOf(uri()); }
 
-QVXInputStream* OPCPart::getInputStream() { return stream_ ? new QVXBufferInputStream(stream_.get()) : nullptr; }
+QVXInputStream* OPCPart::getInputStream()
+{
+    if (!stream_) return nullptr;
+    if (left_) stream_->seek(fromEnd, -static_cast<std::int64_t>(*left_));
+    const std::uint64_t now = stream_->available();
+    if (left_.value_or(now) != now) QVX_THROW(QVXUnexpectedException, u"The stream of this part can be read only once");
+    left_ = now;
+    return new QVXBufferInputStream(stream_.get());
+}
 
 void OPCPart::setInputStream(QVXInputStream* stream, std::uint64_t size, bool own)
 {
     if (stream != stream_.get()) stream_ = {stream, own};
     size_ = size || !stream ? size : stream->available();
+    left_.reset();
 }
 
 void OPCPart::write(QVXOutputStream& out)

@@ -7,6 +7,8 @@
 #include "qvxcore/OutputStream.h"
 #include "qvxcore/PerhapsOwned.h"
 
+#include <optional>
+
 namespace QVXToolkit {
 
 class OPCPart : public OPCRelationshipContainer, public QVXCore::QVXOwnable {
@@ -20,7 +22,8 @@ public:
     virtual QVXCore::QVXString uri() const;             // both together
     virtual QVXCore::QVXString relationshipUri() const; // of the part that lists the links
 
-    // A new one each time, the caller's; null when there are no bytes. One that was set is read only once.
+    // A new one each time, the caller's; null when there are no bytes. One that was set is read again from where it stood
+    // then; one that can't go back is refused.
     virtual QVXCore::QVXInputStream* getInputStream();
     // Without a size, the stream is asked for it.
     virtual void setInputStream(QVXCore::QVXInputStream* stream, std::uint64_t size, bool own);
@@ -31,6 +34,7 @@ private:
     QVXCore::QVXString path_, name_;
     std::uint64_t size_ = 0;
     QVXCore::PerhapsOwned<QVXCore::QVXInputStream> stream_;
+    std::optional<std::uint64_t> left_; // in it when it was first read
 };
 
 class OPCXMLPart : public OPCPart {

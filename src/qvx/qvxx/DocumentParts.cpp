@@ -115,7 +115,7 @@ void QVXXQVXDocument::addQVXSection(QVXXQVXSection* part)
 
 bool QVXXQVXDocumentSequence::addQVXDocument(QVXXQVXDocument* document)
 {
-    if (!documents_.add(document, true)) return false;
+    if (document && !documents_.add(document, true)) return false;
     addRelationship(document, relationshipType(u"document"));
     return true;
 }
@@ -141,8 +141,9 @@ void QVXXQVXDocumentSequence::read(QVXInputStream& stream)
         explicit Reader(std::vector<QVXString>& to) : to(to) {}
         void notifyStartElement(const char* element, const char** attributes) override
         {
-            if (std::strcmp(element, "ManifestReference") == 0)
-                AttributeReader(attributes, noPrefix).text("Source"_x, to.emplace_back());
+            if (std::strcmp(element, "ManifestReference") != 0) return;
+            if (to.size() >= mostLargeElements) QVX_THROW(QVXIOException, u"The document has too many elements");
+            AttributeReader(attributes, noPrefix).text("Source"_x, to.emplace_back());
         }
         std::vector<QVXString>& to;
     } reader(references_);
