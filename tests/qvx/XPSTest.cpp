@@ -35,10 +35,11 @@ TEST(Packages, showTheirSheetsInAnyXPSViewer)
     EXPECT_EQ(page.dot(300, 40), 0xffffff);
 }
 
-// The pages come from a document with names, links and prefixes of its own, which is gone when the package is written.
+// The pages come from a document with names, links and prefixes of its own, which is gone when the package is written. What
+// they name lies in parts of many kinds.
 TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
 {
-    const std::string xps = "xmlns=\"http://schemas.microsoft.com/xps/2005/06\"";
+    const std::string space = "http://schemas.microsoft.com/xps/2005/06", xps = "xmlns=\"" + space + "\"";
     const std::string start = "<FixedPage " + xps +
         " xmlns:x=\"http://schemas.microsoft.com/xps/2005/06/resourcedictionary-key\" Width=\"816\" Height=\"1056\">";
     const auto relationships = [](const std::string& type, const std::string& target) {
@@ -61,19 +62,23 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
                         "Source=\"/Documents/1/Pages/2.fpage\"/></FixedDocument>"},
                 {"Documents/1/Pages/1.fpage",
                     start +
-                        "<FixedPage.Resources><ResourceDictionary><SolidColorBrush x:Key=\"b\" Color=\"#00ff00\"/>"
-                        "</ResourceDictionary></FixedPage.Resources>"
+                        "<FixedPage.Resources><ResourceDictionary Source=\"../Brushes.xaml\"/></FixedPage.Resources>"
                         "<Path Fill=\"{StaticResource b}\" Data=\"M 0,0 L 96,0 96,96 0,96 z\"/></FixedPage>"},
+                {"Documents/1/Brushes.xaml",
+                    "<p:ResourceDictionary xmlns:p=\"" + space + "\" xmlns:x=\"" + space +
+                        "/resourcedictionary-key\"><p:SolidColorBrush x:Key=\"b\" "
+                        "Color=\"#00ff00\"/></p:ResourceDictionary>"},
                 {"Documents/1/Pages/_rels/1.fpage.rels",
-                    relationships("required-resource", "../Fonts/0D2B7E5C-0000-4000-8000-000000000000.odttf")},
-                {"Documents/1/Fonts/0D2B7E5C-0000-4000-8000-000000000000.odttf", "letters"},
+                    relationships("required-resource", "../Fonts/0D2B7E5C-0000-4000-8000-000000000000.ODTTF")},
+                {"Documents/1/Fonts/0D2B7E5C-0000-4000-8000-000000000000.ODTTF", "letters"},
                 {"Documents/1/Pages/2.fpage",
-                    start +
-                        "<Path Fill=\"#0000ff\" Data=\"M 96,0 L 192,0 192,96 96,96 z\"/>"
-                        "<Path Data=\"M 192,0 L 288,0 288,96 192,96 z\"><Path.Fill><ImageBrush "
-                        "ImageSource=\"../Images/red.PNG\" ViewboxUnits=\"Absolute\" ViewportUnits=\"Absolute\" "
-                        "Viewbox=\"0,0,1,1\" Viewport=\"192,0,96,96\"/></Path.Fill></Path></FixedPage>"},
-                {"Documents/1/Images/red.PNG", pixel}});
+                    "<p:FixedPage xmlns:p=\"" + space +
+                        "\"><p:Path Fill=\"#0000ff\" Data=\"M 96,0 L 192,0 192,96 96,96 z\"/>"
+                        "<p:Path Data=\"M 192,0 L 288,0 288,96 192,96 z\"><p:Path.Fill><p:ImageBrush "
+                        "ImageSource=\"{ColorConvertedBitmap ../Images/red.PNG /reds.icc}\" ViewboxUnits=\"Absolute\" "
+                        "ViewportUnits=\"Absolute\" Viewbox=\"0,0,1,1\" Viewport=\"192,0,96,96\"/></p:Path.Fill>"
+                        "</p:Path></p:FixedPage>"},
+                {"reds.icc", "a profile"}, {"documents/1/IMAGES/red.PNG", pixel}});
         QVXXPackageWriter writer(fileOf(path), password);
         writer.addProxyPage(other.c_str());
         std::filesystem::remove(other);
@@ -88,7 +93,8 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
         EXPECT_EQ(page.dot(240, 40), 0xff0000);
         EXPECT_EQ(page.dot(40, 140), 0xffffff);
         EXPECT_EQ(outputOf("unzip -Z1 " + path + " | grep -c '[.]fpage$'"), "2\n");
-        EXPECT_EQ(outputOf("unzip -p " + path + " '*/0D2B7E5C-0000-4000-8000-000000000000.odttf'"), "letters");
+        EXPECT_EQ(outputOf("unzip -p " + path + " | grep -ac 'a profile'"), "1\n");
+        EXPECT_EQ(outputOf("unzip -p " + path + " '*/0D2B7E5C-0000-4000-8000-000000000000.ODTTF'"), "letters");
         EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
         QVXPackageReader reader(fileOf(path), password);
         EXPECT_EQ(reader.getManifest()->sections().size(), 2u); // the pages are no sheet of the package

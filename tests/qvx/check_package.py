@@ -28,13 +28,13 @@ def check(name):
         if attributes.get("TargetMode") == "External" or element.endswith("Interface"):
             return
         for key in ("Target", "Source", "ImageSource", "FontUri", "href", "qvx:href"):
-            target = attributes.get(key, "")
-            if not target or (key.endswith("href") and not target.startswith("/")):
-                continue
-            if not target.startswith("/"):
-                target = folder + "/" + target
-            if target.partition("?")[0][1:] not in names:
-                errors.append(f"{name}: {key} {target} names no part")
+            for target in attributes.get(key, "").replace("{ColorConvertedBitmap ", "").rstrip("}").split():
+                if key.endswith("href") and not target.startswith("/"):
+                    continue
+                if not target.startswith("/"):
+                    target = folder + "/" + target
+                if target.partition("?")[0][1:] not in names:
+                    errors.append(f"{name}: {key} {target} names no part")
 
     parser = expat.ParserCreate()
     parser.StartElementHandler = start

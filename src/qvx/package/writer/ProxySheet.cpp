@@ -10,7 +10,6 @@
 
 #include <cstring>
 #include <set>
-#include <strings.h>
 
 using namespace QVXCore;
 
@@ -38,10 +37,10 @@ struct Part {
     std::unique_ptr<QVXInputStream> stream;
 };
 
-// Files name their parts from the root, as they should be looked up, or from the part that refers to them.
+// Some files leave out the slash in front of what they name from the root.
 Part partOf(Source& file, const QVXString& reference, const QVXString& from)
 {
-    for (const QVXString& name : {reference, resolved(reference, from)})
+    for (const QVXString& name : {resolved(reference, from), reference})
         if (std::unique_ptr<QVXInputStream> stream(file.read(name)); stream) return {name, std::move(stream)};
     QVX_THROW_FOR(file.reader, QVXDoesNotExistException, u"The XPS document does not hold a part that it names");
 }
@@ -65,23 +64,87 @@ Part sequenceOf(Source& file)
     return partOf(file, link->target, u"/");
 }
 
-// The name decides how a font is obfuscated, so its part must keep it.
-QVXString fontName(const QVXString& target)
+const char16_t* typeOf(XPSPartKind kind, const QVXString& name)
 {
-    const QVXString name = target.substring(target.view().find_last_of(u"/\\") + 1);
-    return name.length() > 200 ? QVXString() : name;
-}
-
-const char16_t* imageType(const QVXString& name)
-{
-    const std::string text = toUtf8(name.view());
-    const char* const dot = std::strrchr(text.c_str(), '.');
-    const auto endsIn = [&](const char* ending) { return dot && strcasecmp(dot + 1, ending) == 0; };
-    if (endsIn("png")) return mimes::png;
-    if (endsIn("jpg") || endsIn("jpeg")) return mimes::jpeg;
-    if (endsIn("tif") || endsIn("tiff")) return mimes::tiff;
+    const std::u16string text = lowerCase(name.view());
+    switch (kind) {
+    case XPSPartKind::font:
+        return text.ends_with(u".odttf") ? mimes::obfuscatedFont : u"application/vnd.ms-opentype";
+    case XPSPartKind::profile:
+        return u"application/vnd.ms-color.iccprofile";
+    case XPSPartKind::dictionary:
+        return u"application/vnd.ms-package.xps-resourcedictionary+xml";
+    case XPSPartKind::image:
+        break;
+    }
+    if (text.ends_with(u".png")) return mimes::png;
+    if (text.ends_with(u".jpg") || text.ends_with(u".jpeg")) return mimes::jpeg;
+    if (text.ends_with(u".tif") || text.ends_with(u".tiff")) return mimes::tiff;
     return u"image/vnd.ms-photo"; // XPS knows no others
 }
+
+// Takes pages, and all that they name, into a sheet.
+class Collector {
+public:
+    Collector(Source& file, QVXSection& sheet) : file_(file), sheet_(sheet) {}
+
+    // Without the element around all.
+    std::unique_ptr<QVXInputStream> take(Part part, const char* root)
+    {
+        XPSFixedPageResourceExtractor content(part.stream.release(), root);
+        content.parse();
+        std::unique_ptr<QVXInputStream> markup(content.getFixedPageStream());
+        size_ += markup->available();
+        if (size_ > longestDocument)
+            QVX_THROW_FOR(file_.reader, QVXIOException, u"The pages of the XPS document are too long");
+        for (const auto& [reference, named] : content.parts())
+            if (named.kind != XPSPartKind::dictionary)
+                add(named.kind, partOf(file_, reference, part.name), named.name);
+            else if (std::strcmp(root, dictionary) != 0) // they don't name each other
+                addDictionary(partOf(file_, reference, part.name), named.name);
+        return markup;
+    }
+    void add(XPSPartKind kind, Part part, const QVXString& name)
+    {
+        const bool isFont = kind == XPSPartKind::font;
+        if (isFont && !fonts_.insert(lowerCase(part.name.view())).second) return; // many pages may share one
+        auto* const resource = new QVXResource(
+            isFont ? u"Font File" : u"", isFont ? roles::font : roles::rasterReference, typeOf(kind, part.name), {});
+        keep(*resource, name, part.stream.release());
+    }
+
+private:
+    static constexpr const char* dictionary = "ResourceDictionary";
+
+    void addDictionary(Part part, const QVXString& name)
+    {
+        const QVXString type = typeOf(XPSPartKind::dictionary, part.name);
+        const std::unique_ptr<QVXInputStream> content = take(std::move(part), dictionary);
+        QVXUUID ids;
+        keep(*new QVXResource({}, roles::graphics2dDictionary, type, {}), name,
+            streamOf(documentOf(ids,
+                         [&](QVXXMLSerializer& xml) {
+                             xml.startElement(dictionary);
+                             xml.addAttribute(u"xmlns", opc::xpsSpace);
+                             xml.insertXMLStream(content.get());
+                             xml.endElement();
+                         }),
+                true)
+                .release());
+    }
+    void keep(QVXResource& resource, const QVXString& name, QVXInputStream* bytes)
+    {
+        constexpr std::uint64_t longestName = 200;
+        resource.setPinnedName(name.length() > longestName ? QVXString() : name);
+        resource.setInputStream(bytes, 0);
+        sheet_.addResource(&resource, true, true, true, nullptr);
+    }
+
+    Source& file_;
+    QVXSection& sheet_;
+    std::set<std::u16string> fonts_;
+    std::uint64_t size_ = 0;
+};
 
 }
 
@@ -98,19 +161,17 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
     sheet->setBehavior({.renameOnPublish = false});
 
     Source file(QVX_OPERATION, xps);
+    Collector collector(file, *sheet);
     QVXGraphicResource* last = nullptr;
-    std::uint64_t size = 0;
-    std::set<QVXString> fonts; // many pages may share one
+    std::set<std::u16string> pages; // one that is named again would only cover itself
     Part sequence = sequenceOf(file);
     for (const QVXString& documentName : sourcesIn<XPSDocRefResourceExtractor>(std::move(sequence.stream))) {
         Part document = partOf(file, documentName, sequence.name);
         for (const QVXString& pageName : sourcesIn<XPSFixedDocumentResourceExtractor>(std::move(document.stream))) {
+            if (!pages.insert(lowerCase(resolved(pageName, document.name).view())).second) continue;
             Part page = partOf(file, pageName, document.name);
-            XPSFixedPageResourceExtractor content(page.stream.release());
-            content.parse();
-            std::unique_ptr<QVXInputStream> markup(content.getFixedPageStream());
-            size += markup->available();
-            if (size > longestDocument) QVX_THROW(QVXIOException, u"The pages of the XPS document are too long");
+            const QVXString name = page.name;
+            std::unique_ptr<QVXInputStream> markup = collector.take(std::move(page), "FixedPage");
             last = new QVXGraphicResource(u"ProxyFixedPage", roles::graphics2d, mimes::fixedPage, {});
             last->setObjectID(ids.next(true));
             for (const int i : {0, 5, 10, 15})
@@ -120,27 +181,15 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
             last->setInputStream(markup.release(), 0);
             sheet->addResource(last, true, true, true, nullptr);
 
-            for (const auto& [source, name] : content.images()) {
-                Part part = partOf(file, source, page.name);
-                auto* const image = new QVXResource({}, roles::rasterReference, imageType(source), {});
-                image->setPinnedName(name);
-                image->setInputStream(part.stream.release(), 0);
-                sheet->addResource(image, true, true, true, nullptr);
-            }
-            std::unique_ptr<QVXInputStream> links(file.read(relationshipsOf(page.name)));
+            std::unique_ptr<QVXInputStream> links(file.read(relationshipsOf(name)));
             if (!links) continue;
-            for (const QVXString& target : sourcesIn<XPSFontResourceExtractor>(std::move(links))) {
-                Part part = partOf(file, target, page.name);
-                if (!fonts.insert(part.name).second) continue;
-                auto* const font = new QVXResource(u"Font File", roles::font, mimes::obfuscatedFont, {});
-                font->setPinnedName(fontName(target));
-                font->setInputStream(part.stream.release(), 0);
-                sheet->addResource(font, true, true, true, nullptr);
-            }
+            for (const QVXString& target : sourcesIn<XPSFontResourceExtractor>(std::move(links)))
+                collector.add(XPSPartKind::font, partOf(file, target, name),
+                    target.substring(target.view().find_last_of(u"/\\") + 1));
         }
     }
     if (last)
-        for (const char16_t* const role : {roles::rasterReference, roles::font})
+        for (const char16_t* const role : {roles::rasterReference, roles::graphics2dDictionary, roles::font})
             for (auto file = sheet->findResourcesByRole(role); file.valid(); file.next())
                 last->addRelationship(new QVXResourceRelationship(file.get(), QVXXXML::lookup(role)));
     return sheet;
