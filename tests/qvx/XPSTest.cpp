@@ -223,3 +223,78 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
         EXPECT_TRUE(content->findElement(u"door"));
     }
 }
+
+// Names that differ only in what names of parts don't, equal ids, and graphics on no paper.
+TEST(Packages, keepTheirSectionsApart)
+{
+    const TempFolder folder;
+    const std::string path = folder / "package";
+    QVXXPackageWriter writer(fileOf(path), {});
+    const std::vector<std::string> names{"Plan", "plan", "a/b", "a_b", "a%2Fb"};
+    for (const std::string& name : names) {
+        auto section = sheet(1);
+        section->rename(name.c_str());
+        section->setBehavior({.renameOnPublish = false});
+        auto* const about = addFile(*section, new QVXResource({}, u"metadata", u"text/plain", {}), name);
+        about->setObjectID(u"about");
+        addFile(*section, new QVXResource({}, u"note", u"text/plain", {}), "note")->addRelationship(about, u"about");
+        writer.addSection(section.release());
+    }
+    auto* const bare = new QVXFolioSection(u"Without paper", {}, 0, {}, nullptr);
+    addFile(*bare, new QVXGraphicResource({}, u"2d streaming graphics", mimes::fixedPage, {}), fragment(1));
+    writer.addSection(bare);
+    auto marked = model();
+    addFile(*marked, new QVXImageResource({}, u"raster overlay", u"image/png", {}), pixel);
+    writer.addSection(marked.release());
+    write(writer);
+    EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
+
+    QVXPackageReader reader(fileOf(path), {});
+    const std::vector<QVXSection*>& sections = reader.getManifest()->sections();
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        OPCRelationshipContainer links;
+        const std::unique_ptr<QVXInputStream> stream(
+            reader.extract(relationshipsOf(sections.at(i)->findResourcesByRole(u"note").get()->href()), false));
+        links.loadRelationships(*stream);
+        EXPECT_EQ(allOf(reader.extract(links.findRelationship(u"about")->target, false)), names[i]);
+    }
+    EXPECT_EQ(
+        allOf(sections.at(5)->findResourcesByRole(u"2d streaming graphics").get()->getInputStream()), fragment(1));
+}
+
+// From one form to the other and back, also where the first writer laid it elsewhere. Fonts of one name are one part, but
+// stay two resources.
+TEST(Packages, findWhatTheirPagesNameInTheNextFormToo)
+{
+    const TempFolder folder;
+    const std::string path = folder / "package";
+    auto first = sheet(1);
+    addFile(*first, new QVXGraphicResource({}, u"2d vector overlay", mimes::fixedPage, {}),
+        "<Canvas><Glyphs FontUri=\"/Fonts/Key.odttf\"/><Path><Path.Fill><ImageBrush ImageSource=\"../a/wood.png\"/>"
+        "</Path.Fill></Path></Canvas>");
+    auto* const text = addFile(*first, new QVXResource({}, u"note", u"text/plain", {}), "note");
+    const std::pair<const char16_t*, const char16_t*> files[] = {
+        {u"font", u"Key.odttf"}, {u"font", u"Key.odttf"}, {u"raster reference", u"wood.png"}};
+    for (const auto& [role, name] : files) {
+        auto* const resource = addFile(*first, new QVXResource({}, role, mimes::obfuscatedFont, {}), "bytes");
+        resource->setPinnedName(name);
+        text->addRelationship(resource, u"with");
+    }
+    std::unique_ptr<QVXPackageReader> reader;
+    QVXSection* section = first.release(); // the first writer takes it over
+    for (const bool xps : {true, false, false, true, false, true}) {
+        const auto writer = writerOf(xps, path);
+        writer->addSection(section);
+        write(*writer);
+        if (xps && reader) {
+            EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
+        }
+        reader = std::make_unique<QVXPackageReader>(fileOf(path), QVXString());
+        section = reader->getManifest()->sections().at(0);
+        section->readDescriptor(nullptr);
+        int fonts = 0;
+        for (auto font = section->findResourcesByRole(u"font"); font.valid(); font.next(), ++fonts)
+            EXPECT_EQ(allOf(font.get()->getInputStream()), "bytes");
+        EXPECT_EQ(fonts, 2);
+    }
+}
