@@ -110,10 +110,13 @@ private:
             const uint64_t most = std::min(mostDots, mostLeft * uint64_t(width) * uint64_t(height));
             const bool wasBetter =
                 area == all && smaller.size() >= file.size() && uint64_t(all.width) * uint64_t(all.height) <= most;
-            if (CairoPtr<cairo_surface_t> whole = wasBetter ? readDots(file, all, all.width, all.height) : nullptr)
+            if (CairoPtr<cairo_surface_t> whole = wasBetter ? readDots(file, all, all.width, all.height) : nullptr) {
                 dots = std::move(whole);
-            else
+                width = all.width; // so that it is the same one wherever it is shown larger
+                height = all.height;
+            } else {
                 file = std::move(smaller);
+            }
         }
         attach(dots.get(), header.isPhoto ? CAIRO_MIME_TYPE_JPEG : CAIRO_MIME_TYPE_PNG, std::move(file));
 

@@ -298,6 +298,27 @@ TEST(PageSink, photosStayAsTheyAre)
     EXPECT_EQ(PdfPage(pdfOf(page, file)).color(60, 25) >> 8, 0x00FFu);
 }
 
+TEST(PageSink, aPhotoIsKeptOnceForAllItsSizes)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> grass(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 64, 64));
+    unsigned char* const dots = cairo_image_surface_get_data(grass.get());
+    for (unsigned i = 0; i < 64 * 64 * 4; ++i)
+        dots[i] = static_cast<unsigned char>(i * i * 31 >> 7);
+    cairo_surface_mark_dirty(grass.get());
+    const std::string photo = host::jpegFile(grass.get(), 20);
+    writeFile(folder / "grass.jpg", photo);
+    DisplayList page = a4();
+    for (const double x : {50, 100})
+        addImage(page, folder / "grass.jpg", x);
+    page.images[0].matrix = {40, 0, 0, 40, 50, 20};
+    page.images[1].matrix = {25, 0, 0, 25, 100, 20};
+    page.rasterLimit = 60; // which the second one exceeds; with fewer dots its file would only grow
+    const std::string pdf = readFile(pdfOf(page, folder / "page.pdf"));
+    EXPECT_NE(pdf.find(photo), pdf.npos);
+    EXPECT_EQ(pdf.find(photo), pdf.rfind(photo));
+}
+
 TEST(PageSink, photosStandAsTheyWereTaken)
 {
     const TempFolder folder;
