@@ -163,14 +163,15 @@ std::string write(const ZqGeScale3d& value)
 void read(std::string_view text, ZqCmColor& value)
 {
     uint32_t rgb = 0;
+    int index = 0;
     if (text == "bylayer" || text == "byblock")
         value.value = uint32_t(text == "bylayer" ? zqByLayer : zqByBlock) << 24;
-    else if (!text.starts_with('#'))
-        value.setColorIndex(wholeNumber(text, 1, 255));
-    else if (text.size() == 7 && readNumber(text.substr(1), rgb, 16))
+    else if (text.size() == 7 && text.front() == '#' && readNumber(text.substr(1), rgb, 16))
         value.value = uint32_t(zqByColor) << 24 | rgb;
+    else if (readNumber(text, index) && index >= 1 && index <= 255)
+        value.setColorIndex(index);
     else
-        throw std::runtime_error("no colour such as #a0b0c0");
+        throw std::runtime_error("no colour from 1 to 255 or such as #a0b0c0");
 }
 std::string write(const ZqCmColor& value)
 {
