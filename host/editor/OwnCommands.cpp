@@ -254,7 +254,8 @@ void refuse(ZqText reason)
 bool mayReplace(ZqText path)
 {
     std::error_code none;
-    if (!exists(zqNativePath(path), none)) return true;
+    const auto status = std::filesystem::status(zqNativePath(path), none);
+    if (!exists(status) || is_other(status)) return true; // a device or a pipe stays
     const auto answer = askKeyword(ZqString(path) + u" exists. Replace it? [Yes/No] <No>: ", u"Yes No");
     if (answer == u"Yes") return true;
     commands().cancel();

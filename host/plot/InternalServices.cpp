@@ -36,9 +36,13 @@ bool InternalServices::promptPlotFileName(ZqString& name)
 {
     const auto answer = askText(u"Plot file <" + name + u">: ");
     if (!answer || answer->empty()) return answer.has_value();
+    const std::filesystem::path offered = zqNativePath(name);
     std::filesystem::path file = zqNativePath(*answer);
     std::error_code none;
-    if (is_directory(file, none)) file /= zqNativePath(name).filename();
+    if (is_directory(file, none))
+        file /= offered.filename();
+    else if (file.has_filename() && !file.has_extension() && !is_other(file, none))
+        file += offered.extension();
     name = QVXCore::toUtf16(file.native());
     return true;
 }

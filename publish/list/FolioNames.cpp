@@ -81,6 +81,8 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
 ZqString publish::withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path)
 {
     if (path.empty() || path.back() == u'/') return ZqString(path); // there is nothing but a folder
+    std::error_code none;
+    if (is_other(zqNativePath(path), none)) return ZqString(path); // nor has a device an ending
     return ZqString(withoutExtension(path)) += extensionOf(format);
 }
 

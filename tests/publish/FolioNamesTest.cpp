@@ -37,6 +37,9 @@ TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
         FixDestinationExtension(dated);
         EXPECT_EQ(dated.destinationName, u"/plan 12.05.2024.pdf");
     }
+    dated.destinationName = u"/dev/null";
+    FixDestinationExtension(dated);
+    EXPECT_EQ(dated.destinationName, u"/dev/null");
 }
 
 TEST_F(FolioNames, noTitleLeadsOutOfItsFolder)

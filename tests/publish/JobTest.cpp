@@ -486,6 +486,7 @@ TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
     for (const int type : {6, 1}) {
         list.sheetType = type;
         const std::string file = folder / (type == 6 ? "out/all.pdf" : "out/all.qvx");
+        list.destinationName = QVXCore::toUtf16(file);
         writeFile(file, "old");
         printed.clear();
         {
