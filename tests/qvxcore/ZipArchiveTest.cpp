@@ -51,8 +51,13 @@ std::string readEntry(QVXZipFileDescriptor& archive, const QVXString& name, cons
     const std::unique_ptr<QVXUnzippingInputStream> entry(archive.unzip(name, password));
     const std::uint64_t size = entry->available();
     std::string bytes, part(10'000, '\0');
-    while (const std::uint64_t count = entry->read(part.data(), part.size()))
-        bytes.append(part, 0, count);
+    try {
+        while (const std::uint64_t count = entry->read(part.data(), part.size()))
+            bytes.append(part, 0, count);
+    } catch (const QVXException&) {
+        EXPECT_THROW(entry->read(part.data(), part.size()), QVXException) << "the entry is no better now";
+        throw;
+    }
     EXPECT_EQ(bytes.size(), size);
     return bytes;
 }
@@ -359,6 +364,12 @@ TEST(ZipFileDescriptor, hasOneEntryOpen)
     EXPECT_STREQ(text, "two");
     back.close();
     EXPECT_EQ(messageOf<QVXIOException>([&] { two->available(); }), u"No file open for unzipping");
+
+    auto unsaved = std::make_unique<QVXZipFileDescriptor>(named(folder / "archive"), 6);
+    unsaved->open();
+    second.reset(unsaved->zip(u"a", 6, QVXString(), true));
+    unsaved.reset();
+    EXPECT_EQ(messageOf<QVXIOException>([&] { second->write("one", 3); }), u"No file open for zipping");
 }
 
 TEST(ZipFileDescriptor, livesAsLongAsTheStreamThatOwnsIt)

@@ -113,6 +113,7 @@ struct ZipReader {
         std::span<const unsigned char> waiting; // unpacked, and still to be given out
         std::uint32_t crc = 0;
         ZipKeys keys;
+        int error = zipOk; // the first one stays, so that no damaged entry seems to have ended
 
         std::uint64_t given() const { return about.size - left - waiting.size(); }
     };

@@ -22,7 +22,9 @@ QVXZipFileDescriptor::QVXZipFileDescriptor(QVXInputStream* source)
 QVXZipFileDescriptor::~QVXZipFileDescriptor()
 {
     _notifyDelete();
-    unzCloseCurrentFile(reader_.get()); // a stream of it may still be there
+    // A stream of it may still be there.
+    unzCloseCurrentFile(reader_.get());
+    if (writer_) writer_->entry.reset();
 }
 
 void QVXZipFileDescriptor::openIndexed(ZipNameIndex& index)

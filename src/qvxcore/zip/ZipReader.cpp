@@ -253,6 +253,7 @@ std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t 
 {
     if (!archive || !archive->entry) return zipBadParameter;
     ZipReader::Entry& entry = *archive->entry;
+    if (entry.error != zipOk) return entry.error;
     auto* const out = static_cast<unsigned char*>(buffer);
     std::uint64_t done = give(entry.waiting, out, bytes);
     while (done < bytes && entry.left > 0) {
@@ -263,7 +264,7 @@ std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t 
         if (!direct) archive->unpacked.makeRoom(piece);
         const std::uint64_t count = direct ? std::min(room, entry.left) : piece;
         unsigned char* const to = direct ? out + done : archive->unpacked.bytes.get();
-        if (const int result = unpack(*archive, entry, to, count); result != zipOk) return result;
+        if (entry.error = unpack(*archive, entry, to, count); entry.error != zipOk) return entry.error;
         if (!direct) entry.waiting = {to, count};
         done += direct ? count : give(entry.waiting, out + done, room);
     }
