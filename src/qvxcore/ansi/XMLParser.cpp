@@ -2,6 +2,7 @@
 
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
+#include "qvxcore/ansi/ReadAll.h"
 
 #include <exception>
 #include <expat.h>
@@ -56,18 +57,6 @@ struct Events {
     }
 };
 
-// Fills the buffer unless the stream ends before.
-int read(QVXInputStream& stream, char* buffer, int bytes)
-{
-    int count = 0;
-    while (count < bytes) {
-        const std::uint64_t more = stream.read(buffer + count, bytes - count);
-        if (more == 0) break;
-        count += static_cast<int>(more);
-    }
-    return count;
-}
-
 std::u16string complaint(XML_Parser parser)
 {
     const char* const what = XML_ErrorString(XML_GetErrorCode(parser));
@@ -104,7 +93,7 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
     char* block = buffer.data();
     int room = blockSize;
     XML_Index parsed = 0;
-    int size = read(stream, block, room);
+    int size = static_cast<int>(readAll(stream, block, room));
     const bool lowByteFirst = size > 1 && isLowByteFirst(block);
     for (;;) { // ends with the first block that the stream does not fill
         const bool last = size < room;
@@ -131,7 +120,7 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
             block = buffer.data();
         }
         block[0] = kept;
-        size = 1 + read(stream, block + 1, room - 1);
+        size = 1 + static_cast<int>(readAll(stream, block + 1, room - 1));
     }
     parser_ = std::move(parser);
 }

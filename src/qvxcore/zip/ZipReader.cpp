@@ -2,6 +2,7 @@
 #include "qvxcore/StreamFileDescriptor.h"
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"
+#include "qvxcore/ansi/ReadAll.h"
 #include "qvxcore/zip/Format.h"
 #include "qvxcore/zip/ZipArchive.h"
 
@@ -17,13 +18,7 @@ constexpr std::uint64_t searched = 0xFFFF; // bytes at the end of the file, for 
 std::size_t readAt(ZipReader& archive, std::uint64_t position, void* buffer, std::size_t bytes)
 {
     archive.stream->seek(fromStart, static_cast<std::int64_t>(position));
-    std::size_t done = 0;
-    while (done < bytes) {
-        const std::uint64_t count = archive.stream->read(static_cast<char*>(buffer) + done, bytes - done);
-        if (count == 0) break;
-        done += count;
-    }
-    return done;
+    return readAll(*archive.stream, buffer, bytes);
 }
 
 std::string readAt(ZipReader& archive, std::uint64_t position, std::size_t bytes)
