@@ -153,6 +153,8 @@ TEST_F(XMLSerializer, refusesWhatMakesNoDocument)
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.insertXMLStream(nullptr); }), u"No input stream specified");
     xml.addCData(u"text");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.addCData(u"text"); }), u"No open element");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.addAttribute(u"n", u"text"); }), u"No open element");
+    EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.addAttribute(u"n", 1); }), u"No open element");
     for (int i = 1; i < 2000; ++i)
         xml.startElement(u"a");
     EXPECT_EQ(

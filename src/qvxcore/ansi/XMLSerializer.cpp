@@ -175,6 +175,7 @@ void QVXXMLSerializer::addAttribute(const QVXString& name, const QVXString& valu
 {
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
     if (value.empty()) return;
+    if (!startTagOpen_) QVX_THROW(QVXUnexpectedException, u"No open element");
     if (prefix == u"xmlns:" && !declare(name, value)) return;
     stream_->markup(" ");
     stream_->name(prefix.view(), name.view());
@@ -189,6 +190,7 @@ template<XMLNumber Number> void QVXXMLSerializer::addAttribute(
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
     if (!values) QVX_THROW(QVXInvalidArgumentException, u"No values provided for attribute");
     if (count == 0) return;
+    if (!startTagOpen_) QVX_THROW(QVXUnexpectedException, u"No open element");
     if constexpr (std::floating_point<Number>)
         if (!std::all_of(values, values + count, [](Number value) { return std::isfinite(value); }))
             QVX_THROW(QVXInvalidArgumentException, u"A number is not finite");
