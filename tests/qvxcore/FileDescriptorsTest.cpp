@@ -207,7 +207,8 @@ TEST(LateFileStream, holdsItsFileOnlyWhileItReads)
     char c;
     EXPECT_EQ(streams[42]->read(&c, 1), 1u);
     EXPECT_EQ(open(), before + 1);
-    EXPECT_EQ(streams[42]->seek(fromEnd, -1), 1);
+    EXPECT_EQ(streams[42]->seek(fromStart, 10), 1);
+    EXPECT_EQ(streams[42]->seek(fromEnd, -1), 10);
     for (int i = 0; i < 100; ++i)
         EXPECT_EQ(readRest(*streams[i]), i == 42 ? "2" : std::to_string(i));
     EXPECT_EQ(open(), before);
