@@ -22,6 +22,7 @@
 #include "qvx/q3dtk/Text.h"
 #include "qvx/q3dtk/Writer.h"
 #include "qvxcore/Exception.h"
+#include "qvxcore/SharedFile.h"
 
 using namespace q3dtk;
 using namespace std::string_literals;
@@ -493,6 +494,16 @@ TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
     EXPECT_EQ(tk.PositionFile(0), TK_Fail);
     EXPECT_EQ(tk.message, "QVXException - i/o error");
     input.left = 0;
+    EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Fail);
+    EXPECT_EQ(tk.message, "end of stream");
+
+    const std::string path = folder / "shrinks";
+    std::ofstream(path) << "12";
+    QVXCore::SharedFileStream shrinks(std::make_shared<QVXCore::SharedFile>(QVXCore::QVXFile(path.c_str())));
+    tk.SetExternalInput(shrinks);
+    std::filesystem::resize_file(path, 1);
+    EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Ok);
+    tk.message.clear();
     EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Fail);
     EXPECT_EQ(tk.message, "end of stream");
 }

@@ -222,9 +222,9 @@ TK_Status BStreamFileToolkit::ReadBytes(void* buffer, std::size_t size, std::siz
     amount = 0;
     if (external_input_) {
         try {
-            if (external_input_->available() == 0) return Error("end of stream");
-            amount = external_input_->read(buffer, size);
-            return TK_Ok;
+            // A file that has become shorter may promise bytes that never come.
+            if (external_input_->available() > 0) amount = external_input_->read(buffer, size);
+            return amount || size == 0 ? TK_Ok : Error("end of stream");
         } catch (const QVXCore::QVXException&) {
             return Error("QVXException occured - i/o error");
         }
