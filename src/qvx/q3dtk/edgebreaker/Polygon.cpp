@@ -7,8 +7,8 @@ namespace q3dtk::edgebreaker {
 
 namespace {
 
-constexpr std::size_t most_concave =
-    1000; // corners: the time for cutting off one after the other grows faster than they
+// Corners of a concave polygon: the time for cutting off one after the other grows faster than they.
+constexpr std::size_t most_concave = 1000;
 
 class Polygon {
 public:
