@@ -16,7 +16,7 @@ template<class T> T* keepFirst(std::map<QVXString, std::unique_ptr<T>>& known, T
 
 void QVXObjectDefinition::providePropertySet(const QVXString& id, const Ids& references, Properties& properties)
 {
-    if (properties.empty()) return;
+    if (properties.empty() && references.empty()) return;
     _tPropertySet& set = propertySets_[id];
     set.properties = std::move(properties);
     for (const QVXString& reference : references) // a set that comes later completes what is made here

@@ -151,6 +151,13 @@ void QVXObjectDefinitionResource::serializeXML(QVXXMLSerializer& xml, unsigned f
     xml.startElement(element_, flags & descriptorForm ? namespaceXML(flags) : QVXString());
     namespaces_.write(xml);
     serializer().serializeXML(xml, flags);
+    std::vector<QVXPropertyContainer*> writers{this, &sharedProperties};
+    for (const auto& [sequence, object] : objects)
+        writers.push_back(object.get());
+    for (const auto& [sequence, instance] : instances)
+        writers.push_back(instance.get());
+    for (QVXPropertyContainer* const set : unwritten(std::move(writers))) // the caller's own
+        set->serializer().serializeXML(xml, flags);
     writeObjects(xml, flags);
     writeInstances(xml, flags);
     xml.endElement();

@@ -22,7 +22,11 @@ const R::Element R::lists[] = {
     {.name = "Instances", .part = instancesPart, .inside = instances},
     {},
 };
-const R::Element R::properties[] = {{.name = "Property", .start = &R::setProperty}, {}};
+const R::Element R::properties[] = {
+    {.name = "Property", .start = &R::setProperty},
+    {.name = "Properties", .start = &R::startSet, .end = &R::endSet, .inside = properties},
+    {},
+};
 const R::Element R::objects[] = {
     {.name = "Object", .start = &R::startObject, .end = &R::endObject, .inside = inObject},
     {},
@@ -32,7 +36,7 @@ const R::Element R::instances[] = {
     {},
 };
 const R::Element R::inObject[] = {
-    {.name = "Properties", .part = propertiesPart, .start = &R::references, .inside = details},
+    {.name = "Properties", .part = propertiesPart, .start = &R::startSet, .end = &R::endSet, .inside = properties},
     {.name = "*", .inside = details},
     {},
 };
@@ -42,9 +46,7 @@ void R::startDocument()
 {
     PlannedReader::startDocument();
     object_.reset();
-    setId_ = QVXString();
-    setReferences_.clear();
-    setProperties_.clear();
+    sets_.clear();
 }
 
 void R::root(const char** attributes)
@@ -61,20 +63,31 @@ void R::foreignRoot(const char**) { parts_ = 0; }
 
 void R::startSet(const char** attributes)
 {
+    Set& set = sets_.emplace_back();
     AttributeReader in(attributes, widePrefixes);
-    in.text("id"_x, setId_);
-    in.words("refs"_x, setReferences_);
+    in.text("id"_x, set.id);
+    in.words("refs"_x, set.references);
 }
 
-void R::setProperty(const char** attributes) { setProperties_.emplace_back(builder_->buildProperty(attributes)); }
+void R::setProperty(const char** attributes)
+{
+    sets_.back().properties.emplace_back(builder_->buildProperty(attributes));
+}
 
+// Sets end before those around them, so that of an object's equal properties the nearest stays.
 void R::endSet()
 {
-    const QVXString id = std::exchange(setId_, {});
-    const Ids references = std::exchange(setReferences_, {});
-    Properties properties = std::exchange(setProperties_, {});
-    if (filter_) filter_->providePropertySet(id, references, properties);
-    providePropertySet(id, references, properties);
+    Set set = std::move(sets_.back());
+    sets_.pop_back();
+    if (object_) {
+        std::ranges::move(set.references, std::back_inserter(object_->propertySetReferences));
+        for (std::unique_ptr<QVXProperty>& property : set.properties)
+            object_->addProperty(property.release(), true);
+        return;
+    }
+    if (!sets_.empty() && !set.id.empty()) sets_.back().references.push_back(set.id);
+    if (filter_) filter_->providePropertySet(set.id, set.references, set.properties);
+    providePropertySet(set.id, set.references, set.properties);
 }
 
 void R::startObject(const char** attributes)
@@ -95,11 +108,6 @@ void R::endInstance()
 {
     std::unique_ptr<QVXDefinedObjectInstance> instance(static_cast<QVXDefinedObjectInstance*>(object_.release()));
     provide(&R::provideInstance, instance);
-}
-
-void R::references(const char** attributes)
-{
-    AttributeReader(attributes, widePrefixes).words("refs"_x, object_->propertySetReferences);
 }
 
 void R::property(const char** attributes) { object_->addProperty(builder_->buildProperty(attributes), true); }

@@ -42,7 +42,6 @@ private:
     void endObject();
     void startInstance(const char** attributes);
     void endInstance();
-    void references(const char** attributes);
     void property(const char** attributes);
 
     QVXPackageReader* package_;
@@ -50,9 +49,12 @@ private:
     QVXXMLElementBuilder* builder_ = &defaultBuilder_;
     std::uint32_t instanceCount_ = 0;
     std::unique_ptr<QVXDefinedObject> object_; // or instance, whose element is open
-    QVXCore::QVXString setId_;
-    Ids setReferences_;
-    Properties setProperties_;
+    struct Set {
+        QVXCore::QVXString id;
+        Ids references;
+        Properties properties;
+    };
+    std::vector<Set> sets_; // that are open, each within the one before
 };
 
 }
