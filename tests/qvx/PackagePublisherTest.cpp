@@ -36,11 +36,14 @@ void equip(QVXEquippedSection& section)
 {
     const bool isSheet = dynamic_cast<QVXPlot*>(&section);
     section.embedFont(new QVXEmbeddedFont(std::make_unique<Letters>()));
+    QVXInputStream* const picture = streamOf(pixel); // of all images; somebody has looked at its head
+    char head[8];
+    picture->read(head, sizeof head);
     for (int kind = QVXImage::preview; kind <= QVXImage::rasterMarkup + 1; ++kind) {
         if (kind == QVXImage::rasterOverlay && !isSheet) continue; // there is nothing flat that it could lie over
-        auto* const texture = kind == QVXImage::texture ? new QVXTexture(u"image/png", streamOf(pixel), true) : nullptr;
+        auto* const texture = kind == QVXImage::texture ? new QVXTexture(u"image/png", picture, false) : nullptr;
         if (texture) texture->name = u"wood";
-        QVXImage* const image = texture ? texture : new QVXImage(u"image/png", streamOf(pixel), true);
+        QVXImage* const image = texture ? texture : new QVXImage(u"image/png", picture, kind == QVXImage::preview);
         image->kind = kind;
         image->width = 640;
         image->height = 480;
@@ -342,6 +345,7 @@ TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
                 checkPlan(*sections[2], isXps);
                 EXPECT_EQ(sections[3]->findProperty(u"Author", {})->value(), u"Ada");
                 EXPECT_EQ(sections[4]->type(), u"org.example.Diary");
+                EXPECT_EQ(resourcesOf(*sections[4]), std::vector<std::string>{"metadata; ; ; rain"});
             }
 }
 
@@ -363,6 +367,81 @@ TEST(PackagePublisher, gathersTheLibrariesOfItsModels)
             section->readDescriptor(nullptr);
             const auto graphics = section->findResourcesByRole(u"3d streaming graphics").get();
             EXPECT_EQ(objectsOf(*section), ModelStream(graphics->getInputStream()).objects);
+        }
+    }
+}
+
+// Whoever listens may also change what is made.
+TEST(PackagePublisher, letsOthersHearOfItsObjects)
+{
+    struct Listener : QVXPublishedContentElement::NotificationSink {
+        void notifyObject(std::int32_t, QVXObject* object) override
+        {
+            if (object->label() == u"Wall") object->setId(u"wall");
+        }
+    } listener;
+    const TempFolder folder;
+    const auto publisher = publisherOf(false, folder / "package");
+    auto* const visitor = dynamic_cast<QVXPublishedContentElement::Visitor*>(publisher->getPublishedObjectVisitor());
+    const auto model = house(u"House", publisher->getContent(), 0), barn = house(u"Barn", nullptr, 1);
+    visitor->addNotificationSink(&listener);
+    model->publish(*publisher);
+    barn->publish(*publisher);
+    publisher->setVersion(0);
+    EXPECT_EQ(publisher->getPublishedObjectVisitor(), visitor);
+    publisher->publish();
+
+    QVXPackageReader reader(fileOf(folder / "package"), {});
+    QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
+    library.load(nullptr, QVXContentReader::allParts);
+    ASSERT_TRUE(library.findElement(u"wall"));
+    EXPECT_EQ(library.findElement(u"wall")->label(), u"Wall");
+}
+
+// What models, sheets and objects refer to may belong to the caller, and sets may stand in others.
+TEST(PackagePublisher, losesNoPropertySet)
+{
+    const TempFolder folder;
+    for (const unsigned version : {0u, 1u}) {
+        QVXPropertySet finish(u"Finish"), maker(u"Maker");
+        finish.addProperty(u"Colour", u"red", {}, {}, {});
+        finish.addPropertySet(u"Paint")->addProperty(u"Gloss", u"30", {}, {}, {});
+        maker.addProperty(u"Name", u"Smith", {}, {}, {});
+        finish.referencePropertySet(&maker);
+        const auto publisher = publisherOf(false, folder / "package");
+        QVXModel model(u"House", {}, {}, {}, {});
+        model.open(publisher->getContent(), metres, version);
+        for (const char16_t* const name : {u"Wall", u"Door"})
+            QVXOpenSegment(model.openSegment(), name).referencePropertyContainer(finish);
+        model.close();
+        model.referencePropertyContainer(finish);
+        model.publish(*publisher);
+        publisher->publish();
+
+        QVXPackageReader reader(fileOf(folder / "package"), {});
+        QVXSection& section = *reader.getManifest()->sections().at(0);
+        section.readDescriptor(nullptr);
+        for (const char16_t* const name : {u"Colour", u"Gloss", u"Name"})
+            EXPECT_TRUE(section.findProperty(name, {}));
+        if (version == 1) {
+            const std::unique_ptr<QVXObjectDefinition> definition(section.getObjectDefinition());
+            ASSERT_EQ(definition->propertySets().size(), 3u);
+            for (const auto& [id, instance] : definition->instances()) {
+                const auto& set = definition->propertySets().at(instance->propertySetReferences.at(0));
+                EXPECT_EQ(set.properties.size(), 1u);
+                EXPECT_EQ(set.references.size(), 2u);
+            }
+            continue;
+        }
+        QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
+        library.load(nullptr, QVXContentReader::allParts);
+        EXPECT_EQ(library.all<QVXPropertySet>().size(), 2u);
+        for (QVXObject* const object : library.all<QVXObject>().sorted()) {
+            const std::unique_ptr<QVXIterator<QVXProperty*>> all(object->getAllProperties(true));
+            int count = 0;
+            for (; all && all->valid(); all->next())
+                ++count;
+            EXPECT_EQ(count, 3);
         }
     }
 }
@@ -409,6 +488,19 @@ TEST(PackagePublisher, givesPagesToWhatHasNone)
             const bool sheetIsFirst = list.find(utf8(sheet->getName())) < list.rfind("<PageContent");
             EXPECT_EQ(sheetIsFirst, !first && c.mode != document);
         }
+}
+
+TEST(PackagePublisher, placesSheetsAndImagesOnTheirPage)
+{
+    const TempFolder folder;
+    const auto publisher = publisherOf(true, folder / "package");
+    const auto sheet = plan();
+    sheet->transform[12] = 20;
+    sheet->publish(*publisher);
+    publisher->publish();
+    const std::string page = outputOf("unzip -p " + (folder / "package") + " '*.fpage'");
+    EXPECT_NE(page.find(",75.5905"), std::string::npos) << "20 mm in units of the page";
+    EXPECT_NE(page.find("Viewbox=\"0,0,640,480\""), std::string::npos);
 }
 
 TEST(PackagePublisher, putsAWholeSheetInPlaceOfPages)

@@ -69,9 +69,10 @@ QVXPackagePublisher::QVXPackagePublisher(const QVXString& sourceProductVendor, c
       sourceName_(sourceProductName),
       sourceVersion_(sourceProductVersion),
       qvxVendor_(qvxProductVendor),
-      qvxVersion_(qvxProductVersion)
+      qvxVersion_(qvxProductVersion),
+      elements_(std::make_unique<ContentElements>()),
+      definitions_(std::make_unique<DefinedObjects>())
 {
-    setVersion(0);
 }
 
 QVXPackagePublisher::~QVXPackagePublisher() = default;
@@ -81,19 +82,17 @@ void QVXPackagePublisher::setVersion(unsigned version)
     if (version > 1)
         QVX_THROW(QVXUnexpectedException, u"The provided metadata version is not recognized by the package publisher");
     metadataVersion_ = version;
-    elements_ = version == 0 ? std::make_unique<ContentElements>() : nullptr;
-    definitions_ = version == 1 ? std::make_unique<DefinedObjects>() : nullptr;
 }
 
 QVXPublishedObject::Visitor* QVXPackagePublisher::getPublishedObjectVisitor()
 {
-    if (elements_) return &elements_->visitor;
+    if (metadataVersion_ == 0) return &elements_->visitor;
     return &definitions_->visitor;
 }
 
 QVXPropertyVisitor* QVXPackagePublisher::getPropertyVisitor()
 {
-    if (elements_) return &elements_->properties;
+    if (metadataVersion_ == 0) return &elements_->properties;
     return &definitions_->properties;
 }
 
@@ -112,8 +111,7 @@ void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
 void QVXPackagePublisher::publish()
 {
     if (section_) QVX_THROW(QVXUnexpectedException, unfinished);
-    constexpr int smallest = 9;
-    getPackageWriter().write(sourceVendor_, sourceName_, sourceVersion_, qvxVendor_, qvxVersion_, smallest);
+    getPackageWriter().write(sourceVendor_, sourceName_, sourceVersion_, qvxVendor_, qvxVersion_, compressionLevel);
 }
 
 void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
@@ -135,7 +133,7 @@ void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
     } else {
         section = std::make_unique<QVXCustomSection>(
             from->getType(), from->getTitle(), QVXString(), from->getVersion(), nextPlotOrder(), sourceOf(*from));
-        section->setBehavior({true, false, false});
+        section->setBehavior({true, false, true}); // without a descriptor, only the manifest can tell what it has
     }
     keepName(*from, *section);
     if (model && model->getContent()) section->setContentManager(model->getContent()->manager());
@@ -156,7 +154,7 @@ void QVXPackagePublisher::keepName(QVXPublishableSection& from, QVXSection& sect
 void QVXPackagePublisher::beginMetadata(QVXModel& model)
 {
     try {
-        if (elements_) {
+        if (metadataVersion_ == 0) {
             elements_->resource = std::make_unique<QVXSectionContentResource>(model.getContent());
             elements_->visitor.content = model.getContent();
             elements_->visitor.resource = elements_->resource.get();
@@ -207,16 +205,18 @@ void QVXPackagePublisher::fillModelSection(QVXModel& model, QVXSection& section)
 
     addViewsPresentation(model, viewsPresentationLabel);
     QVXResource* metadata;
-    if (elements_) {
-        addNavigationPresentation(
-            model, navigationPresentationLabel, elements_->instances, elements_->visitor.excludedInstances);
+    if (metadataVersion_ == 0) {
+        addNavigationPresentation(model, navigationPresentationLabel, std::exchange(elements_->instances, {}),
+            elements_->visitor.excludedInstances);
+        elements_->visitor.reset();
+        elements_->visitor.resource = nullptr; // the section's from now on
         metadata = elements_->resource.release();
     } else {
+        definitions_->visitor.definitionResource = definitions_->properties.definitionResource = nullptr;
         metadata = definitions_->resource.release();
     }
     section.addResource(metadata, true, true, true, &graphics);
     fillSection(model, section, &graphics);
-    setVersion(metadataVersion_); // the visitors have seen all of this model
 }
 
 std::unique_ptr<QVXSection> QVXPackagePublisher::makePlotSection(QVXPlot& plot)

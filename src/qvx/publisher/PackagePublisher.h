@@ -27,7 +27,8 @@ public:
     // The stream or page that was published last, as it stands in its section.
     QVXGraphicResource* getGraphicsResource() const { return graphics_; }
 
-    // The form of the metadata: 0 content elements, 1 defined objects.
+    // The form of the metadata: 0 content elements, 1 defined objects. Each has visitors of its own, which live as long as
+    // the publisher; a model chooses its form.
     void setVersion(unsigned version);
     void publish() override; // refuses when a section could not be finished
 
@@ -40,6 +41,7 @@ public:
 
     // What viewers call the presentations that each model gets.
     QVXCore::QVXString navigationPresentationLabel, viewsPresentationLabel;
+    int compressionLevel = 9; // of the package, from 1 on; 0 stores its files as they are
 
 protected:
     QVXPackagePublisher(const QVXCore::QVXString& sourceProductVendor, const QVXCore::QVXString& sourceProductName,
@@ -73,8 +75,8 @@ private:
     const QVXCore::QVXString sourceVendor_, sourceName_, sourceVersion_, qvxVendor_, qvxVersion_;
     unsigned metadataVersion_ = 0;
     std::uint64_t sections_ = 0;
-    std::unique_ptr<ContentElements> elements_; // one of the two
-    std::unique_ptr<DefinedObjects> definitions_;
+    const std::unique_ptr<ContentElements> elements_;
+    const std::unique_ptr<DefinedObjects> definitions_;
     QVXSection* section_ = nullptr; // that is being made
     QVXGraphicResource* graphics_ = nullptr;
     std::vector<QVXEmbeddedFont*> fonts_; // collected for it
