@@ -125,8 +125,9 @@ PackageOutput::PackageOutput(
 
 PackageOutput::~PackageOutput() = default;
 
-bool PackageOutput::finish(const std::function<bool()>& goesOn)
+bool PackageOutput::finish(const std::function<bool()>& goesOn, bool isTemporary)
 {
+    if (isTemporary) publisher_->compressionLevel = 0;
     model_->close();
     if (!goesOn()) return false;
     model_->publish(*publisher_);

@@ -155,7 +155,7 @@ bool Zq3dQvxPublisher::end()
     if (!output || cancelled) return false;
     if (navigator_) output->model.writeTree(*navigator_->rootNode());
     output->sheet.reset();
-    return output->package.finish([this] { return !isStopped(); });
+    return output->package.finish([this] { return !isStopped(); }, inMultiSheetJob);
 }
 
 void Zq3dQvxPublisher::setPropertiesPublisher(Zq3dQvxPropertiesPublisher* publisher) { properties_ = publisher; }
