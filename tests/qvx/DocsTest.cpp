@@ -1,26 +1,46 @@
 #include "Example.h"
-#include "qvx/package/Manifest.h"
-#include "qvx/package/reader/PackageReader.h"
+#include "Packages.h"
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
+namespace {
 
-using namespace QVXToolkit;
+// The program of a page that begins like this is compiled and run as it stands there.
+void runExample(const TempFolder& folder, const char* page, const char* start, const std::string& arguments = {})
+{
+    const std::string built = BUILT_LIBRARIES, program = folder / "program";
+    writeFile(program + ".cpp", example(page, start));
+    const std::string compile = COMPILE_COMMAND " -I\"" + std::filesystem::current_path().native() + "/src\" -o " +
+        program + " " + program + ".cpp -L\"" + built + "\" -Wl,-rpath,\"" + built + "\" -lqvx -lq3dtk -lqvxcore";
+    ASSERT_EQ(std::system(compile.c_str()), 0);
+    ASSERT_EQ(std::system(("cd " + folder.path().native() + " && ./program " + arguments).c_str()), 0);
+}
 
-// The program on the page is compiled and run as it stands there.
-TEST(Docs, theProgramThatPublishesAModelWorks)
+}
+
+TEST(Docs, showProgramsThatWork)
 {
     const TempFolder folder;
-    const std::string program = example("publishing-models.md", "#include"), built = BUILT_LIBRARIES;
-    writeFile(folder / "roof.cpp", program);
-    const std::string compile = COMPILE_COMMAND " -I\"" + std::filesystem::current_path().native() + "/src\" -o " +
-        (folder / "roof ") + (folder / "roof.cpp") + " -L\"" + built + "\" -Wl,-rpath,\"" + built +
-        "\" -lqvx -lq3dtk -lqvxcore";
-    ASSERT_EQ(std::system(compile.c_str()), 0);
-    ASSERT_EQ(std::system(("cd " + folder.path().native() + " && ./roof").c_str()), 0);
+    runExample(folder, "publishing-models.md", "#include \"qvx/publisher/Model.h\"");
+    runExample(folder, "publishing-models.md", "#include \"qvx/package/SpecialResources.h\"");
+    runExample(folder, "editing-packages.md", "#include", "all.qvx roof.qvx house.qvxx");
 
-    QVXPackageReader reader(QVXCore::QVXFile((folder / "roof.qvx").c_str()), {});
-    ASSERT_EQ(reader.getManifest()->sections().size(), 1u);
-    EXPECT_EQ(reader.getManifest()->sections().front()->title(), u"Roof");
+    QVXPackageReader reader(fileOf(folder / "all.qvx"), {});
+    const QVXManifest& manifest = *reader.getManifest();
+    std::vector<QVXString> titles;
+    for (QVXSection* const section : manifest.sections())
+        titles.push_back(section->title());
+    EXPECT_EQ(titles, (std::vector<QVXString>{u"Roof", u"House", u"Ground floor"}));
+
+    QVXSection& plan = *manifest.sections().at(2);
+    plan.readDescriptor(nullptr);
+    QVXContent& library =
+        *plan.getContentDefinition(plan.findResourcesByRole(roles::contentDefinition).get(), nullptr, true);
+    const auto* const door = library.all<QVXObject>().find(u"front-door");
+    ASSERT_TRUE(door);
+    EXPECT_EQ(library.all<QVXGroup>().find(u"entrance")->members,
+        std::vector<QVXContentElement*>{library.findElement(u"front-door")});
+    EXPECT_EQ(door->entity()->classes.at(0)->id(), u"door");
+    ASSERT_EQ(library.all<QVXInstance>().size(), 1u);
+    EXPECT_EQ(library.all<QVXInstance>().sorted()[0]->renderable, door);
 }
