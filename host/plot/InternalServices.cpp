@@ -39,11 +39,10 @@ bool InternalServices::promptPlotFileName(ZqString& name)
     const std::filesystem::path offered = zqNativePath(name);
     std::filesystem::path file = zqNativePath(*answer);
     std::error_code none;
-    if (is_directory(file, none))
-        file /= offered.filename();
-    else if (file.has_filename() && !file.has_extension() && !is_other(file, none))
-        file += offered.extension();
+    if (is_directory(file, none)) file /= offered.filename();
     name = QVXCore::toUtf16(file.native());
+    const ZqString ending = QVXCore::toUtf16(offered.extension().native());
+    if (zqMayHoldPlots(name) && !zqIsPlotFile(name, ending)) name += ending; // "plan 12.05" has none
     return true;
 }
 

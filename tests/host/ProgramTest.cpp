@@ -101,10 +101,10 @@ TEST_F(Program, plotsTheSelectedLayouts)
            </drawing>)");
     EXPECT_EQ(
         run("plan.krt -c PLOT -c ''"), "Plot file <plan-Ground.pdf>: \nWrote plan-Ground.pdf\nEnded: PLOT\nBye\n0");
-    EXPECT_EQ(run("plan.krt -c LAYOUT -c 'Ground;Model' -c PLOT -c both"),
-        "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both\nWrote both.pdf\n"
+    EXPECT_EQ(run("plan.krt -c LAYOUT -c 'Ground;Model' -c PLOT -c both.2"),
+        "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both.2\nWrote both.2.pdf\n"
         "Ended: PLOT\nBye\n0");
-    EXPECT_TRUE(readFile(folder / "both.pdf").starts_with("%PDF"));
+    EXPECT_TRUE(readFile(folder / "both.2.pdf").starts_with("%PDF"));
     EXPECT_EQ(run("plan.krt -c PLOT -c /dev/null"),
         "Plot file <plan-Ground.pdf>: /dev/null\nWrote /dev/null\nEnded: PLOT\nBye\n0");
     run("plan.krt -c LAYOUT -c 'Top;Ground' -c PLOT -c two.pdf");
