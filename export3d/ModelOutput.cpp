@@ -138,6 +138,7 @@ int ModelOutput::write(const ZqQvxEntity& entity)
         if (!text.text.empty()) writeText(segment, text), drew = true;
     for (const Zq3dQvxShellBucket& bucket : entity.shells)
         if (!bucket.faces.empty()) {
+            askWhetherToGoOn(); // some are large
             writeShell(segment, bucket, bucket.key.isTextured ? imageOf(*bucket.key.material) : std::string());
             drew = true;
         }

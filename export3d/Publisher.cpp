@@ -6,7 +6,9 @@
 #include "export3d/ObjectStream.h"
 #include "export3d/PackageOutput.h"
 #include "export3d/Stream3dQvx.h"
+#include "publish/base/Texts.h"
 #include "publish/reactors/Metadata.h"
+#include "qvxcore/Utf.h"
 
 using namespace publish;
 
@@ -92,7 +94,13 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
     output_ = std::make_unique<Output>(*drawing, file, title);
     output_->entities.publishMaterials = includeMaterials;
     output_->entities.leaveOut = [this](const ZqDbEntity& entity) { leaveOut(entity); };
-    output_->model.leaveOut = [this](const ZqString& image) { leftOut_.insert(image); };
+    output_->model.leaveOut = [this](const ZqString& image) {
+        leftOut_.insert(image);
+        zqedLackContent();
+    };
+    output_->model.askWhetherToGoOn = [this] {
+        if (isStopped()) throw NoModel(QVXCore::toUtf8(text(zqMsg::cancelled)));
+    };
     ZqQXRReactorMgr& service = output_->sheet->service;
     for (const ZqQXRProperty& property : service.currentSheetInfo().pageProperties)
         output_->package.model().addProperty(service.makeProperty(property).release(), true);
@@ -110,6 +118,7 @@ void Zq3dQvxPublisher::leaveOut(const ZqDbEntity& entity)
     const auto* const reference = zqrxCast<ZqDbBlockReference>(&entity);
     const auto block = reference ? zqdbOpen<ZqDbBlockTableRecord>(reference->blockTableRecord) : nullptr;
     const bool isLink = block && block->isFromExternalReference();
+    if (!zqrxCast<ZqDbImage>(&entity)) zqedLackContent(); // no model could hold that
     leftOut_.insert(isLink
             ? block->pathName
             : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
@@ -135,8 +144,9 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
     try {
         output_->entities.drawEntity(*entity, path);
         objects.endEntity();
-    } catch (const TooMuch&) {
-        throw;      // and so would be the next one
+    } catch (const NoModel&) {
+        output_.reset();
+        throw;
     } catch (...) { // whatever the entities of other modules throw
         objects.dropEntity();
         leaveOut(*entity);

@@ -164,3 +164,4 @@ ZQRX_CLASS(ZqEditorReactor, ZqRxObject);
 
 void zqedSetFunHelp(ZqText command, ZqText topic) { host::commands().setHelp(command, topic); }
 void zqedFailCommand() { host::commands().failed = true; }
+void zqedLackContent() { host::commands().lacksContent = true; }

@@ -135,6 +135,7 @@ TEST_F(Export, takesWhatTheUserAsksFor)
     export3dQVX(false, file, false);
     EXPECT_EQ(seen("out.qvx"), everything);
     EXPECT_NE(printed.find("Image [4]\n"), printed.npos) << printed;
+    EXPECT_FALSE(host::commands().lacksContent);
     EXPECT_LT(SeenModel(folder / "out.qvx").view.fieldHeight, 3) << "It shows all that is in the model";
 }
 
@@ -263,6 +264,7 @@ TEST_F(Export, losesOnlyWhatCannotBeDrawn)
     export3dQVX(false, path("a.qvx"), false);
     EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [7], 3D solid [3] clear");
     EXPECT_TRUE(std::isfinite(SeenModel(folder / "a.qvx").view.fieldHeight));
+    EXPECT_TRUE(host::commands().lacksContent);
     for (const ZqDbObjectId id : {bad, nowhere})
         EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
 }
