@@ -137,6 +137,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
+    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(zqMsg::modelInPdf); // others changed the format
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(zqMsg::unreadableDrawing);

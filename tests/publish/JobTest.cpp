@@ -451,6 +451,11 @@ TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log(); // the model is left out
     EXPECT_EQ(listener.heard, "begin sheet aggregation move ending end");
     EXPECT_EQ(files, "all.pdf other.pdf other.pdf other.pdf* other.pdf* other.pdf* ");
+
+    list.sheetType = 0;
+    listener.act = [&] { list.sheetType = 5; }; // which takes no models
+    EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
+    EXPECT_FALSE(std::filesystem::exists(folder / "out/Ground.pdf"));
 }
 
 TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
