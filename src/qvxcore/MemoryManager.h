@@ -49,7 +49,9 @@ public:
     static std::uint32_t thread() { return thread_.number; } // 0 before it enters
     static std::uint64_t nextStamp() { return ++thread_.stamp; }
 
-    void setStrategy(QVXPagingStrategyBase& strategy); // which has to stay until another one is set
+    // The strategy has to stay until another one is set. Objects are sought in its store, so while there are any, that has
+    // to be the store of the one before.
+    void setStrategy(QVXPagingStrategyBase& strategy);
     QVXPagingStrategyBase& strategy() const { return *strategy_; }
     QVXThreadMutex& mutex() { return mutex_; }
 

@@ -1,7 +1,7 @@
 // A list of values, each under a key of its own, in the order of the keys. What pointers in it point to is never
 // deleted, and keys that are wide texts are not copied: the caller keeps them alive and unchanged. A value stays where
 // it is until it is erased. Iterators walk the living list, and reach what is inserted after the entry that they stand
-// on.
+// on; when that entry is erased, they are of no more use.
 #pragma once
 
 #include "qvxcore/Compare.h"

@@ -24,7 +24,8 @@ public:
     BStreamFileToolkit();
     virtual ~BStreamFileToolkit();
 
-    // Ready for another stream. Options and bits stay as they are; file and log are closed.
+    // Ready for another stream. Options and bits stay as they are, but target_version and jpeg_quality are the usual ones
+    // again. File and log are closed.
     virtual void Restart();
 
     // The error report: every failure goes through it. It logs the message, which may be null, and answers TK_Fail.
