@@ -549,6 +549,14 @@ TEST_F(Stream, everyOpcodeHasAName)
 
 }
 
+TEST(Array, becomesAPartOfItself)
+{
+    BArray<char> path;
+    ASSERT_TRUE(path.assign("?Include Library/door"));
+    ASSERT_TRUE(path.assign(path.view().substr(1)));
+    EXPECT_EQ(path.view(), "Include Library/door");
+}
+
 TEST(Writer, namesEachObjectWhereverTheAreaEnds)
 {
     for (std::size_t area = 1; area < 20; ++area) {

@@ -77,10 +77,12 @@ public:
         set_size(size_ + n);
         return true;
     }
-    [[nodiscard]] bool assign(View values)
+    [[nodiscard]] bool assign(View values) // which may lie within it
     {
-        clear();
-        return append(values.data(), values.size());
+        if (!reserve(values.size())) return false;
+        if (!values.empty()) std::memmove(static_cast<void*>(data_), values.data(), values.size() * sizeof(T));
+        set_size(values.size());
+        return true;
     }
     void clear()
     {
