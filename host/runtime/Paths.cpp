@@ -74,7 +74,7 @@ bool zqIsPlotFile(ZqText path, ZqText otherEnding)
 {
     std::error_code none;
     return is_other(zqNativePath(path), none) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
-        endsWithAny(path, {u".pdf", u".ps", u".eps", u".plt", u".prn", u".qvx", u".qvxx"});
+        endsWithAny(path, {u".pdf", u".ps", u".eps", u".plt", u".prn", u".qvx", u".qvxx", u".xps"});
 }
 
 ZqString zqTempFileName(ZqText prefix, ZqText extension)

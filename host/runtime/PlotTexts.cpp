@@ -128,7 +128,7 @@ constexpr host::NumberedText texts[] = {
         u"The layout was never set up for plotting and was left out; give it a paper (media), or set "
         u"acceptUninitialized=yes"},
     {zqMsg::noPlotFile,
-        u"Sheets only become files whose names end like those of plots: .pdf .ps .eps .plt .prn .qvx .qvxx"},
+        u"Sheets only become files whose names end like those of plots: .pdf .ps .eps .plt .prn .qvx .qvxx .xps"},
     {zqMsg::paperTooWide, u"The paper is too wide for the plot device"},
     {zqMsg::paperTooHigh, u"The paper is too high for the plot device"},
     {zqMsg::noRoomOnPaper, u"The margins leave no room on the paper"},
