@@ -24,6 +24,13 @@ bool isText(std::string_view line)
     return isPlain && QVXCore::toUtf8(QVXCore::toUtf16(line)) == line;
 }
 
+// The file system would take what stands before the byte 0 for the name, whatever its ending says.
+ZqString fileName(std::string_view text)
+{
+    if (text.find('\0') != text.npos) throw Slip("no file has such a name");
+    return QVXCore::toUtf16(text);
+}
+
 class Reader {
 public:
     explicit Reader(ZqText path) : folder_(path) {}
@@ -177,14 +184,14 @@ void Reader::note(ZqText name, ZqText path)
 
 void Reader::take(std::string_view text, Source& field)
 {
-    const ZqString name = QVXCore::toUtf16(text);
+    const ZqString name = fileName(text);
     field.path = folder_.findSource(name);
     note(name, field.path);
 }
 
 void Reader::take(std::string_view text, Target& field)
 {
-    const ZqString name = QVXCore::toUtf16(text);
+    const ZqString name = fileName(text);
     const bool isBare = name.find_first_of(u"/\\") == name.npos;
     field.path = isBare && field.needsFolder ? name : folder_.targetPath(name);
     if (!isBare) note(name, field.path);

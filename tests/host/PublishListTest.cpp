@@ -232,6 +232,7 @@ TEST_F(PublishList, aSlipIsNamedAndChangesNothing)
         {"SHEETTYPE=six", ":1: \"SHEETTYPE=six\": no whole number"},
         {"viewFile=1", ":1: \"viewFile=1\": neither yes nor no"},
         {"password=secret", ":1: there is no \"password\" here"},
+        {"destinationName=./house.krt%00.pdf", ":1: \"destinationName=./house.krt%00.pdf\": no file has such a name"},
         {"noOfCopies=2000000000", ":1: \"noOfCopies=2000000000\": from 0 to 9999 are possible"},
         {"precision1=0.5 mm 300", ":1: \"precision1=0.5 mm 300\": no size, unit, gradient, colour, mono and title"},
         {"[QVX6Sheet1]\nlayout=a\n[QVX6Sheet2]\nlayout=a\nLayout=b", ":5: \"Layout=b\": it is there already"},
