@@ -133,18 +133,37 @@ void changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
     publishOptions(options, params.dirtyKrtHelper);
 }
 
-void save(Form& form, ZqPlDSDData list, ZqString& path)
+// Where the list is kept, and how the file was when it was read or saved.
+struct ListFile {
+    explicit ListFile(ZqText name) : path(name), state(ZqFileState::of(name)) {}
+
+    ZqString path;
+    ZqFileState state;
+};
+
+// What somebody else has saved there meanwhile goes only when the user says so.
+bool mayReplaceList(const ZqString& path, const ListFile& own)
 {
-    const ZqString old = path;
+    const ZqFileState now = ZqFileState::of(path);
+    if (path == own.path && now == own.state) return true;
+    if (path == own.path && now != ZqFileState())
+        zqutPrintf(path + u" was saved by somebody else since it was opened\n");
+    return publish::mayReplaceInScripts(path);
+}
+
+void save(Form& form, ZqPlDSDData list, ListFile& own)
+{
+    ZqString path = own.path;
     form.file(u"Publish list", path);
     path = listName(path);
-    if (!form || path.empty() || (path != old && !publish::mayReplaceInScripts(path))) return;
+    if (!form || path.empty() || !mayReplaceList(path, own)) return;
     ZqString& output = list.destinationName; // which needs a folder in a list
     if (!output.empty() && folderOf(output).empty()) output = u"./" + output;
     if (list.writeDSD(path) != zqOk) {
         zqutPrintf(u"Not saved: " + path + u'\n');
         return zqedFailCommand();
     }
+    own = ListFile(path);
     zqutPrintf(u"Saved " + path + u'\n');
     rememberList(path);
 }
@@ -154,13 +173,13 @@ void save(Form& form, ZqPlDSDData list, ZqString& path)
 bool publishSheets(ZqApPublishDialogParams& params)
 {
     ZqPlDSDData list;
+    ListFile file(params.dsdPath);
     if (!begin(list, params)) return false;
     if (list.entries.empty()) {
         zqutPrintf(u"There are no sheets to publish\n");
         zqedFailCommand();
         return false;
     }
-    ZqString path = params.dsdPath;
     const ZqString actions = ZqString(u"Remove Type File Options ") + (params.npsArray.empty() ? u"" : u"PAgesetup ") +
         u"Save Publish Close";
     if (!params.optsBtnText.empty()) zqutPrintf(u"Options: " + params.optsBtnText + u'\n');
@@ -174,7 +193,7 @@ bool publishSheets(ZqApPublishDialogParams& params)
         if (action == u"File") chooseFile(form, list);
         if (action == u"Options") changeOptions(list, params);
         if (action == u"PAgesetup") choosePageSetup(form, list, params);
-        if (action == u"Save") save(form, list, path);
+        if (action == u"Save") save(form, list, file);
         if (!form || action == u"Close") return false;
     }
     zqplPublishExecute(

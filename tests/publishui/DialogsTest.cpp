@@ -161,7 +161,7 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
     ASSERT_EQ(read.readDSD(saved + u".dsd"), zqOk) << printed;
     ASSERT_EQ(read.entries.size(), 2u);
     writeFile(folder / "house.dsd", "of somebody else");
-    show(publish::publishFromApiDialog, params, {u"Save", saved, u"No", u"Close"});
+    show(publish::publishFromApiDialog, params, {u"Save", saved, u"No", u"Save", u"", u"Close"});
     EXPECT_EQ(readFile(folder / "house.dsd"), "of somebody else");
     EXPECT_EQ(read.entries[1].NPSSourceKRT, path("setups.krt"));
     EXPECT_EQ(zqNativePath(read.destinationName).lexically_normal(), zqNativePath(out));
