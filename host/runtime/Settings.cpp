@@ -40,6 +40,12 @@ std::string escape(ZqText text)
 
 ZqString unescape(std::string_view text) { return QVXCore::toUtf16(host::unescape(text)); }
 
+auto findValue(Key& key, ZqText name)
+{
+    return std::find_if(
+        key.values.begin(), key.values.end(), [name](const auto& value) { return zqStricmp(value.first, name) == 0; });
+}
+
 class Settings {
 public:
     Settings();
@@ -57,6 +63,16 @@ public:
         if (Key* key = find(path)) return *key;
         if (const size_t end = path.rfind(u'\\'); end != path.npos) make(path.substr(0, end));
         return keys_.emplace_back(Key{ZqString(path), {}});
+    }
+
+    void set(ZqText path, ZqText name, const ZqRegValue& value)
+    {
+        Key& key = make(path);
+        const auto old = findValue(key, name);
+        if (old == key.values.end())
+            key.values.emplace_back(name, value);
+        else
+            old->second = value;
     }
 
     void remove(Key& key) { keys_.erase(keys_.begin() + (&key - keys_.data())); }
@@ -79,6 +95,7 @@ public:
 
 private:
     void read();
+    void tellFolder();
     bool readLine(std::string_view line);
     void save() const;
 
@@ -99,9 +116,8 @@ Settings::Settings()
     if (find(u"Software\\zqhost\\Profiles")) return;
     change([](Settings& all) {
         if (all.find(u"Software\\zqhost\\Profiles")) return;
-        all.make(u"Software\\zqhost")
-            .values.emplace_back(u"RoamableRootFolder", QVXCore::toUtf16(host::folder().native()));
-        all.make(u"Software\\zqhost\\Profiles").values.emplace_back(u"", u"Standard");
+        all.tellFolder();
+        all.set(u"Software\\zqhost\\Profiles", u"", u"Standard");
     });
 }
 
@@ -141,6 +157,13 @@ void Settings::read()
             host::terminal().complain(
                 QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
     state_ = now;
+    if (find(u"Software\\zqhost\\Profiles")) tellFolder();
+}
+
+// Settings that were copied from somebody else, or moved, still name the folder that they came from.
+void Settings::tellFolder()
+{
+    set(u"Software\\zqhost", u"RoamableRootFolder", QVXCore::toUtf16(host::folder().native()));
 }
 
 bool Settings::readLine(std::string_view line)
@@ -186,12 +209,6 @@ void Settings::save() const
 
 Settings& settings() { return host::the<Settings>(); }
 
-auto findValue(Key& key, ZqText name)
-{
-    return std::find_if(
-        key.values.begin(), key.values.end(), [name](const auto& value) { return zqStricmp(value.first, name) == 0; });
-}
-
 }
 
 bool zqRegCreateKey(ZqRegRoot, ZqText key)
@@ -220,14 +237,8 @@ bool zqRegWrite(ZqRegRoot, ZqText key, ZqText name, const ZqRegValue& value)
 {
     if (key.empty()) return false;
     if (settings().isCurrent() && zqRegRead(ZqCurrentUser, key, name) == value) return true;
-    return settings().change([key = ZqString(key), name = ZqString(name), value](Settings& all) {
-        Key& written = all.make(key);
-        const auto old = findValue(written, name);
-        if (old == written.values.end())
-            written.values.emplace_back(name, value);
-        else
-            old->second = value;
-    });
+    return settings().change(
+        [key = ZqString(key), name = ZqString(name), value](Settings& all) { all.set(key, name, value); });
 }
 
 ZqArray<ZqString> zqRegSubkeys(ZqRegRoot, ZqText key) { return settings().below(key); }

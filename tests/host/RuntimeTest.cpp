@@ -106,6 +106,15 @@ TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
     EXPECT_EQ(printed, "Settings are not kept: " + (folder / "home/registry") + ": Not a directory\n");
 }
 
+TEST_F(Runtime, copiedSettingsNameTheFolderThatTheyLieInNow)
+{
+    std::filesystem::create_directory(folder / "home");
+    writeFile(folder / "home/registry",
+        "[Software\\zqhost]\nRoamableRootFolder=\"/home/anna\"\n"
+        "[Software\\zqhost\\Profiles]\n=\"Standard\"\n");
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"Software\\zqhost", u"RoamableRootFolder"), ZqRegValue(path("home")));
+}
+
 TEST_F(Runtime, settingsOfOtherHostsStay)
 {
     const std::string file = folder / "home/registry";
