@@ -179,6 +179,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     std::unique_ptr<ZqPlPlotConfig> config;
     const std::filesystem::path file = zqNativePath(path);
     std::error_code none;
+    if (!exists(file, none)) return nullptr; // which callers tell
     std::ifstream in;
     if (std::filesystem::is_regular_file(file, none) && std::filesystem::file_size(file, none) <= longestFile)
         in.open(file);
