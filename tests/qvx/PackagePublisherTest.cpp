@@ -389,6 +389,9 @@ TEST(PackagePublisher, letsOthersHearOfItsObjects)
     barn->publish(*publisher);
     publisher->setVersion(0);
     EXPECT_EQ(publisher->getPublishedObjectVisitor(), visitor);
+    const auto* const wall = model->getContent()->all<QVXObject>().find(u"wall");
+    ASSERT_TRUE(wall);
+    EXPECT_THROW(wall->children().at(0)->setId(u"wall"), QVXInvalidArgumentException);
     publisher->publish();
 
     QVXPackageReader reader(fileOf(folder / "package"), {});
