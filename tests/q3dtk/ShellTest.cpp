@@ -167,6 +167,15 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
                 shell.set_vertex_marker_sizes(nullptr);
                 shell.vertex_marker_sizes.carried.end()[-1] = 1;
             }},
+        {"a heavy line beside the triangles",
+            [](TK_Shell& shell) {
+                std::vector<std::int32_t> faces(shell.face_list.begin(), shell.face_list.end());
+                faces[2] = faces[1];
+                faces[3] = faces[4] = 60;
+                ASSERT_EQ(shell.set_faces(std::int32_t(faces.size()), faces.data()), TK_Ok);
+                shell.set_edge_weights(nullptr);
+                shell.edge_weights.carried[std::size_t(shell.edges().find(faces[1], 60))] = 1;
+            }},
     };
     for (const auto& [name, change] : cases) {
         TK_Shell shell;

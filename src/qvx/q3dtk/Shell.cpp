@@ -68,7 +68,7 @@ void TK_Shell::_optimizeThisShell()
     QVX_OUT_OF_MEMORY(u"Failed to allocate new point array")
 }
 
-void TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_faces)
+bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_faces)
 {
     resize(into.points, 3 * numbers.vertices.size());
     for (std::size_t i = 0; i < numbers.vertices.size(); ++i)
@@ -81,15 +81,19 @@ void TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
     into.gather(*this, ElementValues::vertex, last);
     into.gather(*this, ElementValues::face, numbers.faces);
 
-    if (!carries(ElementValues::edge) && !cuts_faces) return;
+    if (!carries(ElementValues::edge) && !cuts_faces) return true;
     constexpr std::int32_t inner = -1; // an edge within what was one face
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
     std::int32_t number = 0;
+    bool is_whole = true;
     edges().for_each([&](std::int32_t a, std::int32_t b) {
         const auto [first, second] =
             std::minmax(numbers.new_vertices[std::size_t(a)], numbers.new_vertices[std::size_t(b)]);
         const std::int32_t edge = first < 0 ? inner : into.edges().find(first, second);
-        if (edge >= 0) edge_numbers[std::size_t(edge)] = number;
+        if (edge >= 0)
+            edge_numbers[std::size_t(edge)] = number;
+        else if (a != b && carries(ElementValues::edge, std::size_t(number)))
+            is_whole = false;
         ++number;
     });
     into.gather(*this, ElementValues::edge, edge_numbers);
@@ -100,6 +104,7 @@ void TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         visibilities.bytes[i] = 0;
         visibilities.carried[i] = 1;
     }
+    return is_whole;
 }
 
 void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
@@ -146,7 +151,7 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
         if (numbers.new_vertices[i] < 0 && carries(ElementValues::vertex, i)) return; // no triangle takes it along
     auto shell = std::make_unique<TK_Shell>();
     if (block->strips) shell->suboptions = triangle_strips;
-    renumber(numbers, *shell, cuts_faces);
+    if (!renumber(numbers, *shell, cuts_faces)) return; // a face that is only a line has no triangle
     if (with_normals) shell->vertex_normals.clear();
     coded_ = std::move(shell);
 }

@@ -34,7 +34,8 @@ private:
     bool take_faces(); // counts them; false when they don't fit the points
     bool has_signed_faces(int version) const { return wire_suboptions2_ & negative_faces && version >= 650; }
     bool are_strips() const { return suboptions & triangle_strips; }
-    void renumber(const q3dtk::Renumbering& numbers, TK_Shell& into, bool cuts_faces = false);
+    // False when an edge that carries something is not among the new ones.
+    bool renumber(const q3dtk::Renumbering& numbers, TK_Shell& into, bool cuts_faces = false);
 
     // Tries to make a short block of the triangles, and with it the shell that readers will get.
     void compute_advanced(const BStreamFileToolkit& tk);
