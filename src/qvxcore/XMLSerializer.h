@@ -8,6 +8,7 @@
 #include "qvxcore/UUID.h"
 
 #include <concepts>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -32,6 +33,7 @@ public:
     void detach();
     class Attachment;
 
+    bool isAtStart() const { return starts_.empty(); } // no element is open
     void emitXMLHeader();
     void startElement(const QVXString& name, const QVXString& prefix = {});
 
@@ -48,6 +50,8 @@ public:
     void addCData(const QVXString& text);         // once, directly after the attributes
     void insertXMLStream(QVXInputStream* stream); // ready-made UTF-8 XML, to the end of the stream
     void endElement();
+
+    std::function<void(const QVXString& name)> onElement; // hears of each that is started, and may refuse it
 
     const QVXString& nextUUID(bool compact) { return provider_.next(compact); }
 

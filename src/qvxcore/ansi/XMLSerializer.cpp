@@ -152,6 +152,7 @@ void QVXXMLSerializer::emitXMLHeader()
 
 void QVXXMLSerializer::startElement(const QVXString& name, const QVXString& prefix)
 {
+    if (onElement) onElement(name);
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
     if (starts_.size() == deepestXML) QVX_THROW(QVXIllegalStateException, u"The elements are nested too deeply");
     stream_->markup(startTagOpen_ ? "><" : "<");
