@@ -278,6 +278,88 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     EXPECT_FALSE(content.all<QVXClass>().empty()) << "The filter was for one time";
 }
 
+// Whatever was read first, and without what.
+TEST(Content, readsTheRestWhenItIsNeeded)
+{
+    struct : QVXContentReader {
+        QVXClass* provideClass(QVXClass* element, References&) override
+        {
+            delete element;
+            return nullptr;
+        }
+        QVXObject* provideObject(QVXObject* element, References&) override
+        {
+            delete element;
+            return nullptr;
+        }
+        QVXPropertySet* providePropertySet(QVXPropertySet* set, QVXPropertyContainer*, References&) override
+        {
+            delete set;
+            return nullptr;
+        }
+    } filter;
+    Package package;
+    package.entries["library.content.xml"] = libraryOf(
+        "<SharedProperties><Properties id=\"s\" refs=\"n\"/></SharedProperties><Classes><Class id=\"c\" refs=\"s\">"
+        "<Properties id=\"n\"><Property name=\"p\"/></Properties></Class></Classes><Features><Feature id=\"f\" "
+        "classRefs=\"c\"/></Features><Entities><Entity id=\"e\" classRefs=\"c\" featureRefs=\"f\"><Properties id=\"m\" "
+        "refs=\"s\"/></Entity></Entities><Objects><Object id=\"o\" entityRef=\"e\"><Object id=\"child\" "
+        "entityRef=\"e\"/></Object></Objects><Groups><Group id=\"g\" contentElementRefs=\"o\"/></Groups>");
+    QVXContent whole(&package, u"library"), content(&package, u"library");
+    whole.load(nullptr, QVXContentReader::allParts);
+    using R = QVXContentReader;
+    for (const unsigned parts :
+        {R::classesPart + 0, R::groupsPart + 0, R::entitiesPart | R::objectsPart, R::allParts + 0})
+        for (QVXContentReader* const used :
+            {static_cast<QVXContentReader*>(nullptr), static_cast<QVXContentReader*>(&filter)}) {
+            SCOPED_TRACE(parts);
+            content.unload(false);
+            content.load(used, parts);
+            const QVXEntity* const entity = content.all<QVXEntity>().find(u"e");
+            content.load(nullptr, R::allParts);
+            EXPECT_EQ(written(content, contentForm), written(whole, contentForm));
+            EXPECT_TRUE(!entity || content.all<QVXEntity>().find(u"e") == entity) << "What was there is the same";
+        }
+}
+
+// A reader would find something else, or nothing.
+TEST(Content, writesNoReferenceThatLeadsElsewhere)
+{
+    QVXContentManager manager;
+    const auto refused = [&](const char16_t* id, auto refer) {
+        QVXContent& content = *manager.addContent({});
+        refer(content);
+        QVXString message(u"Nothing, or something else, would be found by this id: ");
+        message.append(id);
+        EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(content, contentForm); }), message.view());
+    };
+    refused(u"fire door", [](QVXContent& c) { c.addFeature({})->classes.push_back(c.addClass(u"fire door")); });
+    refused(u"door", [](QVXContent& c) {
+        QVXEntity* const door = c.addEntity(u"door");
+        c.addObject(door, nullptr, u"door");
+        c.addGroup({})->members.push_back(door);
+    });
+    QVXResource resource({}, roles::thumbnail, mimes::png, u"t");
+    resource.addContentID(u"my library");
+    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(resource, descriptorForm); }),
+        u"No list can hold an id with blanks: my library");
+
+    // Sets that are in no library are written with those that refer to them.
+    QVXPropertySet mine, next;
+    mine.addProperty(u"Fire", u"F90", {}, {}, {});
+    mine.referencePropertySet(&next);
+    next.referencePropertySet(&mine);
+    Package package;
+    {
+        QVXContent& content = *manager.addContent({});
+        content.addClass(u"c")->referencePropertySet(&mine);
+        package.entries["library.content.xml"] = written(content, contentForm);
+    }
+    QVXContent content(&package, u"library");
+    content.load(nullptr, QVXContentReader::allParts);
+    EXPECT_TRUE(content.all<QVXClass>().find(u"c")->findProperty(u"Fire", {}, false));
+}
+
 // Nothing is left over from the document before.
 TEST(Content, takesWhatAnotherOneReads)
 {
