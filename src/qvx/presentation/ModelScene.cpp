@@ -16,7 +16,9 @@ void QVXModelSceneChangeHandler::addUserAttribute(
 {
     if (name.empty() || value.empty() || nameSpace.empty())
         QVX_THROW(QVXInvalidArgumentException, u"The namespace, attribute and value must all be non null strings");
-    userAttributes_.push_back({name, value, nameSpace});
+    QVXString prefix = nameSpace;
+    if (!prefix.view().ends_with(u':')) prefix.append(u":");
+    userAttributes_.push_back({name, value, prefix});
 }
 
 QVXIterator<QVXModelSceneChangeHandler::UserAttribute*>* QVXModelSceneChangeHandler::getUserAttributes()
