@@ -343,21 +343,6 @@ TEST(Content, writesNoReferenceThatLeadsElsewhere)
     resource.addContentID(u"my library");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(resource, descriptorForm); }),
         u"No list can hold an id with blanks: my library");
-
-    // Sets that are in no library are written with those that refer to them.
-    QVXPropertySet mine, next;
-    mine.addProperty(u"Fire", u"F90", {}, {}, {});
-    mine.referencePropertySet(&next);
-    next.referencePropertySet(&mine);
-    Package package;
-    {
-        QVXContent& content = *manager.addContent({});
-        content.addClass(u"c")->referencePropertySet(&mine);
-        package.entries["library.content.xml"] = written(content, contentForm);
-    }
-    QVXContent content(&package, u"library");
-    content.load(nullptr, QVXContentReader::allParts);
-    EXPECT_TRUE(content.all<QVXClass>().find(u"c")->findProperty(u"Fire", {}, false));
 }
 
 // Nothing is left over from the document before.

@@ -87,7 +87,9 @@ const std::string everything =
     "<Nodes><Node id=\"a\" label=\"A\" exclusivity=\"true\" hidden=\"true\" defaultIconURI=\"1\" activeIconURI=\"2\" "
     "expandedIconURI=\"3\"><Nodes><ReferenceNode contentElementRefs=\"o\" resourceURI=\"q\" uri=\"u\" id=\"b\">"
     "<PropertyReferenceURIs><PropertyReferenceURI propertyReferenceID=\"r\" uri=\"w\"/></PropertyReferenceURIs>"
-    "</ReferenceNode></Nodes></Node><ModelViewNode xmlns:x=\"http://x\" resetFlags=\"3\" id=\"c\"><ModelScene>" +
+    "</ReferenceNode></Nodes></Node><ModelViewNode xmlns:x=\"http://x\" resetFlags=\"3\" id=\"c\">"
+    "<PropertyReferenceURIs><PropertyReferenceURI propertyReferenceID=\"r\" uri=\"w\"/></PropertyReferenceURIs>"
+    "<ModelScene>" +
     camera +
     "<DisplayMode mode=\"Edges\"/><CuttingPlane count=\"2\"><Planes><Plane a=\"1\" b=\"2\" c=\"3\" d=\"4\"/>"
     "<Plane a=\"5\" b=\"6\" c=\"7\" d=\"8\"/></Planes></CuttingPlane><InstanceAttributes id=\"i\">"
@@ -356,6 +358,10 @@ TEST(Presentations, pointAtResourcesAndProperties)
     node.setPropertyReferenceURI(reference.get(), u"1");
     EXPECT_EQ(node.getPropertyReferenceURI(reference.get()), u"1");
     EXPECT_EQ(node.getPropertyReferenceURI(&other), u"2");
+    node.setPropertyReferenceURI(&other, u"3");
+    node.setPropertyReferenceURI(u"o", u"4");
+    EXPECT_EQ(node.getPropertyReferenceURI(&other), u"4") << "The last one counts, however it was given";
+    node.setPropertyReferenceURI(&other, u"5");
     reference->setID(u"r");
     reference.reset();
 
@@ -365,7 +371,7 @@ TEST(Presentations, pointAtResourcesAndProperties)
         "<ReferenceNode id=\"n\" defaultIconURI=\"resource=i\" activeIconURI=\"section=" +
             toUtf8(section.name().view()) +
             "&amp;resource=i\" expandedIconURI=\"own\"><PropertyReferenceURIs><PropertyReferenceURI "
-            "propertyReferenceID=\"r\" uri=\"1\"/><PropertyReferenceURI propertyReferenceID=\"o\" uri=\"2\"/>"
+            "propertyReferenceID=\"r\" uri=\"1\"/><PropertyReferenceURI propertyReferenceID=\"o\" uri=\"5\"/>"
             "</PropertyReferenceURIs></ReferenceNode>");
 }
 

@@ -50,10 +50,11 @@ TEST(Section, writesTheDescriptorThatItRead)
         {new QVXDataSection::Factory, "Data", "<Section @ version=\"1.0\" objectId=\"o\" name=\"n\" plotOrder=\"2\">",
             inside + "<Resources>" + font + links + "FontResource></Resources></Section>"},
         {new QVXSignatureSection::Factory, "Signatures", "<Section @ version=\"1.0\" objectId=\"o\" name=\"n\">",
-            inside + "<Resources>" + resource("SignatureResource", "/>") + "</Resources></Section>"},
-        {new QVXFolioGlobalSection::Factory, "Folio", "<Global @ version=\"1.2\" name=\"n\">",
-            inside + "<Resources>" + font +
-                "/></Resources><Bookmark><Bookmark name=\"a\" href=\"b\"><Bookmark "
+            inside + "<Resources>" + resource("SignatureResource") + links +
+                "SignatureResource></Resources></Section>"},
+        {new QVXFolioGlobalSection::Factory, "Folio", "<Global @ version=\"1.2\" objectId=\"o\" name=\"n\">",
+            inside + "<Resources>" + font + links + "FontResource>" + graphic +
+                "</Resources><Bookmark><Bookmark name=\"a\" href=\"b\"><Bookmark "
                 "name=\"c\"/></Bookmark><Bookmark name=\"d\"/></Bookmark></Global>"},
         {new QVXOrbisGlobalSection::Factory, "Orbis", "<Global @ version=\"1.0\" name=\"n\">", inside + "</Global>"},
     };
@@ -69,13 +70,30 @@ TEST(Section, writesTheDescriptorThatItRead)
         EXPECT_EQ(section->label().empty(), kind == "Signatures" || document.find(":Global") != std::string::npos);
 
         section->setLabel(u"");
-        EXPECT_EQ(written(*section, descriptorForm).find("_Label\""), std::string::npos);
+        section->setLabelIconResource(nullptr);
+        EXPECT_EQ(written(*section, descriptorForm).find("\"_Label"), std::string::npos);
 
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section), "<Foreign/>");
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section),
             std::regex_replace(document, std::regex("name=\"n\""), "name=\"x\""));
         EXPECT_EQ(section->title(), u"n") << "After a foreign descriptor it takes no other";
     }
+}
+
+TEST(Section, letsOthersWriteTheElementOfAResource)
+{
+    QVXResource resource(u"Mine", roles::note, u"text/plain", u"n");
+    QVXUUID ids;
+    const auto stream = streamOf(documentOf(ids,
+                                     [&](QVXXMLSerializer& xml) {
+                                         xml.startElement(u"Note");
+                                         resource.serializeXML(xml, descriptorForm | elementOpen);
+                                         xml.endElement();
+                                     }),
+        false);
+    std::string text(stream->available(), 0);
+    stream->read(text.data(), text.size());
+    EXPECT_EQ(text, "<Note role=\"note\" mime=\"text/plain\" href=\"n\" title=\"Mine\"/>");
 }
 
 TEST(Section, tellsWhatIsMissing)

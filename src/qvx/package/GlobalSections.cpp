@@ -7,30 +7,40 @@ namespace QVXToolkit {
 const QVXString QVXFolioGlobalSection::sectionType = sectionTypeOf(u"FolioGlobal");
 const QVXString QVXOrbisGlobalSection::sectionType = sectionTypeOf(u"OrbisGlobal");
 
-// The object id that such a descriptor carries is not read back.
 QVXGlobalSectionDescriptorReader::QVXGlobalSectionDescriptorReader(
     QVXXMLElementBuilder* builder, QVXPackageReader* package)
     : QVXSectionDescriptorReader(
           {
               .prefixes = widePrefixes,
-              .parts = globalRoot | namePart | versionPart | oldNamePart | fontsPart | graphicsPart | imagesPart |
-                  bookmarksPart,
+              .parts = globalRoot | sectionRoot | namePart | versionPart | objectIdPart | oldNamePart |
+                  contentResourcesPart | fontsPart | graphicsPart | imagesPart | presentationsPart | relationshipsPart |
+                  coordinatesPart | bookmarksPart,
           },
           builder, package)
 {
 }
 
-QVXProperty* QVXGlobalSection::provideProperty(QVXProperty* property)
+void QVXGlobalSection::followSections(const SectionNames& names)
 {
-    if (property) QVXPropertyContainer::addProperty(property, true);
-    return property;
+    QVXSection::followSections(names);
+    std::vector<QVXBookmark*> pending{bookmark_.get()};
+    while (!pending.empty()) {
+        QVXBookmark* const bookmark = pending.back();
+        pending.pop_back();
+        if (!bookmark) continue;
+        names.follow(bookmark->href, this);
+        for (const auto& child : bookmark->children)
+            pending.push_back(child.get());
+    }
 }
 
 void QVXGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     flags |= globalForm;
+    const bool isRoot = (flags & descriptorForm) && startPlainRoot(xml);
     QVXSection::serializeXML(xml, flags);
     if ((flags & descriptorForm) && bookmark_) bookmark_->serializeXML(xml, flags);
+    if (isRoot) xml.endElement();
 }
 
 void QVXGlobalSection::writeDescriptor(QVXXMLSerializer& xml, unsigned flags, const QVXString& kind)

@@ -27,16 +27,18 @@ public:
     const QVXBookmark* bookmark() const { return bookmark_.get(); } // the root of all, or null
     QVXBookmark* provideBookmark(QVXBookmark* bookmark) override
     {
-        bookmark_.reset(bookmark);
-        return bookmark;
+        std::unique_ptr<QVXBookmark> read(bookmark);
+        if (!keeps(bookmark_ != nullptr)) bookmark_ = std::move(read);
+        return bookmark_.get();
     }
+    void followSections(const SectionNames& names) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 protected:
     void writeDescriptor(QVXCore::QVXXMLSerializer& xml, unsigned flags, const QVXCore::QVXString& kind);
 
 private:
-    QVXProperty* provideProperty(QVXProperty* property) override;
+    QVXProperty* provideProperty(QVXProperty* property) override { return keepProperty(property); }
 
     std::unique_ptr<QVXBookmark> bookmark_;
 };

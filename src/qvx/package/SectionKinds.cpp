@@ -113,7 +113,7 @@ QVXSignatureSectionDescriptorReader::QVXSignatureSectionDescriptorReader(
     : QVXSectionDescriptorReader(
           {
               .prefixes = qvxPrefix | commonPrefix | signaturesPrefix,
-              .parts = sectionRoot | namePart | versionPart | objectIdPart | signaturesPart,
+              .parts = sectionRoot | objectIdPart | signaturesPart | commonParts,
           },
           builder, package)
 {
@@ -130,12 +130,6 @@ void QVXSignatureSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
     startRoot(xml, "Section"_x, u"Signatures:", true, false);
     QVXSection::serializeXML(xml, (flags & ~kindForms) | signaturesForm);
     xml.endElement();
-}
-
-QVXProperty* QVXSignatureSection::provideProperty(QVXProperty* property)
-{
-    if (property) QVXPropertyContainer::addProperty(property, true);
-    return property;
 }
 
 }

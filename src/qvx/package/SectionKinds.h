@@ -48,15 +48,20 @@ public:
         return QVXSection::readDescriptor(reader ? reader : this, descriptor);
     }
 
-    void provideName(const char* name) override { title_ = name; }
-    void provideObjectID(const char* id) override { objectId_ = id; }
-    void provideVersion(double version) override { version_ = version; }
-    void provideOrder(double order) override { plotOrder_ = order; }
-    QVXProperty* provideProperty(QVXProperty* property) override
+    void provideName(const char* name) override
     {
-        if (property) keepProperty(property);
-        return property;
+        if (!keeps(hasOwnTitle_)) title_ = name;
     }
+    void provideObjectID(const char* id) override
+    {
+        if (!keeps(!objectId_.empty())) objectId_ = id;
+    }
+    void provideVersion(double version) override { version_ = version; }
+    void provideOrder(double order) override
+    {
+        if (!hasOwnOrder_) plotOrder_ = order;
+    }
+    QVXProperty* provideProperty(QVXProperty* property) override { return keepShownProperty(property); }
     QVXResource* provideResource(QVXResource* r) override { return keepResource(r); }
     QVXFontResource* provideFontResource(QVXFontResource* r) override { return keepResource(r); }
     QVXGraphicResource* provideGraphicResource(QVXGraphicResource* r) override { return keepResource(r); }
@@ -100,8 +105,9 @@ private:
     void provideColor(std::uint32_t color) override { color_ = color; }
     QVXPaper* providePaper(QVXPaper* paper) override
     {
-        if (paper) paper_.reset(paper);
-        return paper;
+        std::unique_ptr<QVXPaper> read(paper);
+        if (read && !keeps(paper_ != nullptr)) paper_ = std::move(read);
+        return paper_.get();
     }
 
     std::unique_ptr<QVXPaper> paper_;
@@ -191,7 +197,7 @@ public:
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 private:
-    QVXProperty* provideProperty(QVXProperty* property) override;
+    QVXProperty* provideProperty(QVXProperty* property) override { return keepProperty(property); }
 };
 
 // Of any type that the caller names. It has no descriptor of its own.

@@ -83,7 +83,7 @@ void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
     if (!stored() || !content_ || !content_->isUnread(objectID())) return;
     const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream());
     if (!stream) return;
-    content_->load(nullptr, QVXContentReader::allParts);
+    content_->complete();
     content_->readInstances(*stream, objectID(), filter);
 }
 
@@ -117,6 +117,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
     if (flags & instancesForm) {
         if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
         readStored();
+        DocumentMemory::limit(xml, mostElements);
         xml.startElement("SectionContent"_x.text, namespaceXML(flags));
         declareSchema(xml, u"QVX-ContentResource:", version_, u"sectioncontent.xsd");
         xml.addAttribute("version"_x.text, version_);
@@ -126,6 +127,8 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
         xml.endElement();
     } else if ((flags & manifestForm) || !(flags & descriptorForm))
         QVXResource::serializeXML(xml, flags);
+    else if (flags & elementOpen)
+        writeAttributes(xml, flags);
     else {
         xml.startElement(elementName().text, namespaceXML(flags));
         writeAttributes(xml, flags);

@@ -67,9 +67,9 @@ public:
                     goInto(*node);
                 }
     }
-    virtual void followSections(const SectionNames& names)
+    virtual void followSections(const SectionNames& names, const QVXSection* from)
     {
-        eachNode([&](QVXContentPresentationNode& node) { node.followSections(names); });
+        eachNode([&](QVXContentPresentationNode& node) { node.followSections(names, from); });
     }
 
     Children<QVXContentPresentation, QVXContentPresentationContainer, LetGo> presentations{this};

@@ -73,14 +73,15 @@ void QVXContentPresentationResource::gatherContentIDs()
 }
 
 // A document that was not read yet is left as it is, unless it names sections.
-void QVXContentPresentationResource::followSections(const SectionNames& names)
+void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
 {
+    if (names.empty()) return;
     if (!isComplete()) {
         const auto document = [this] { return std::unique_ptr<QVXInputStream>(getInputStream()); };
         if (!stored() || !holds(document().get(), "section=")) return;
         parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *document());
     }
-    QVXContentPresentationDocument::followSections(names);
+    QVXContentPresentationDocument::followSections(names, from);
 }
 
 void QVXContentPresentationResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)

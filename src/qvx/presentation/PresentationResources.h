@@ -20,7 +20,7 @@ public:
     // Whether what is held here is all that there is.
     bool isComplete() const { return reading_ == Reading::done || !presentations.empty(); }
     void gatherContentIDs() override;
-    void followSections(const SectionNames& names) override;
+    void followSections(const SectionNames& names, const QVXSection* from) override;
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
     const QVXCore::QVXXMLNamespaceBase& addNamespace(

@@ -55,13 +55,7 @@ void QVXXQVXSection::setPath(const QVXString& path)
     descriptors.get()->lieAt(uri());
 }
 
-void QVXXQVXSection::serializeXML(QVXXMLSerializer& xml)
-{
-    if (section_->behavior().writeDescriptor) return section_->serializeXML(xml, descriptorForm);
-    xml.startElement("Section"_x.text, u"qvx:");
-    xml.addAttribute("qvx"_x.text, u"QVX-Section:1.0", u"xmlns:");
-    xml.endElement();
-}
+void QVXXQVXSection::serializeXML(QVXXMLSerializer& xml) { section_->writeDocument(xml); }
 
 QVXXContentPart::QVXXContentPart(QVXContent* content) : content_(content)
 {

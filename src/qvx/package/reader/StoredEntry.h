@@ -22,7 +22,11 @@ public:
     std::shared_ptr<QVXPackageReader> reopen() const; // takes its place for as long as it lives
     const QVXCore::QVXString& password() const;
 
+    bool isOfOnePackageWith(const StoredEntry& other) const { return package_ && package_ == other.package_; }
+
     void setName(const QVXCore::QVXString& name) { name_ = name; }
+    const QVXCore::QVXString& name() const { return name_; }
+    void leavePackage() { package_ = nullptr; } // the name stays
     // Null when there is no package, or nothing of this name in it. One that was not named lies under `otherwise`.
     std::unique_ptr<QVXCore::QVXInputStream> open(const QVXCore::QVXString& otherwise, bool cache = false) const;
 

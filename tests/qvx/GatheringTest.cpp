@@ -1,0 +1,342 @@
+// Sheets go from package to package, in either form, whatever was read of them before. Nothing that a reader finds there
+// may be lost or lead elsewhere.
+#include "Packages.h"
+
+#include "qvx/package/Instance.h"
+#include "qvx/presentation/PresentationResources.h"
+#include "qvxcore/Utf.h"
+
+#include <gtest/gtest.h>
+
+#include <random>
+#include <sstream>
+
+namespace {
+
+std::string plain(const QVXString& text) { return toUtf8(text.view()); }
+
+// A sheet with all that sheets may have, and a door of its own in a library that has the same id in every package.
+QVXFolioSection* fullSheet(QVXPackageWriter& writer, int number)
+{
+    const std::string mark = std::to_string(number);
+    const auto named = [&](const char* name) { return QVXString((name + mark).c_str()); };
+    QVXContent* const library = writer.getContentManager()->addContent(u"library");
+    const QVXString id(number > 4 ? u"second" : u"first");
+    QVXEntity* const entity = library->addEntity(id);
+    entity->addProperty(u"Width", named("8"), {}, {}, {});
+    QVXObject* const door = library->addObject(entity, nullptr, id);
+    auto* const section = sheet(number).release();
+    section->setLabel(named("label "));
+    auto* const icon = addFile(*section, new QVXResource(u"icon", roles::icon, mimes::png, {}), "icon " + mark);
+    section->setLabelIconResource(icon);
+    auto* const image = section->findResourcesByRole(roles::rasterOverlay).get();
+    image->addRelationship(icon, u"http://example.org/icon");
+    image->addProperty(u"Scan", mark.c_str(), {}, {}, {});
+    auto* const system = new QVXCoordinateSystem;
+    system->name = named("system ");
+    dynamic_cast<QVXGraphicResource&>(*image).addCoordinateSystem(system);
+    addFile(*section, new QVXFontResource(1, 2, 3, named("font "), {}), "letters " + mark);
+    auto* const share = new QVXSectionContentResource(library);
+    section->addResource(share, true, true, true, nullptr);
+    for (const int node : {number, 100 + number})
+        library->addInstance(share->objectID(), door, node);
+    auto* const presentations = new QVXContentPresentationResource(roles::contentPresentation);
+    auto* const presentation = new QVXContentPresentation(named("presentation "));
+    auto* const view = new QVXContentPresentationView;
+    auto* const node = new QVXContentPresentationReferenceNode(u"node");
+    presentations->addPresentation(presentation, true);
+    presentation->addView(view);
+    view->addNode(node);
+    node->setContentElement(door);
+    node->setResource(icon, section);
+    section->addResource(presentations, true, true, true, nullptr);
+    return section;
+}
+
+// What an address leads to.
+std::string targetOf(const QVXString& address, const QVXManifest& manifest)
+{
+    const std::string text = plain(address);
+    const std::size_t middle = text.find("&resource=");
+    if (!text.starts_with("section=") || middle == text.npos) return text;
+    const QVXSection* const section = manifest.findSection(text.substr(8, middle - 8).c_str());
+    if (!section) return "no section";
+    const QVXResource* const resource = section->findResourceByObjectID(QVXString(text.substr(middle + 10).c_str()));
+    return plain(section->title()) + (resource ? ", " + plain(resource->title()) : ", nothing");
+}
+
+std::string describe(QVXSection& section, QVXManifest& manifest)
+{
+    std::ostringstream all;
+    all << plain(section.type()) << ' ' << plain(section.title()) << ' ' << plain(section.label()) << '\n';
+    if (const auto* const sheet = dynamic_cast<QVXFolioSection*>(&section))
+        all << "paper " << (sheet->paper() ? sheet->paper()->width : 0) << '\n';
+    const QVXResource* const icon = section.findResourceByObjectID(section.labelIconResourceID());
+    all << (icon ? plain(icon->title()) : "no icon") << '\n';
+    if (const QVXProperty* const scale = section.findProperty(u"Scale", {})) all << plain(scale->value()) << '\n';
+    for (QVXResource* const resource : section.resourcesByRole()) {
+        if (resource->role() == roles::descriptor) continue;
+        const bool isDocument = resource->mime() == mimes::xml; // with ids that may change
+        const std::string bytes = allOf(resource->getInputStream());
+        all << plain(resource->role()) << ", " << plain(resource->title()) << ": " << (isDocument ? "" : bytes)
+            << (resource->size() == bytes.size() ? "" : " of another size");
+        if (const QVXProperty* const scan = resource->findProperty(u"Scan", {}))
+            all << ", scan " << plain(scan->value());
+        for (const QVXResourceRelationship* const relationship : resource->relationships()) {
+            const QVXResource* const target = section.findResourceByObjectID(relationship->resourceID());
+            all << ", needs " << (target ? plain(target->title()) : "nothing");
+        }
+        if (const auto* const graphic = dynamic_cast<QVXGraphicResource*>(resource)) {
+            all << ", scaled by " << graphic->transform[0];
+            for (const QVXCoordinateSystem* const system : graphic->coordinateSystems)
+                all << ", in " << plain(system->name);
+        }
+        if (const auto* const font = dynamic_cast<QVXFontResource*>(resource))
+            all << ", font " << plain(font->canonicalName);
+        all << '\n';
+        if (resource->role() == roles::contentDefinition) {
+            const QVXContent* const library = section.getContentDefinition(resource, nullptr, true);
+            library->all<QVXInstance>().each([&](const QVXInstance& instance) {
+                if (plain(section.title()) != "Sheet " + std::to_string(instance.node % 100)) return; // another one's
+                all << "shows " << plain(instance.renderable->findProperty(u"Width", {}, false)->value()) << " at "
+                    << instance.node << '\n';
+            });
+        }
+    }
+    section.readContentPresentations();
+    for (QVXResource* const resource : section.resourcesByRole()) {
+        const auto* const presentations = dynamic_cast<QVXContentPresentationResource*>(resource);
+        if (!presentations) continue;
+        presentations->eachNode([&](const QVXContentPresentationNode& node) {
+            const auto& reference = dynamic_cast<const QVXContentPresentationReferenceNode&>(node);
+            QVXContent* const library = manifest.contentManager()->getContent(presentations->contentIDs().at(0));
+            if (library) library->load(nullptr, QVXContentReader::allParts);
+            QVXContentElement* const shown =
+                library ? library->findElement(reference.contentElementRefs().view()) : nullptr;
+            all << plain(presentations->presentations.all()[0]->label()) << " leads to "
+                << (shown ? plain(shown->findProperty(u"Width", {}, false)->value()) : "nothing") << " and "
+                << targetOf(reference.resourceURI(), manifest) << '\n';
+        });
+    }
+    return all.str();
+}
+
+QVXResource* sharesOf(QVXSection& section)
+{
+    section.readDescriptor(nullptr);
+    return section.findResourcesByRole(roles::contentDefinition).get();
+}
+
+// By their titles.
+std::map<std::string, std::string> sheetsIn(const std::string& path)
+{
+    QVXPackageReader reader(fileOf(path), {});
+    QVXManifest& manifest = *reader.getManifest();
+    std::map<std::string, std::string> sheets;
+    for (QVXSection* const section : manifest.sections())
+        section->readDescriptor(nullptr);
+    for (QVXSection* const section : manifest.sections())
+        sheets[plain(section->title())] = describe(*section, manifest);
+    return sheets;
+}
+
+}
+
+TEST(Gathering, losesNothing)
+{
+    struct : QVXContentResourceReader {
+        QVXInstance* provideInstance(QVXInstance* instance, const QVXString&, const QVXString&) override
+        {
+            if (instance->node < 100) return instance;
+            delete instance;
+            return nullptr;
+        }
+    } someInstances;
+    const TempFolder folder;
+    std::map<std::string, std::string> expected;
+    std::vector<std::string> packages;
+    for (const int number : {1, 2, 3, 4}) {
+        packages.push_back(folder / std::to_string(number));
+        const auto writer = writerOf(number % 2, packages.back());
+        auto* const shared = new QVXFolioGlobalSection(u"Shared", u"For all sheets", nullptr);
+        auto* const root = new QVXBookmark;
+        shared->provideBookmark(root);
+        writer->addSection(shared);
+        for (const int each : {number, number + 4}) {
+            QVXSection* const section = fullSheet(*writer, each);
+            writer->addSection(section);
+            QVXString address(u"section=");
+            address.append(section->name());
+            root->children.push_back(std::make_unique<QVXBookmark>(section->title(), address));
+        }
+        write(*writer);
+        expected.merge(sheetsIn(packages.back()));
+    }
+    ASSERT_EQ(expected.size(), 8u);
+    for (int seed = 0; seed < 20; ++seed) {
+        SCOPED_TRACE(seed);
+        std::mt19937 random(seed);
+        const auto coin = [&] { return random() % 2 == 0; };
+        std::vector<std::unique_ptr<QVXPackageReader>> readers;
+        const auto writer = writerOf(coin(), folder / "next");
+        if (coin()) writer->setContentMergeMode(0);
+        std::set<std::string> titles;
+        for (int i = 0; i < 3; ++i) {
+            const std::string& path = packages[random() % packages.size()];
+            readers.push_back(std::make_unique<QVXPackageReader>(fileOf(path), QVXString()));
+            QVXManifest& manifest = *readers.back()->getManifest();
+            for (QVXSection* const section : manifest.sections()) {
+                if (titles.contains(plain(section->title())) || random() % 3 == 0) continue;
+                titles.insert(plain(section->title()));
+                if (coin()) section->readDescriptor(nullptr);
+                if (coin()) section->readContentPresentations();
+                if (coin()) manifest.contentManager()->getContent({})->load(nullptr, 1 << random() % 3);
+                if (coin()) section->getContentDefinition(sharesOf(*section), &someInstances, true);
+                writer->addSection(section);
+                if (random() % 4 == 0) section->readDescriptor(nullptr);
+            }
+        }
+        if (titles.empty()) continue;
+        write(*writer);
+        const std::map<std::string, std::string> found = sheetsIn(folder / "next");
+        EXPECT_EQ(found.size(), titles.size());
+        for (const auto& [title, sheet] : found)
+            EXPECT_EQ(sheet, expected[title]);
+        if (HasFailure()) break;
+        std::filesystem::rename(folder / "next", packages.emplace_back(folder / ("n" + std::to_string(seed))));
+    }
+}
+
+namespace {
+
+// Of the new package, whose one sheet is read.
+struct Gathered {
+    Gathered(bool xps, const std::string& path, QVXSection* section) : reader(fileOf(path), {})
+    {
+        const auto writer = writerOf(xps, path);
+        writer->addInterface(new QVXInterface(u"viewer", {}, u"1"));
+        writer->addSection(section);
+        write(*writer);
+        this->section = reader.getManifest()->sections().at(0);
+        if (dynamic_cast<QVXSectionDescriptorReader*>(this->section)) this->section->readDescriptor(nullptr);
+    }
+    QVXResource* first(const char16_t* role) { return section->findResourcesByRole(role).get(); }
+
+    QVXPackageReader reader;
+    QVXSection* section;
+};
+
+}
+
+// What the caller did before anything of a sheet was read holds, and the open package can still be read.
+TEST(Gathering, keepsWhatWasChangedBefore)
+{
+    const TempFolder folder;
+    for (const int forms : {0, 1, 2, 3}) {
+        SCOPED_TRACE(forms);
+        {
+            const auto writer = writerOf(forms & 1, folder / "1");
+            writer->addSection(fullSheet(*writer, 1));
+            write(*writer);
+        }
+        QVXPackageReader reader(fileOf(folder / "1"), {});
+        QVXSection& section = *reader.getManifest()->sections().at(0);
+        const auto first = [&](const char16_t* role) { return section.findResourcesByRole(role).get(); };
+        section.setTitle(u"Mine");
+        section.QVXPropertyContainer::addProperty(u"Scale", u"1:50", {}, {}, {});
+        QVXResource* const thumbnail = first(roles::thumbnail);
+        thumbnail->setInputStream(streamOf("new"), 3);
+        thumbnail->setTitle(u"New");
+        section.removeResource(first(roles::font), true);
+        auto* const moved = dynamic_cast<QVXContentPresentationResource*>(
+            section.removeResource(first(roles::contentPresentation), false));
+        ASSERT_TRUE(moved);
+        EXPECT_EQ(moved->contentIDs().size(), 1u);
+        QVXSection* const other = sheet(2).release();
+        other->setContentManager(reader.getManifest()->contentManager());
+        other->addResource(moved, true, true, true, nullptr);
+        const QVXString library = moved->contentIDs().at(0);
+        Gathered second(forms & 2, folder / "2", other);
+        second.section->readContentPresentations();
+        EXPECT_TRUE(second.reader.getManifest()->contentManager()->getContent(library));
+
+        Gathered next(forms & 2, folder / "3", &section);
+        EXPECT_EQ(next.section->title(), u"Mine");
+        EXPECT_EQ(next.section->findProperty(u"Scale", {})->value(), u"1:50");
+        EXPECT_EQ(dynamic_cast<QVXFolioSection&>(*next.section).paper()->width, 4);
+        EXPECT_EQ(allOf(next.first(roles::thumbnail)->getInputStream()), "new");
+        EXPECT_EQ(next.first(roles::thumbnail)->title(), u"New");
+        EXPECT_FALSE(next.section->findResourcesByRole(roles::font).valid());
+        EXPECT_FALSE(next.section->findResourcesByRole(roles::contentPresentation).valid());
+        section.setPlotOrder(7);
+        section.readDescriptor(nullptr);
+        EXPECT_EQ(section.plotOrder(), 7);
+        EXPECT_EQ(allOf(first(roles::font)->getInputStream()), "letters 1") << "Read once more, it is there again";
+    }
+}
+
+// Nobody here knows what their descriptors say, so these go along as they are, with what they name.
+TEST(Gathering, takesSectionsOfOtherKinds)
+{
+    const TempFolder folder;
+    for (const int forms : {0, 1, 2, 3}) {
+        SCOPED_TRACE(forms);
+        auto* const mine = new QVXSection(u"mine", u"Mine", {}, 0, 0, {});
+        addFile(*mine, new QVXResource(u"notes", roles::note, u"text/plain", {}), "bytes");
+        mine->QVXPropertyContainer::addProperty(u"Scale", u"1:50", {}, {}, {});
+        Gathered first(forms & 1, folder / "1", mine);
+        const auto descriptorOf = [](Gathered& gathered) {
+            return allOf(gathered.first(roles::descriptor)->getInputStream());
+        };
+        const std::string descriptor = descriptorOf(first);
+        QVXDataSection reading({}, {}, nullptr);
+        QVXBufferInputStream stream(descriptor.data(), descriptor.size());
+        parseXMLStream(static_cast<QVXSectionDescriptorReader&>(reading), stream);
+        EXPECT_EQ(reading.findProperty(u"Scale", {})->value(), u"1:50");
+        EXPECT_EQ(reading.title(), u"Mine");
+        Gathered second(forms & 2, folder / "2", first.section);
+        EXPECT_EQ(descriptorOf(second), descriptor);
+        const std::unique_ptr<QVXInputStream> named(
+            second.reader.extract(reading.findResourcesByRole(roles::note).get()->href(), false));
+        ASSERT_TRUE(named);
+        EXPECT_EQ(allOf(second.first(roles::note)->getInputStream()), "bytes");
+    }
+}
+
+TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
+{
+    const TempFolder folder;
+    {
+        QVX6PackageWriter writer(fileOf(folder / "1"), {});
+        auto* const shared = new QVXFolioGlobalSection(u"Shared", {}, nullptr);
+        shared->provideBookmark(new QVXBookmark);
+        writer.addSection(shared);
+        QVXSection* const section = fullSheet(writer, 1);
+        writer.addSection(section);
+        QVXString address(u"section=");
+        address.append(section->name());
+        const_cast<QVXBookmark*>(shared->bookmark())
+            ->children.push_back(std::make_unique<QVXBookmark>(u"first", address));
+        write(writer);
+    }
+    QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "1"), {});
+    {
+        QVX6PackageWriter writer(fileOf(folder / "2"), {});
+        for (QVXPackageReader* const reader : {&first, &second})
+            writer.addSection(reader->getManifest()->sections().at(0));
+        writer.addSection(first.getManifest()->globalSections().at(0));
+        first.getManifest()->sections().at(0)->setTitle(u"First");
+        write(writer);
+    }
+    QVXPackageReader reader(fileOf(folder / "2"), {});
+    QVXManifest& manifest = *reader.getManifest();
+    auto& shared = dynamic_cast<QVXGlobalSection&>(*manifest.globalSections().at(0));
+    shared.readDescriptor(nullptr);
+    QVXString address = shared.bookmark()->children.at(0)->href;
+    address.append(u"&resource=");
+    EXPECT_EQ(targetOf(address, manifest), "First, nothing");
+    for (QVXSection* const section : manifest.sections()) {
+        section->readDescriptor(nullptr);
+        EXPECT_NE(describe(*section, manifest).find(" and " + plain(section->title()) + ", icon\n"), std::string::npos);
+    }
+}
