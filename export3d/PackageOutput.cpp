@@ -127,7 +127,7 @@ PackageOutput::~PackageOutput() = default;
 
 bool PackageOutput::finish(const std::function<bool()>& goesOn, bool isTemporary)
 {
-    if (isTemporary) publisher_->compressionLevel = 0;
+    if (isTemporary) publisher_->compressionLevel = 1; // 0 is no faster, and could fill the disk
     model_->close();
     if (!goesOn()) return false;
     model_->publish(*publisher_);

@@ -30,7 +30,7 @@ public:
     QVXToolkit::QVXModel& model() { return *model_; }
 
     // Before that, when it fails and when it is stopped, there is no new file. Large models take a while, so it asks
-    // between its steps whether to go on; false if not. A temporary package is not packed, since it is soon read again.
+    // between its steps whether to go on; false if not. A temporary package is soon read again, so it is packed fast.
     bool finish(const std::function<bool()>& goesOn, bool isTemporary = false);
 
 private:
