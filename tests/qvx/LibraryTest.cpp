@@ -184,6 +184,7 @@ TEST(ContentManager, keepsOnePrimaryContent)
         "<qvx:Contents><qvx:Content href=\"q.content.xml\" contentId=\"q\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"p.content.xml\" contentId=\"p\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"r.content.xml\" contentId=\"r\" mime=\"text/xml\"/></qvx:Contents>");
+    const std::unique_ptr<QVXContent> released(manager.getContent(u"q")); // the caller may still want it
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { manager.removeContent(u"q", u"none"); }),
         u"Could not set primary content since the requested content was not found");
     EXPECT_EQ(manager.getContent({})->id(), u"p");
