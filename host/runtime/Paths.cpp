@@ -44,10 +44,16 @@ std::filesystem::path zqNativePath(ZqText path) { return QVXCore::toUtf8(path); 
 bool zqIsSameFile(ZqText a, ZqText b)
 {
     std::error_code none;
-    const std::filesystem::path one = absolute(zqNativePath(a), none), other = absolute(zqNativePath(b), none);
-    if (one == other || equivalent(one, other, none)) return true;
-    const std::filesystem::path target = weakly_canonical(one, none);
-    return !target.empty() && target == weakly_canonical(other, none);
+    std::filesystem::path one = absolute(zqNativePath(a), none), other = absolute(zqNativePath(b), none);
+    if (one == other) return true;
+    one = weakly_canonical(one, none);
+    other = weakly_canonical(other, none);
+    if (one.empty() || other.empty()) return false;
+    if (one == other) return true;
+    // Folders may be mounted twice, and letter case may not count there. Copies of a folder that share their files by hard
+    // links are others: the first save parts them.
+    return equivalent(one, other, none) && equivalent(one.parent_path(), other.parent_path(), none) &&
+        zqStricmp(QVXCore::toUtf16(one.filename().native()), QVXCore::toUtf16(other.filename().native())) == 0;
 }
 
 ZqFileState ZqFileState::of(ZqText path)

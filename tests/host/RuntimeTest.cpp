@@ -175,6 +175,7 @@ TEST_F(Runtime, filesAreComparedByWhatTheyAre)
     const ZqFileState before = ZqFileState::of(plan);
     EXPECT_TRUE(zqIsSameFile(plan, link));
     EXPECT_TRUE(zqIsSameFile(plan, QVXCore::toUtf16(folder / "real/../plan.krt")));
+    std::filesystem::create_hard_link(folder / "plan.krt", folder / "real/plan.krt"); // as copies of a folder have it
     EXPECT_FALSE(zqIsSameFile(plan, QVXCore::toUtf16(folder / "real/plan.krt")));
     EXPECT_TRUE(ZqFileState::of(link) == before);
     writeFile(folder / "new", "new"); // the way in which others save
