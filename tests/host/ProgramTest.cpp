@@ -105,6 +105,7 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both.2\nWrote both.2.pdf\n"
         "Ended: PLOT\nBye\n0");
     EXPECT_TRUE(readFile(folder / "both.2.pdf").starts_with("%PDF"));
+    EXPECT_NE(run("plan.krt -c PLOT -c page.xps").find("Wrote page.xps\n"), std::string::npos);
     EXPECT_EQ(run("plan.krt -c PLOT -c /dev/null"),
         "Plot file <plan-Ground.pdf>: /dev/null\nWrote /dev/null\nEnded: PLOT\nBye\n0");
     run("plan.krt -c LAYOUT -c 'Top;Ground' -c PLOT -c two.pdf");
