@@ -165,6 +165,14 @@ ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
     return zqNormal;
 }
 
+// False without a place for settings: then it holds until the host ends, and the user has been told.
+bool keep(const Variable& variable, const ZqValue& value)
+{
+    const auto* const text = std::get_if<ZqString>(&value);
+    return zqRegWrite(ZqCurrentUser, profileVariables(), variable.name,
+        text ? ZqRegValue(*text) : ZqRegValue(uint32_t(std::get<int16_t>(value))));
+}
+
 // As users write it.
 Found read(ZqText text, const Variable* variable)
 {
@@ -216,10 +224,7 @@ ZqResult zqedSetVar(ZqText name, const ZqValue& value)
         values[variable] = *wanted;
         return zqNormal;
     }
-    const auto* const text = std::get_if<ZqString>(&*wanted);
-    // Without a place for settings it holds until the host ends, and the user has been told.
-    zqRegWrite(ZqCurrentUser, profileVariables(), variable->name,
-        text ? ZqRegValue(*text) : ZqRegValue(uint32_t(std::get<int16_t>(*wanted))));
+    keep(*variable, *wanted);
     return zqNormal;
 }
 
@@ -290,7 +295,11 @@ bool host::setVariableText(ZqText name, ZqText value)
 {
     const Variable* const variable = find(name);
     const Found typed = read(value, variable);
-    if (!typed || (variable && !convert(*typed, *variable))) return false;
-    if (variable && variable->isKept) thisRun().values.erase(variable); // from now on the one that is kept holds
-    return zqedSetVar(name, *typed) == zqNormal;
+    if (!typed) return false;
+    if (!variable || !variable->isKept) return zqedSetVar(name, *typed) == zqNormal;
+    const Found wanted = convert(*typed, *variable);
+    if (!wanted) return false;
+    thisRun().values.erase(variable); // from now on the one that is kept holds
+    if (!keep(*variable, *wanted)) zqedLackContent();
+    return true;
 }

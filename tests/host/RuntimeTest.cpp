@@ -1,5 +1,7 @@
 #include "Example.h"
 #include "HostFixture.h"
+#include "host/editor/Commands.h"
+#include "host/editor/Variables.h"
 #include "host/runtime/Folders.h"
 
 #include <sys/stat.h>
@@ -104,6 +106,9 @@ TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
     writeFile(folder / "home", "a file in the place of the folder");
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
     EXPECT_EQ(printed, "Settings are not kept: " + (folder / "home/registry") + ": Not a directory\n");
+    EXPECT_TRUE(host::setVariableText(u"AUTOMATICPUB", u"1"));
+    EXPECT_EQ(host::variableText(u"AUTOMATICPUB"), u"1");
+    EXPECT_TRUE(host::commands().lacksContent); // the next host will not know it
 }
 
 TEST_F(Runtime, copiedSettingsNameTheFolderThatTheyLieInNow)
