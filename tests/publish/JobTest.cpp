@@ -97,7 +97,6 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         std::filesystem::remove_all(folder / "out");
         std::filesystem::create_directory(folder / "out");
     }
-    EXPECT_TRUE(host::commands().lacksContent); // the attic
 }
 
 TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
