@@ -15,7 +15,6 @@ constexpr double farOutside = 10'000;
 constexpr double farForDashes = 100;
 constexpr double samePlace = 0.01;    // between the ends of what is closed
 constexpr double samePoint = 1e-6;    // of corners, which have no direction between them then
-constexpr double longestTip = 10;     // of a corner, in half widths
 constexpr double sharpCorner = 0.3;   // what turns less is round
 constexpr int finestStretch = 10'000; // of dashes: so many steps to their own length
 
@@ -277,6 +276,22 @@ bool isCorner(double turn, double shorterSide, double deviation)
 {
     constexpr double rounding = 1.01;
     return turn > sharpCorner && shorterSide / 2 * std::tan(turn / 4) > deviation * rounding;
+}
+
+ZqArray<ZqArray<ZqGePoint2d>> cutIntoDashes(
+    std::span<const ZqGePoint2d> points, bool closed, const ZqArray<double>& pattern)
+{
+    ZqArray<ZqGePoint2d> line(points.begin(), points.end());
+    if (closed) line.push_back(ZqGePoint2d(line.front()));
+    const ZqArray<double> lengths = lengthsTo(line);
+    const double length = lengths.back();
+    ZqArray<ZqArray<ZqGePoint2d>> dashes;
+    double at = 0;
+    for (size_t i = 0; at + samePoint < length; i = (i + 2) % pattern.size()) {
+        dashes.push_back(cutOut(line, lengths, {at, std::min(at + pattern[i], length)}));
+        at += pattern[i] + pattern[i + 1];
+    }
+    return dashes;
 }
 
 void Strokes::add(DisplayList::Item item)

@@ -6,8 +6,6 @@
 namespace host {
 namespace {
 
-constexpr double longestTip = 10; // half widths; where a corner would be sharper, it is cut, as viewers do it
-
 ZqGePoint2d operator+(const ZqGePoint2d& a, const ZqGePoint2d& b) { return {a.x + b.x, a.y + b.y}; }
 ZqGePoint2d operator-(const ZqGePoint2d& a, const ZqGePoint2d& b) { return {a.x - b.x, a.y - b.y}; }
 ZqGePoint2d operator*(const ZqGePoint2d& a, double factor) { return {a.x * factor, a.y * factor}; }

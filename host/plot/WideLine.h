@@ -5,6 +5,8 @@
 
 namespace host {
 
+inline constexpr double longestTip = 10; // half widths; a sharper corner is cut, as viewers do it
+
 struct WideCorner {
     ZqGePoint2d at;
     ZqGePoint2d before, after; // from there to the left edge: of what leads there, and of what goes on
