@@ -13,7 +13,6 @@
 #include "qvx/package/writer/QVX6PackageWriter.h"
 #include "qvx/package/writer/QVXXPackageWriter.h"
 #include "qvxcore/Exception.h"
-#include "qvxcore/Utf.h"
 
 using namespace QVXCore;
 using namespace QVXToolkit;
@@ -41,6 +40,45 @@ public:
 QVXSource sourceOf(const DisplayList& page)
 {
     return {QVXString(page.drawing), QVXString(zqdbHostApplicationServices()->product().name), QVXString()};
+}
+
+// The section gets the files that they need beside them.
+std::unique_ptr<QVXGraphicResource> graphicsOf(
+    const DisplayList& page, bool asPage, QVXFolioSection& section, Spool& spool)
+{
+    auto graphics = std::make_unique<QVXGraphicResource>(
+        QVXString(page.name), roles::graphics2d, asPage ? mimes::fixedPage : mimes::q2d, QVXString());
+    graphics->setObjectID(QVXUUID().next(true));
+    const double unit = asPage ? pageUnit : q2d::unit;
+    graphics->transform[0] = graphics->transform[5] = graphics->transform[10] = unit;
+    graphics->extents[2] = page.width;
+    graphics->extents[3] = page.height;
+    if (!asPage) {
+        const std::string stream = q2dStream(page, page.hidesLayers);
+        graphics->setInputStream(spool.keep(stream), stream.size());
+        return graphics;
+    }
+    const PageMarkup markup = markUp(page, page.hidesLayers);
+    graphics->setInputStream(spool.keep(markup.text), markup.text.size());
+    for (const PageMarkup::Part& part : markup.parts) {
+        auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? roles::font : roles::rasterReference,
+            QVXString(ZqString(part.mimeType).c_str()), QVXString());
+        file->setPinnedName(part.name.c_str());
+        file->setInputStream(spool.keep(part.bytes), part.bytes.size());
+        section.addResource(file.release(), true, true, true, nullptr);
+    }
+    return graphics;
+}
+
+std::unique_ptr<QVXImageResource> previewOf(const DisplayList& page, Spool& spool)
+{
+    const std::string picture = thumbnail(page);
+    auto preview = std::make_unique<QVXImageResource>(QVXString(), roles::thumbnail, mimes::png, QVXString());
+    preview->extents[2] = page.width;
+    preview->extents[3] = page.height;
+    preview->colorDepth = 24;
+    preview->setInputStream(spool.keep(picture), picture.size());
+    return preview;
 }
 
 std::unique_ptr<QVXResource> publishList(const ZqString& path)
@@ -124,42 +162,13 @@ bool FolioPackages::addSheet(Package& package, const DisplayList& page, const st
     paper.units = 0;
     paper.width = page.width;
     paper.height = page.height;
-    const QVXString title(page.name);
-    auto section = std::make_unique<QVXFolioSection>(title, QVXString(), 0, sourceOf(page), &paper);
+    auto section = std::make_unique<QVXFolioSection>(QVXString(page.name), QVXString(), 0, sourceOf(page), &paper);
 
-    const bool asPage = form == PackageForm::qvxx;
-    auto graphics = std::make_unique<QVXGraphicResource>(
-        title, roles::graphics2d, asPage ? mimes::fixedPage : mimes::q2d, QVXString());
-    graphics->setObjectID(QVXUUID().next(true));
-    const double unit = asPage ? pageUnit : q2d::unit;
-    graphics->transform[0] = graphics->transform[5] = graphics->transform[10] = unit;
-    graphics->extents[2] = page.width;
-    graphics->extents[3] = page.height;
-    if (asPage) {
-        const PageMarkup markup = markUp(page, page.hidesLayers);
-        graphics->setInputStream(spool_->keep(markup.text), markup.text.size());
-        for (const PageMarkup::Part& part : markup.parts) {
-            auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? roles::font : roles::rasterReference,
-                QVXString(ZqString(part.mimeType).c_str()), QVXString());
-            file->setPinnedName(part.name.c_str());
-            file->setInputStream(spool_->keep(part.bytes), part.bytes.size());
-            section->addResource(file.release(), true, true, true, nullptr);
-        }
-    } else {
-        const std::string stream = q2dStream(page, page.hidesLayers);
-        graphics->setInputStream(spool_->keep(stream), stream.size());
-    }
-    QVXGraphicResource* const sheet = graphics.release();
+    QVXGraphicResource* const sheet = graphicsOf(page, form == PackageForm::qvxx, *section, *spool_).release();
     section->addResource(sheet, true, true, true, nullptr);
 
     if (isUnwanted()) return false;
-    const std::string picture = thumbnail(page);
-    auto preview = std::make_unique<QVXImageResource>(QVXString(), roles::thumbnail, mimes::png, QVXString());
-    preview->extents[2] = page.width;
-    preview->extents[3] = page.height;
-    preview->colorDepth = 24;
-    preview->setInputStream(spool_->keep(picture), picture.size());
-    section->addResource(preview.release(), true, true, true, sheet);
+    section->addResource(previewOf(page, *spool_).release(), true, true, true, sheet);
 
     if (isUnwanted()) return false;
     for (const ZqQXRProperty& property : reactorMgr().currentSheetInfo().pageProperties)
