@@ -193,7 +193,7 @@ ZqPublishJobResult finishFiles(JobRun& job)
     } catch (...) {
         job.log.error(zqMsg::fileNotFinished);
     }
-    if (isOneFile) job.log.tellOfEnding();
+    if (isOneFile) job.log.announceEnd();
     job.log.tellOfEnd();
     return job.log.finish();
 }

@@ -187,14 +187,14 @@ void JobLog::endSheet(ZqPlLogEnd how)
     if (logger_) logger_->endSheet(how);
 }
 
-void JobLog::tellOfEnding()
+void JobLog::announceEnd()
 {
-    if (reactors && !std::exchange(hasToldOfEnding_, true)) reactors->SendAboutToEndPublishingNotification();
+    if (reactors && !std::exchange(isEndAnnounced_, true)) reactors->SendAboutToEndPublishingNotification();
 }
 
 void JobLog::tellOfEnd()
 {
-    hasToldOfEnd_ = true;
+    isEndTold_ = true;
     if (!isPublished) return reactors->SendOnCancelledOrFailedNotification();
     // Whoever hears of it may publish something else, with its own log and errors.
     const std::shared_ptr<void> goesOn = logger_ ? logger_->setAside() : nullptr;
@@ -208,8 +208,8 @@ void JobLog::tellOfEnd()
 
 void JobLog::endJob(ZqPlLogEnd how)
 {
-    if (hasToldOfEnd_ && how == zqLogOnError) return; // what was published is there
-    ZqPlLogEnd outcome = zqLogOnError;                // when a reactor fails, or nothing was published
+    if (isEndTold_ && how == zqLogOnError) return; // what was published is there
+    ZqPlLogEnd outcome = zqLogOnError;             // when a reactor fails, or nothing was published
     const AtExit end([&] {
         if (logger_) logger_->endJob(outcome, now());
     });
@@ -221,7 +221,7 @@ ZqPublishJobResult JobLog::finish()
 {
     if (!logger_) return zqNothingPublished;
     const ZqPublishJobResult result = this->result();
-    if (!isCancelled) tellOfEnding(); // while the log is open, for reactors may fail
+    if (!isCancelled) announceEnd(); // while the log is open, for reactors may fail
     const AtExit end([this] {
         logger_ = nullptr;
         auto* const services = ZqPlGetHostAppServices();

@@ -45,8 +45,9 @@ public:
     void startSheet();
     void endSheet(ZqPlLogEnd how);
 
-    void tellOfEnding(); // once; it comes with the end of the job, unless somebody has to hear of it before
-    void tellOfEnd();    // of the files. From then on the job has not failed, whatever the reactors do
+    // For jobs that make files. Others announce their end in finish().
+    void announceEnd(); // counts once
+    void tellOfEnd();   // from then on the job has not failed, whatever the reactors do
 
     // Both tell the reactors. Afterwards errors still count, but nothing more reaches the host's log.
     void endJob(ZqPlLogEnd how);
@@ -65,8 +66,8 @@ private:
     std::optional<ZqPlPlotLoggingErrorHandler> handler_;
     std::optional<ZqPlPlotErrorHandlerLock> lock_;
     ZqPlDSDEntry sheet_; // in hand
-    bool hasToldOfEnding_ = false;
-    bool hasToldOfEnd_ = false;
+    bool isEndAnnounced_ = false;
+    bool isEndTold_ = false;
     bool errors_ = false;
     bool warnings_ = false;
 };
