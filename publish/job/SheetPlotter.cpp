@@ -349,7 +349,7 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
     } else {
         SetEntryFinalFilePath(job_.list, entry);
         if (!entry.plotToFileName.empty()) entry.finalFilePath = plotFileOf(entry, ending);
-        if (!isPlotFile(entry.finalFilePath, ending)) return false;
+        if (!zqIsPlotFile(entry.finalFilePath, ending)) return fail(zqMsg::noPlotFile, entry.finalFilePath);
         entry.finalFilePath = job_.files.unused(entry.finalFilePath);
         file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
     }
@@ -373,24 +373,16 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
         ZqString folder = job_.list.projectPath;
         if (folder.empty()) GetProjectPathInRegistry(folder);
         PathAddAndFixSlash(folder);
-        if (!canWriteTo(folder)) {
-            job_.log.error(zqMsg::unwritableFolder, folder);
-            return false;
-        }
+        if (!canWriteTo(folder)) return fail(zqMsg::unwritableFolder, folder);
         file_ = folder + fileNameOf(entry, true) + device.defaultExtension;
     }
-    if (!isPlotFile(file_, device.defaultExtension)) return false;
+    if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::noPlotFile, file_);
     file_ = job_.files.unused(file_);
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
     std::error_code none;
     if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // nobody knows yet whether it will be whole
         target_ = std::exchange(file_, temporary());
     return true;
-}
-
-bool SheetPlotter::isPlotFile(const ZqString& file, ZqText ending)
-{
-    return zqIsPlotFile(file, ending) || fail(zqMsg::noPlotFile, file);
 }
 
 void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)

@@ -36,7 +36,6 @@ private:
     bool chooseFile(ZqPlDSDEntry& entry, const Device& device);
     bool chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged);
     bool choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device);
-    bool isPlotFile(const ZqString& file, ZqText ending);
     void beginSheet(ZqPlDSDEntry& entry);
     bool plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqText drawing);
     void deliverPlot();
