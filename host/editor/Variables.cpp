@@ -67,8 +67,8 @@ template<auto value> Found ofView()
         return Found(found);
 }
 
-// Its value lasts until the host ends, unless it is kept in the user's profile or found out whenever it is read. Those of
-// drawings are in host::drawingVariables.
+// Its value lasts until the host ends, unless it is kept in the user's profile or found out whenever it is read. Those
+// of drawings are in host::drawingVariables.
 struct Variable {
     ZqText name;
     ZqValue start = int16_t(0);
@@ -137,17 +137,21 @@ ZqString profileVariables()
     return profilesKey + u'\\' + (name ? std::get<ZqString>(*name) : ZqString()) + u"\\Variables";
 }
 
+std::optional<int> numberIn(const ZqValue& value)
+{
+    if (const auto* const whole = std::get_if<int32_t>(&value)) return *whole;
+    if (const auto* const half = std::get_if<int16_t>(&value)) return *half;
+    return {};
+}
+
 // In the type that the variable has; none when it cannot take that.
 Found convert(const ZqValue& value, const Variable& variable)
 {
     if (variable.find) return {};
     if (std::holds_alternative<ZqString>(variable.start))
         return std::holds_alternative<ZqString>(value) ? Found(value) : Found();
-    const auto* const whole = std::get_if<int32_t>(&value);
-    const auto* const half = std::get_if<int16_t>(&value);
-    if (!whole && !half) return {};
-    const int number = whole ? *whole : *half;
-    return number >= variable.least && number <= variable.most ? Found(int16_t(number)) : Found();
+    const auto number = numberIn(value);
+    return number && *number >= variable.least && *number <= variable.most ? Found(int16_t(*number)) : Found();
 }
 
 bool takes(const host::DrawingVariable& variable, int number)
@@ -212,9 +216,8 @@ ZqResult zqedGetVar(ZqText name, ZqValue& value)
 ZqResult zqedSetVar(ZqText name, const ZqValue& value)
 {
     if (const auto* const inDrawing = findInDrawings(name)) {
-        const auto* const whole = std::get_if<int32_t>(&value);
-        const auto* const half = std::get_if<int16_t>(&value);
-        return whole || half ? setInDrawing(*inDrawing, whole ? *whole : *half) : zqError;
+        const auto number = numberIn(value);
+        return number ? setInDrawing(*inDrawing, *number) : zqError;
     }
     const Variable* const variable = find(name);
     const Found wanted = variable ? convert(value, *variable) : Found();

@@ -2,7 +2,6 @@
 #include "host/plot/Jpeg.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <string_view>
 #include <vector>
@@ -127,6 +126,15 @@ private:
     bool knowsColors_ = false;
 };
 
+// False behind the end of the file.
+bool take(std::string_view& file, unsigned char* to, size_t count)
+{
+    if (count > file.size()) return false;
+    std::memcpy(to, file.data(), count);
+    file.remove_prefix(count);
+    return true;
+}
+
 uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255)
 {
     const auto thinned = [alpha](unsigned value) {
@@ -136,7 +144,8 @@ uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255
     return alpha << 24 | thinned(red) << 16 | thinned(green) << 8 | thinned(blue);
 }
 
-// What a decoder wants beside the file: libraries report errors by a jump, which must not pass anything with a destructor.
+// What a decoder wants beside the file: libraries report errors by a jump, which must not pass anything with a
+// destructor.
 struct Rows {
     ImageHeader header;
     bool hasAlpha = false;
@@ -226,10 +235,7 @@ bool readPng(std::string_view file, Rows& rows)
         return false;
     }
     png_set_read_fn(png, &file, [](png_structp reader, png_bytep to, size_t count) {
-        auto& source = *static_cast<std::string_view*>(png_get_io_ptr(reader));
-        if (count > source.size()) png_error(reader, "too short");
-        std::memcpy(to, source.data(), count);
-        source.remove_prefix(count);
+        if (!take(*static_cast<std::string_view*>(png_get_io_ptr(reader)), to, count)) png_error(reader, "too short");
     });
     png_read_info(png, info);
     const uint32_t width = png_get_image_width(png, info), height = png_get_image_height(png, info);
@@ -264,11 +270,7 @@ bool read(const std::string& file, Rows& rows)
 bool readWholePng(std::string_view file, Shrinker& shrinker)
 {
     const auto read = [](void* from, unsigned char* to, unsigned count) {
-        auto& source = *static_cast<std::string_view*>(from);
-        if (count > source.size()) return CAIRO_STATUS_READ_ERROR;
-        std::memcpy(to, source.data(), count);
-        source.remove_prefix(count);
-        return CAIRO_STATUS_SUCCESS;
+        return take(*static_cast<std::string_view*>(from), to, count) ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_READ_ERROR;
     };
     const CairoPtr<cairo_surface_t> whole(cairo_image_surface_create_from_png_stream(read, &file));
     if (cairo_surface_status(whole.get())) return false;

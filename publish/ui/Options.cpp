@@ -259,7 +259,7 @@ ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
     if (own->returnCode == 1) {
         options.SaveToRegistry(key);
         letKeep(exporting, key);
-        exports.setExportFormat(ZqPlDSDData::FolioFormat(options.publishFormat - 1));
+        if (const auto format = publish::formatOfOption(options.publishFormat)) exports.setExportFormat(*format);
         options.SetCurrentPrecision();
     }
     return zqOk;
