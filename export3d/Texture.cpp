@@ -1,7 +1,5 @@
 #include "export3d/Texture.h"
-#include "host/api/Editor.h"
 #include "host/api/Images.h"
-#include "host/api/Paths.h"
 #include "qvxcore/SharedFile.h"
 #include "qvxcore/TempFile.h"
 

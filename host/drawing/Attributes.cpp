@@ -5,17 +5,20 @@
 #include <cstring>
 
 namespace host {
+namespace {
+
+std::string_view trimmed(std::string_view text)
+{
+    const size_t start = std::min(text.find_first_not_of(' '), text.size());
+    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
+}
+
+}
 
 std::string inQuotes(std::string_view text)
 {
     constexpr size_t longest = 40;
     return '"' + std::string(text.substr(0, longest)) + (text.size() > longest ? "...\"" : "\"");
-}
-
-static std::string_view trimmed(std::string_view text)
-{
-    const size_t start = std::min(text.find_first_not_of(' '), text.size());
-    return text.substr(start, text.find_last_not_of(' ') + 1 - start);
 }
 
 ZqDbObjectId& Names::define(Kind kind, std::string_view name)

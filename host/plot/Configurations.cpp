@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <fstream>
-#include <optional>
 
 namespace host {
 namespace {

@@ -1,6 +1,5 @@
 #include "host/plot/LayerRuns.h"
 
-#include <cmath>
 #include <numeric>
 
 namespace host {

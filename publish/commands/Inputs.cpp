@@ -15,8 +15,6 @@
 #include "publish/options/Options.h"
 #include "publish/options/PageSetupOverrideManager.h"
 
-#include <algorithm>
-
 namespace publish {
 namespace {
 

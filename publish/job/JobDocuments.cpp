@@ -1,8 +1,6 @@
 #include "publish/job/JobDocuments.h"
 #include "publish/neighbours/BackgroundPlot.h"
 
-#include <algorithm>
-
 namespace publish {
 
 JobDocuments::JobDocuments()

@@ -2,7 +2,6 @@
 #include "host/api/Document.h"
 #include "publish/base/Files.h"
 #include "publish/base/Texts.h"
-#include "publish/list/FolioNames.h"
 
 #include <algorithm>
 

@@ -2,7 +2,6 @@
 #include "export3d/App.h"
 #include "host/api/Document.h"
 #include "host/api/Paths.h"
-#include "publish/base/RegistryPaths.h"
 #include "publish/commands/Inputs.h"
 #include "publish/list/FolioNames.h"
 #include "publish/options/MRUList.h"
