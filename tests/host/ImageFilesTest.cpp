@@ -1,5 +1,5 @@
 #include "Damage.h"
-#include "TempFolder.h"
+#include "DrawnPage.h"
 #include "host/api/Images.h"
 #include "host/plot/ImageReader.h"
 #include "host/plot/ImageWriter.h"
@@ -56,12 +56,8 @@ TEST(ImageFiles, areReadAndWrittenAnew)
 TEST(ImageFiles, damagedOnesAreRefusedOrRead)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 20));
-    std::string exif("\xFF\xE1\0\x22"
-                     "Exif\0\0II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0\6\0\0\0\0\0\0\0",
-        36);
-    const std::string photo = host::jpegFile(image.get());
     const std::string files[] = {
-        photo.substr(0, 2) + exif + photo.substr(2), host::pngFile(image.get()), host::twoColorPng(image.get())};
+        heldAs(6, host::jpegFile(image.get())), host::pngFile(image.get()), host::twoColorPng(image.get())};
     Damage damage;
     for (const std::string& file : files) {
         int read = 0;

@@ -332,11 +332,7 @@ TEST(PageSink, photosStandAsTheyWereTaken)
     const std::string file = host::jpegFile(photo.get(), 95);
     DisplayList page = a4();
     for (int held = 1; held <= 8; ++held) {
-        std::string exif("\xFF\xE1\0\x22"
-                         "Exif\0\0II*\0\x08\0\0\0\1\0\x12\1\3\0\1\0\0\0\0\0\0\0\0\0\0\0",
-            36);
-        exif[28] = char(held);
-        writeFile(folder / (std::to_string(held) + ".jpg"), file.substr(0, 2) + exif + file.substr(2));
+        writeFile(folder / (std::to_string(held) + ".jpg"), heldAs(held, file));
         addImage(page, folder / (std::to_string(held) + ".jpg"), 30 * held);
     }
     const struct {

@@ -169,8 +169,7 @@ TEST_F(Runtime, temporaryFilesAreGoneAtTheEnd)
 
 TEST_F(Runtime, filesAreComparedByWhatTheyAre)
 {
-    const TempFolder folder;
-    const ZqString plan = QVXCore::toUtf16(folder / "plan.krt"), link = QVXCore::toUtf16(folder / "way/plan.krt");
+    const ZqString plan = path("plan.krt"), link = path("way/plan.krt");
     std::filesystem::create_directory(folder / "real");
     std::filesystem::create_directory_symlink(folder.path(), folder / "way");
     EXPECT_TRUE(zqIsSameFile(plan, link)); // still to be made
@@ -179,9 +178,9 @@ TEST_F(Runtime, filesAreComparedByWhatTheyAre)
     writeFile(folder / "plan.krt", "old");
     const ZqFileState before = ZqFileState::of(plan);
     EXPECT_TRUE(zqIsSameFile(plan, link));
-    EXPECT_TRUE(zqIsSameFile(plan, QVXCore::toUtf16(folder / "real/../plan.krt")));
+    EXPECT_TRUE(zqIsSameFile(plan, path("real/../plan.krt")));
     std::filesystem::create_hard_link(folder / "plan.krt", folder / "real/plan.krt"); // as copies of a folder have it
-    EXPECT_FALSE(zqIsSameFile(plan, QVXCore::toUtf16(folder / "real/plan.krt")));
+    EXPECT_FALSE(zqIsSameFile(plan, path("real/plan.krt")));
     EXPECT_TRUE(ZqFileState::of(link) == before);
     writeFile(folder / "new", "new"); // the way in which others save
     std::filesystem::rename(folder / "new", folder / "plan.krt");
