@@ -42,9 +42,9 @@ private:
 
 Terminal& terminal();
 
-// Ctrl-C ends a question and is remembered until it is forgotten; a second one meanwhile ends the program, unless somebody
-// sits there with drawings that may not be saved. So does the end of the session, but in good order: nothing half done is
-// left behind.
+// Ctrl-C ends a question and is remembered until it is forgotten; a second one meanwhile ends the program, unless
+// somebody sits there with drawings that may not be saved. So does the end of the session, but in good order: nothing
+// half done is left behind.
 void catchInterrupts();
 bool interrupted();
 void forgetInterrupt();

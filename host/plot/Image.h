@@ -27,8 +27,8 @@ class Images {
 public:
     explicit Images(const DisplayList& page) : page_(page) {}
 
-    // What cannot be read is told to the user. The unique id of the dots tells them from others, and with them goes their
-    // file, a PNG or JPEG.
+    // What cannot be read is told to the user. The unique id of the dots tells them from others, and with them goes
+    // their file, a PNG or JPEG.
     ShownImage load(const DisplayList::Image& image, int clip);
 
     // Fills the square from (0, 0) to (1, 1), which the image's matrix takes to the page.

@@ -63,6 +63,7 @@ private:
     bool add(DisplayList::Kind kind, int count, const ZqGePoint3d* points);
     bool isWall() const;
     void addWall(DisplayList::Kind kind, int count, const ZqGePoint3d* points);
+
     DisplayList& page_;
     const double deviation_;
     Strokes strokes_{page_, deviation_};

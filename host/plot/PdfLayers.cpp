@@ -11,8 +11,8 @@
 namespace host {
 namespace {
 
-// Cairo knows no layers, so a speck goes before what lies on each. It is written at the end of a line, in points, and gives
-// way to the layer's mark.
+// Cairo knows no layers, so a speck goes before what lies on each. It is written at the end of a line, in points, and
+// gives way to the layer's mark.
 constexpr double speck[] = {0.5, 0.25, 0.125, 0.25};
 constexpr std::string_view written = " 0.5 0.25 0.125 0.25 re f\n";
 

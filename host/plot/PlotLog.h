@@ -14,8 +14,8 @@ public:
     static ZqString usualPath(); // in the host's folder
 
     // The path may come from a list of a stranger, like the titles that the log repeats. So nothing but logs is added
-    // to, and no file that somebody runs; a path with another ending leads to the usual one, and so does one that cannot
-    // be opened.
+    // to, and no file that somebody runs; a path with another ending leads to the usual one, and so does one that
+    // cannot be opened.
     ZqStatus setLogFilePath(ZqText path) override;
     const ZqString& path() const { return path_; }
 

@@ -14,8 +14,8 @@ DisplayList::Rectangle measureText(ZqText text, ZqText font);
 
 void drawText(cairo_t* cairo, ZqText text, ZqText font);
 
-// The letters themselves, for whoever writes them down. In the units of the line, where y goes down, letters of this size
-// have capitals of this height. All of it stays until the next line is laid.
+// The letters themselves, for whoever writes them down. In the units of the line, where y goes down, letters of this
+// size have capitals of this height. All of it stays until the next line is laid.
 struct LaidLine {
     PangoLayoutLine* line;
     const char* text; // UTF-8, to which the line refers

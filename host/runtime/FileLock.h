@@ -1,5 +1,5 @@
-// Keeps other hosts from a file or a folder as long as it lives. All who want to replace something that others may replace,
-// too, lock it first and then look whether it is still what they know.
+// Keeps other hosts from a file or a folder as long as it lives. All who want to replace something that others may
+// replace, too, lock it first and then look whether it is still what they know.
 #pragma once
 
 #include <filesystem>

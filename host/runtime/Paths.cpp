@@ -50,8 +50,8 @@ bool zqIsSameFile(ZqText a, ZqText b)
     other = weakly_canonical(other, none);
     if (one.empty() || other.empty()) return false;
     if (one == other) return true;
-    // Folders may be mounted twice, and letter case may not count there. Copies of a folder that share their files by hard
-    // links are others: the first save parts them.
+    // Folders may be mounted twice, and letter case may not count there. Copies of a folder that share their files by
+    // hard links are others: the first save parts them.
     return equivalent(one, other, none) && equivalent(one.parent_path(), other.parent_path(), none) &&
         zqStricmp(QVXCore::toUtf16(one.filename().native()), QVXCore::toUtf16(other.filename().native())) == 0;
 }

@@ -88,8 +88,8 @@ public:
         return names;
     }
 
-    // Other hosts keep theirs meanwhile, so only the one change goes into the file. If it cannot be kept, it holds until
-    // the host ends.
+    // Other hosts keep theirs meanwhile, so only the one change goes into the file. If it cannot be kept, it holds
+    // until the host ends.
     bool change(std::function<void(Settings&)> how);
     bool isCurrent() const { return ZqFileState::of(QVXCore::toUtf16(file_)) == state_; } // else another has kept some
 

@@ -18,8 +18,8 @@ public:
     bool makesPackages() const { return packages_ != nullptr; }
     void protectWith(const ZqString& password); // before the first sheet; empty: not at all
     bool isProtected() const { return packages_ && !packages_->password.empty(); }
-    // Takes the model of a sheet over from the package that was written of it alone, into the one with that name or that
-    // of all sheets. Throws what the toolkit does.
+    // Takes the model of a sheet over from the package that was written of it alone, into the one with that name or
+    // that of all sheets. Throws what the toolkit does.
     void addSheetPackage(const ZqPlDSDEntry& entry, const ZqString& model, const ZqString& package);
     // Each when all its sheets are there. Throws what the toolkit does.
     void write(std::span<QVXGlobalSectionMetadata> metadata);

@@ -7,8 +7,8 @@
 
 namespace publish {
 
-// In dots per inch, from the list's current precision, the scales of the layout, and the unit of its drawing as insunits
-// counts it.
+// In dots per inch, from the list's current precision, the scales of the layout, and the unit of its drawing as
+// insunits counts it.
 struct Resolutions {
     int vector, gradient, color, mono;
 };
