@@ -106,15 +106,13 @@ std::unique_ptr<QVXFolioGlobalSection> globalSection(const QVXSource& source, QV
 
 }
 
-Spool::Spool() : path_(zqNativePath(zqTempFileName(u"sheets", u"tmp"))), out_(path_, std::ios::binary)
+Spool::Spool()
 {
-    file_ = std::make_shared<SharedFile>(QVXFile(QVXString(path_.c_str())));
-}
-
-Spool::~Spool()
-{
+    const ZqString path = zqTempFileName(u"sheets", u"tmp");
+    out_.open(zqNativePath(path), std::ios::binary);
+    file_ = std::make_shared<SharedFile>(QVXFile(QVXString(path)));
     std::error_code none;
-    std::filesystem::remove(path_, none); // streams that are left read on
+    std::filesystem::remove(zqNativePath(path), none);
 }
 
 QVXInputStream* Spool::keep(const std::string& bytes)

@@ -13,17 +13,16 @@ namespace host {
 enum class PackageForm { qvx6, qvxx };
 
 // What sheets hold lies in one private file until the packages are written, so that memory does not grow with them.
+// The file has no name, so nothing of it is left, whatever ends the host.
 class Spool {
 public:
     Spool();
-    ~Spool();
     Spool(const Spool&) = delete;
     Spool& operator=(const Spool&) = delete;
 
     QVXCore::QVXInputStream* keep(const std::string& bytes); // reads them again; the caller's
 
 private:
-    const std::string path_;
     std::ofstream out_;
     std::shared_ptr<const QVXCore::SharedFile> file_;
     std::uint64_t size_ = 0;
