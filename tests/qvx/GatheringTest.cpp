@@ -248,13 +248,14 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         thumbnail->setInputStream(streamOf("new"), 3);
         thumbnail->setTitle(u"New");
         section.removeResource(first(roles::font), true);
-        auto* const moved = dynamic_cast<QVXContentPresentationResource*>(
-            section.removeResource(first(roles::contentPresentation), false));
+        auto* const moved = dynamic_cast<QVXContentPresentationResource*>(first(roles::contentPresentation));
         ASSERT_TRUE(moved);
-        EXPECT_EQ(moved->contentIDs().size(), 1u);
+        if (forms & 1) section.removeResource(moved, false); // else the other section takes it
         QVXSection* const other = sheet(2).release();
         other->setContentManager(reader.getManifest()->contentManager());
         other->addResource(moved, true, true, true, nullptr);
+        ASSERT_EQ(moved->contentIDs().size(), 1u);
+        if (!(forms & 1)) section.removeResource(moved, false);
         const QVXString library = moved->contentIDs().at(0);
         Gathered second(forms & 2, folder / "2", other);
         second.section->readContentPresentations();
