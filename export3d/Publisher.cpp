@@ -5,6 +5,7 @@
 #include "export3d/NavTree.h"
 #include "export3d/ObjectStream.h"
 #include "export3d/PackageOutput.h"
+#include "export3d/Selection.h"
 #include "export3d/Stream3dQvx.h"
 #include "publish/base/Texts.h"
 #include "publish/reactors/Metadata.h"
@@ -115,12 +116,10 @@ bool Zq3dQvxPublisher::isInTree() const
 // Linked drawings go by their files.
 void Zq3dQvxPublisher::leaveOut(const ZqDbEntity& entity)
 {
-    const auto* const reference = zqrxCast<ZqDbBlockReference>(&entity);
-    const auto block = reference ? zqdbOpen<ZqDbBlockTableRecord>(reference->blockTableRecord) : nullptr;
-    const bool isLink = block && block->isFromExternalReference();
+    const auto link = linkShownBy(&entity);
     if (!zqrxCast<ZqDbImage>(&entity)) zqedLackContent(); // no model could hold that
-    leftOut_.insert(isLink
-            ? block->pathName
+    leftOut_.insert(link
+            ? link->pathName
             : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
 }
 
@@ -128,10 +127,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
 {
     const auto entity = output_ ? zqdbOpen<ZqDbEntity>(reference.id) : nullptr;
     if (!entity || entity->visibility != 0 || zqrxCast<ZqDbFrame>(entity.get())) return;
-    if (const auto* const insert = zqrxCast<ZqDbBlockReference>(entity.get()))
-        if (const auto block = zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord);
-            block && block->isFromExternalReference())
-            return leaveOut(*entity); // a linked drawing that is there comes as its entities
+    if (linkShownBy(entity.get())) return leaveOut(*entity); // a linked drawing that is there comes as its entities
     Zq3dQvxObjectStream& objects = output_->objects;
     ZqQXRReactorMgr& service = output_->sheet->service;
     ZqQXREntityInfo& info = service.currentEntityInfo();

@@ -10,10 +10,7 @@ namespace {
 // The entity, if it shows a linked drawing.
 const ZqDbBlockReference* asXref(const ZqDbEntity* entity)
 {
-    const auto* const reference = zqrxCast<ZqDbBlockReference>(entity);
-    if (!reference) return nullptr;
-    const auto block = zqdbOpen<ZqDbBlockTableRecord>(reference->blockTableRecord);
-    return block && block->isFromExternalReference() ? reference : nullptr;
+    return publish::linkShownBy(entity) ? zqrxCast<ZqDbBlockReference>(entity) : nullptr;
 }
 
 // Knows what can be exported, and remembers what it found out about blocks.
@@ -137,6 +134,13 @@ void refreshSelection(Zq3dQvxConfig& config)
         selector.expand(*zqdbOpen<ZqDbBlockReference>(id), config.refPaths[size_t(pathIndex)]);
 }
 
+ZqDbPtr<ZqDbBlockTableRecord> linkShownBy(const ZqDbEntity* entity)
+{
+    const auto* const reference = zqrxCast<ZqDbBlockReference>(entity);
+    auto block = reference ? zqdbOpen<ZqDbBlockTableRecord>(reference->blockTableRecord) : nullptr;
+    return block && block->isFromExternalReference() ? std::move(block) : nullptr;
+}
+
 bool hasXref(ZqDbDatabase& drawing) { return !zqdbGetHostKrtXrefGraph(&drawing).empty(); }
 
 ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference)
@@ -145,6 +149,6 @@ ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference&
     return isAttribute ? ZqGeMatrix3d() : reference.blockTransform();
 }
 
-bool isXrefReference(ZqDbObjectId id) { return asXref(zqdbOpen<ZqDbEntity>(id).get()); }
+bool isXrefReference(ZqDbObjectId id) { return linkShownBy(zqdbOpen<ZqDbEntity>(id).get()) != nullptr; }
 
 }

@@ -43,6 +43,9 @@ void refreshSelection(Zq3dQvxConfig& config);
 // From the entity to where a block reference of its path stands. The attributes of the reference stand there already.
 ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference);
 
+// The linked drawing that an entity shows, be it there or missing. Null for others.
+ZqDbPtr<ZqDbBlockTableRecord> linkShownBy(const ZqDbEntity* entity);
+
 bool hasXref(ZqDbDatabase& drawing);
 bool isXrefReference(ZqDbObjectId id);
 
