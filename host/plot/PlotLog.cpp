@@ -150,13 +150,11 @@ void PlotLog::logLine(ZqText text, ZqPlLogKind kind)
 
 std::shared_ptr<void> PlotLog::setAside()
 {
-    auto job = std::make_unique<PlotLog>(std::move(*this));
-    *this = {};
-    return {job.release(), [this](PlotLog* before) {
-                for (const ZqString& line : waiting_)
+    const auto before = std::make_shared<PlotLog>(std::exchange(*this, PlotLog()));
+    return {this, [before](PlotLog* log) {
+                for (const ZqString& line : log->waiting_)
                     before->write(line); // there was no other job
-                *this = std::move(*before);
-                delete before;
+                *log = std::move(*before);
             }};
 }
 

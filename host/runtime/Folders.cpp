@@ -50,8 +50,8 @@ public:
     // A cleaner may have been there since it was made.
     const fs::path& get()
     {
-        struct stat own {
-        }, there{};
+        struct stat own {};
+        struct stat there {};
         const bool isThere = lock_ >= 0 && fstat(lock_, &own) == 0 && lstat(path_.c_str(), &there) == 0 &&
             own.st_ino == there.st_ino && own.st_dev == there.st_dev;
         if (!isThere) make();
