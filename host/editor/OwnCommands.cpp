@@ -67,7 +67,7 @@ bool saveOwnFile(OpenDrawing& drawing)
     {
         const FileLock lock(zqNativePath(file));
         const ZqFileState now = ZqFileState::of(file);
-        if (now == ZqFileState() || now == drawing.database()->contents().files[file]) return save(drawing, file);
+        if (!now.isThere() || now == drawing.database()->contents().files[file]) return save(drawing, file);
     }
     const ZqString news = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {

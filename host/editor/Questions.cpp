@@ -29,7 +29,7 @@ struct Asking {
 bool showsHelp()
 {
     const auto filters = the<Asking>().filters;
-    if (std::any_of(filters.rbegin(), filters.rend(), [](Filter filter) { return filter({256, 112}) == 1; }))
+    if (std::any_of(filters.rbegin(), filters.rend(), [](Filter filter) { return filter(zqHelpKey) == 1; }))
         return true;
     const ZqString topic = commands().helpTopic();
     if (!topic.empty()) zqedHelp(topic);

@@ -53,7 +53,7 @@ public:
 private:
     static int show(const ZqWinMsg& key)
     {
-        if (!key.isHelp()) return 0;
+        if (key != zqHelpKey) return 0;
         const TemporaryResourceOverride texts;
         zqedHelp(topic);
         return 1;

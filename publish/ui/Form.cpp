@@ -43,7 +43,7 @@ public:
 private:
     static int show(const ZqWinMsg& key)
     {
-        if (!key.isHelp()) return 0;
+        if (key != zqHelpKey) return 0;
         zqutPrintf(shown + u'\n');
         return 1;
     }

@@ -146,8 +146,7 @@ bool mayReplaceList(const ZqString& path, const ListFile& own)
 {
     const ZqFileState now = ZqFileState::of(path);
     if (path == own.path && now == own.state) return true;
-    if (path == own.path && now != ZqFileState())
-        zqutPrintf(path + u" was saved by somebody else since it was opened\n");
+    if (path == own.path && now.isThere()) zqutPrintf(path + u" was saved by somebody else since it was opened\n");
     return publish::mayReplaceInScripts(path);
 }
 

@@ -173,7 +173,7 @@ TEST_F(Runtime, filesAreComparedByWhatTheyAre)
     std::filesystem::create_directory(folder / "real");
     std::filesystem::create_directory_symlink(folder.path(), folder / "way");
     EXPECT_TRUE(zqIsSameFile(plan, link)); // still to be made
-    EXPECT_TRUE(ZqFileState::of(plan) == ZqFileState());
+    EXPECT_FALSE(ZqFileState::of(plan).isThere());
 
     writeFile(folder / "plan.krt", "old");
     const ZqFileState before = ZqFileState::of(plan);
