@@ -59,8 +59,7 @@ ZqArray<ZqDbObjectId> selectedLayouts(const ZqDbDatabase& drawing)
     return ids;
 }
 
-// A layout that was never set up is plotted as an A4 page, and one without a device as a PDF. The drawing stays as it
-// is.
+// A layout that was never set up becomes an A4 page, and one without a device a PDF. The drawing stays as it is.
 ZqStatus prepare(ZqPlPlotInfo& sheet)
 {
     const auto layout = zqdbOpen<ZqDbLayout>(sheet.layout);

@@ -26,8 +26,7 @@ struct DotArea { // from the upper left corner
 constexpr uint64_t mostDots = 150'000'000; // in memory: an A0 sheet with 300 on an inch
 
 // Each dot becomes the average of what it covers. With one bit a dot it has one of the two colours of the file, rather
-// the darker one, or thin lines would break. Null when the file is damaged, or its rows don't follow each other and are
-// too many.
+// the darker one, or thin lines would break. Null when the file is damaged, or too large and interlaced.
 CairoPtr<cairo_surface_t> readDots(const std::string& file, const DotArea& area, int width, int height);
 
 }

@@ -14,6 +14,6 @@ namespace publish {
 
 bool isThere(ZqText path);
 bool isFolder(ZqText path);
-bool isSameFile(ZqText a, ZqText b); // also when only letter case differs, unless that tells two files apart
+bool isSameFile(ZqText a, ZqText b); // as zqIsSameFile, but while one is missing, letter case makes no difference
 
 }

@@ -1,6 +1,5 @@
 // The file of a publish list that goes into packages, so that they can be published anew. It names the user's drawings,
-// never temporary copies, and nothing that holds for one job only. It lies in a private folder, and goes with the
-// object.
+// never temporary copies, and nothing that holds for one job only. It lies in a private folder, and goes with this.
 #pragma once
 
 #include "publish/job/JobLog.h"

@@ -263,8 +263,7 @@ void ZqPublishOptions::UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOpti
     ZqString folder = location;
     PathAddAndFixSlash(folder);
     if (!isOneFile) list.projectPath = location;
-    // Devices may still make one file of sheets that share a page setup. One without a name gets that of the first
-    // sheet.
+    // Devices may still make one file of sheets that share a page setup. Without a name it is named after the first.
     if (isOneFile || !toFiles)
         list.destinationName =
             isOneFile && !fileName.empty() ? outputPath(location, fileName, FolioFormatOfList(list)) : folder;
