@@ -3,6 +3,7 @@
 #include "host/runtime/RxClass.h"
 
 #include <algorithm>
+#include <span>
 
 ZQRX_CLASS(ZqGiGeometry, ZqRxObject);
 ZQRX_CLASS(ZqGiWorldDraw, ZqRxObject);
@@ -32,12 +33,18 @@ uint32_t zqedGetRGB(int index)
     return part(0) | part(2) << 8 | part(4) << 16;
 }
 
-bool ZqGiGeometry::shell(int, const ZqGePoint3d* points, int listSize, const int* list, const ZqGeVector3d*)
+bool ZqGiGeometry::shell(int count, const ZqGePoint3d* points, int listSize, const int* list, const ZqGeVector3d*)
 {
     ZqArray<std::pair<int, int>> edges;
-    for (int i = 0; i < listSize; i += list[i] + 1)
-        for (int j = 0; j < list[i]; ++j)
-            edges.push_back(std::minmax({list[i + 1 + j], list[i + 1 + (j + 1) % list[i]]}));
+    for (std::span<const int> rest(list, listSize); !rest.empty();) {
+        const int64_t corners = std::abs(int64_t(rest.front()));
+        if (corners >= int64_t(rest.size())) break;
+        const auto face = rest.subspan(1, corners);
+        rest = rest.subspan(corners + 1);
+        if (std::ranges::any_of(face, [count](int point) { return point < 0 || point >= count; })) continue;
+        for (size_t i = 0; i < face.size(); ++i)
+            edges.push_back(std::minmax({face[i], face[(i + 1) % face.size()]}));
+    }
     std::sort(edges.begin(), edges.end());
     edges.erase(std::unique(edges.begin(), edges.end()), edges.end());
     for (const auto& [from, to] : edges)

@@ -159,6 +159,16 @@ TEST_F(Entities, hatchesGoRoundWhatTheyLeaveOut)
     EXPECT_EQ(dense.notes.corners, 8); // nobody could tell it from a filled one
 }
 
+TEST_F(Entities, facesShowTheirEdgesOnPaperAndThoseOfTheirHoles)
+{
+    const ZqGePoint3d points[] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {3, 1, 0}, {1, 3, 0}};
+    const int faces[] = {
+        3, 0, 1, 2, -3, 3, 4, 5, 3, 0, 1, 6, 4, 0}; // a point that isn't there, and a list that ends early
+    Pad pad;
+    pad.geometry().shell(6, points, int(std::size(faces)), faces);
+    EXPECT_EQ(pad.notes.lines.size(), 6u);
+}
+
 TEST_F(Entities, attributesAreShownAsTheDrawingSays)
 {
     const auto& insert =
