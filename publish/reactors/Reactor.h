@@ -1,5 +1,5 @@
 // How other modules take part in publishing: derive from a reactor, override what you need, register it. It stays
-// yours; take it out before it goes.
+// yours; take it out before it goes. Only the loaded module takes reactors: whoever may come first loads it.
 #pragma once
 
 #include "publish/reactors/ReactorInfo.h"

@@ -12,7 +12,7 @@ class QVXInputStream {
 public:
     virtual ~QVXInputStream() = default;
 
-    virtual std::uint64_t available() = 0;                             // bytes that can still be read
+    virtual std::uint64_t available() = 0;                             // bytes still to come; when packed, roughly
     virtual std::uint64_t read(void* buffer, std::uint64_t bytes) = 0; // 0 at the end
     virtual std::int64_t seek(int origin, std::int64_t offset) = 0;    // each stream says which position it returns
 };

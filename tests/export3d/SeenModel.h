@@ -45,8 +45,10 @@ namespace seen {
 inline std::string bytesOf(QVXCore::QVXInputStream* stream)
 {
     const std::unique_ptr<QVXCore::QVXInputStream> owned(stream);
-    std::string bytes(stream->available(), '\0');
-    bytes.resize(stream->read(bytes.data(), bytes.size()));
+    std::string bytes;
+    char buffer[16384];
+    while (const std::uint64_t count = stream->read(buffer, sizeof buffer))
+        bytes.append(buffer, count);
     return bytes;
 }
 
