@@ -341,3 +341,20 @@ TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
         EXPECT_NE(describe(*section, manifest).find(" and " + plain(section->title()) + ", icon\n"), std::string::npos);
     }
 }
+
+TEST(Gathering, readsASheetThatStandsInForOthers)
+{
+    const TempFolder folder;
+    {
+        QVXXPackageWriter writer(fileOf(folder / "1"), {});
+        writer.addSection(sheet(1).release());
+        write(writer);
+    }
+    QVXPackageReader reader(fileOf(folder / "1"), {});
+    QVXXPackageWriter writer(fileOf(folder / "2.xps"), {});
+    writer.addSection(new QVXDataSection(u"Notes", {}, nullptr));
+    writer.addProxyGraphicsSection(reader.getManifest()->sections().at(0), unsigned(Proxy::always), true);
+    write(writer);
+    const std::string shown = outputOf("mutool draw -F trace " + (folder / "2.xps")); // as an XPS viewer does
+    EXPECT_NE(shown.find("mediabox=\"0 0 288 216\""), shown.npos) << shown;
+}
