@@ -37,12 +37,17 @@ ZqDbPtr<ZqDbPlotSettings> layoutSettings()
     return own;
 }
 
+bool hasWindow(const ZqDbPlotSettings& own)
+{
+    return std::ranges::any_of(own.window, [](double corner) { return corner != 0; });
+}
+
 // One that was picked in another drawing is no use in this one.
 bool hasWindowIfNeeded()
 {
     if (settings().getModelSpaceExportArea() != windowArea) return true;
     const auto own = settings().getExportPlotSettings();
-    if (own && std::ranges::any_of(own->window, [](double corner) { return corner != 0; })) return true;
+    if (own && hasWindow(*own)) return true;
     return zqedIsAttended() ? PromptWindowSelection(true) : refuse(zqMsg::noWindow);
 }
 
@@ -144,15 +149,11 @@ void editPageSetup()
     if (!settings().getPageSetupOverride()) print(zqMsg::setupIsNotUsed);
 }
 
-bool hasWindow()
-{
-    const auto own = settings().getOverrideSettings();
-    return own && own->modelType && std::ranges::any_of(own->window, [](double corner) { return corner != 0; });
-}
-
 void exportWindow(bool asBefore)
 {
-    if (!(asBefore && hasWindow()) && !PromptWindowSelection(true)) return;
+    const auto own = settings().getOverrideSettings();
+    const bool isPicked = own && own->modelType && hasWindow(*own);
+    if (!(asBefore && isPicked) && !PromptWindowSelection(true)) return;
     settings().setModelSpaceExportArea(windowArea);
     KqHostTaskDialog next;
     if (!next.loadFromFile(u"Export.SelectWindowSuccessful")) return;
