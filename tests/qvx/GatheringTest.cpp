@@ -301,6 +301,27 @@ TEST(Gathering, takesSectionsOfOtherKinds)
             second.reader.extract(reading.findResourcesByRole(roles::note).get()->href(), false));
         ASSERT_TRUE(named);
         EXPECT_EQ(allOf(second.first(roles::note)->getInputStream()), "bytes");
+
+        // Two may name the same entry, and need a library that also becomes a part of another one.
+        QVXPackageReader twin(fileOf(folder / "1"), {});
+        QVXSection* const other = twin.getManifest()->sections().at(0);
+        QVXResource* const changed = other->findResourcesByRole(roles::note).get();
+        changed->setInputStream(streamOf("others"), 6);
+        changed->addContentID(u"library");
+        twin.getManifest()->contentManager()->addContent(u"library")->addEntity(u"door");
+        {
+            const auto writer = writerOf(forms & 2, folder / "3");
+            writer->addInterface(new QVXInterface(u"viewer", {}, u"1"));
+            writer->addSection(first.section);
+            writer->addSection(other);
+            writer->setContentMergeMode(1);
+            write(*writer);
+        }
+        QVXPackageReader both(fileOf(folder / "3"), {});
+        std::string notes;
+        for (const QVXSection* const section : both.getManifest()->sections())
+            notes += allOf(section->findResourcesByRole(roles::note).get()->getInputStream());
+        EXPECT_EQ(notes, "bytesothers");
     }
 }
 
