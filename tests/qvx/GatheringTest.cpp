@@ -252,7 +252,6 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         ASSERT_TRUE(moved);
         if (forms & 1) section.removeResource(moved, false); // else the other section takes it
         QVXSection* const other = sheet(2).release();
-        other->setContentManager(reader.getManifest()->contentManager());
         other->addResource(moved, true, true, true, nullptr);
         ASSERT_EQ(moved->contentIDs().size(), 1u);
         if (!(forms & 1)) section.removeResource(moved, false);
