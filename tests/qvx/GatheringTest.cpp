@@ -236,7 +236,9 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         SCOPED_TRACE(forms);
         {
             const auto writer = writerOf(forms & 1, folder / "1");
-            writer->addSection(fullSheet(*writer, 1));
+            QVXSection* const full = fullSheet(*writer, 1);
+            full->findResourcesByRole(roles::graphics2d).get()->setInputStream(streamOf("<Path Tag=\"m\u00B2\"/>"), 0);
+            writer->addSection(full);
             write(*writer);
         }
         QVXPackageReader reader(fileOf(folder / "1"), {});
@@ -266,6 +268,9 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         EXPECT_EQ(dynamic_cast<QVXFolioSection&>(*next.section).paper()->width, 4);
         EXPECT_EQ(allOf(next.first(roles::thumbnail)->getInputStream()), "new");
         EXPECT_EQ(next.first(roles::thumbnail)->title(), u"New");
+        QVXResource* const graphics = next.first(roles::graphics2d);
+        const std::uint64_t size = graphics->size();
+        EXPECT_TRUE(forms & 2 || size == allOf(graphics->getInputStream()).size());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::font).valid());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::contentPresentation).valid());
         section.setPlotOrder(7);
