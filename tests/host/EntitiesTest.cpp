@@ -162,8 +162,8 @@ TEST_F(Entities, hatchesGoRoundWhatTheyLeaveOut)
 TEST_F(Entities, facesShowTheirEdgesOnPaperAndThoseOfTheirHoles)
 {
     const ZqGePoint3d points[] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {3, 1, 0}, {1, 3, 0}};
-    const int faces[] = {
-        3, 0, 1, 2, -3, 3, 4, 5, 3, 0, 1, 6, 4, 0}; // a point that isn't there, and a list that ends early
+    // A face with a point that isn't there, and a list that ends early.
+    const int faces[] = {3, 0, 1, 2, -3, 3, 4, 5, 3, 0, 1, 6, 4, 0};
     Pad pad;
     pad.geometry().shell(6, points, int(std::size(faces)), faces);
     EXPECT_EQ(pad.notes.lines.size(), 6u);
