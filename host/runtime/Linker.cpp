@@ -135,15 +135,17 @@ void Linker::unload(const Module& module)
 {
     reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"))(2, nullptr);
     the<Services>().forget(module.handle);
-    dlclose(module.handle);
 }
 
-void Linker::unloadAll()
+std::vector<std::shared_ptr<void>> Linker::unloadAll()
 {
+    std::vector<std::shared_ptr<void>> libraries;
     while (!modules_.empty()) {
         unload(*modules_.back());
+        libraries.emplace_back(modules_.back()->handle, dlclose);
         modules_.pop_back();
     }
+    return libraries;
 }
 
 ZqModule Linker::find(ZqText file) const

@@ -20,7 +20,7 @@ public:
 
     ZqModule find(ZqText file) const;                     // by its name without a folder
     const std::string& whyNot() const { return whyNot_; } // the last one could not be loaded
-    void unloadAll();
+    std::vector<std::shared_ptr<void>> unloadAll(); // their libraries, for those who may still hold objects of theirs
 
     void registerService(ZqText service);
 

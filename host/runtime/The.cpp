@@ -23,7 +23,8 @@ void atEnd(void (*function)()) { endings().push_back(function); }
 
 void end()
 {
-    the<Linker>().unloadAll(); // while all that modules stand on is there
+    // While all that modules stand on is there. Open drawings may hold entities of theirs, so the libraries go last.
+    const auto libraries = the<Linker>().unloadAll();
     while (!endings().empty()) {
         const auto function = endings().back();
         endings().pop_back();

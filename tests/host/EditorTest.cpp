@@ -285,6 +285,15 @@ TEST_F(Editor, functionsOfModulesAreFoundByName)
     EXPECT_EQ(linker.symbol(u"TestService", u"answerOfTheTestModule"), &linker);
 }
 
+TEST_F(Editor, drawingsKeepWhatModulesPutIntoThemToTheEnd)
+{
+    ASSERT_TRUE(zqrxLoadModule(u"libzqhosttest.so", true, true)) << printed;
+    run({u"PLACE"});
+    EXPECT_FALSE(documents.currentDocument()->database()->fitsIntoFile());
+    host::end();
+    EXPECT_TRUE(printed.ends_with("Bye\n")) << printed;
+}
+
 TEST_F(Editor, textsHaveNumbers)
 {
     const ZqModule texts = zqLoadResourceLibrary(u"ZqPlotTexts");

@@ -39,6 +39,16 @@ void toil()
 
 void fail() { throw std::runtime_error("something odd"); }
 
+// Puts an entity of its own into the current drawing.
+void place()
+{
+    struct Post : ZqDbEntity {};
+    const ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
+    ZqDbObjectId id;
+    zqdbOpen<ZqDbDictionary>(drawing.namedObjectsDictionary, zqForWrite)->add(u"Post", std::make_unique<Post>(), id);
+    zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace, zqForWrite)->entities.push_back(id);
+}
+
 }
 
 extern "C" int zqrxGetApiVersion() { return ZQHOST_API; }
@@ -59,6 +69,7 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
         commands->addCommand(u"TEST", u"GIVEUP", u"GIVEUP", 0, giveUp);
         commands->addCommand(u"TEST", u"FAIL", u"FAIL", 0, fail);
         commands->addCommand(u"TEST", u"TOIL", u"TOIL", 0, toil);
+        commands->addCommand(u"TEST", u"PLACE", u"PLACE", 0, place);
         editor->addReactor(&listener.emplace());
     } else if (message == 2) {
         editor->removeReactor(&*listener);
