@@ -252,6 +252,8 @@ TEST(ResourceContainer, followsItsResourcesWhereverTheyGo)
     const std::unique_ptr<QVXResource> icon(icons->get());
     EXPECT_EQ(icon->owner(), nullptr);
     EXPECT_TRUE(container.resourcesByRole().empty());
+    EXPECT_EQ(container.removeResource(nullptr, true), nullptr);
+    EXPECT_FALSE(HeldList<QVXResource>().add(nullptr, true));
 }
 
 // Also with sections of kinds that nobody here knows.
