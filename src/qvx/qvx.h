@@ -16,6 +16,8 @@
 #include "qvx/presentation/PackagePresentations.h"
 #include "qvx/presentation/PresentationResources.h"
 #include "qvx/publisher/Model.h"
+#include "qvx/publisher/PackagePublishers.h"
+#include "qvx/publisher/PlotAndData.h"
 #include "qvx/publisher/PublishedContentElement.h"
 #include "qvx/publisher/PublishedDefinedObject.h"
 #include "qvx/qvxx/Package.h"
