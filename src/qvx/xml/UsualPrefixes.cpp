@@ -30,7 +30,7 @@ const char* usualPrefix(const QVXString& uri)
 
 bool isDeclaration(const char* attribute)
 {
-    return std::strncmp(attribute, "xmlns", 5) == 0 && (!attribute[5] || attribute[5] == ':');
+    return *attribute == 'x' && std::strncmp(attribute, "xmlns", 5) == 0 && (!attribute[5] || attribute[5] == ':');
 }
 
 }
@@ -63,9 +63,10 @@ const char* UsualPrefixes::usual(const char* name, bool isElement)
     const char* const colon = std::strchr(name, ':');
     if (!colon && !isElement) return name;
     const std::string_view written(name, colon ? colon - name + 1 : 0);
-    const auto found = declarations_.find(written.substr(0, written.size() - !written.empty()));
-    if (found == declarations_.end()) return name;
-    Declaration& made = found->second.back();
+    const std::string_view prefix = written.substr(0, written.size() - !written.empty());
+    if (last_ == declarations_.end() || last_->first != prefix) last_ = declarations_.find(prefix);
+    if (last_ == declarations_.end()) return name;
+    Declaration& made = last_->second.back();
     use(made);
     if (made.prefix == written) return name;
     return changed_.emplace_back(made.prefix + (name + written.size())).c_str();
@@ -79,10 +80,12 @@ void UsualPrefixes::notifyStartElement(const char* name, const char** attributes
     attributes_.clear();
     used_.clear();
     bool isPlain = true; // as most elements are
-    for (const char** a = attributes; *a; a += 2) {
-        if (isDeclaration(*a)) declare(*a, a[1]);
-        isPlain = isPlain && !std::strchr(*a, ':') && !isDeclaration(*a);
-    }
+    for (const char** a = attributes; *a; a += 2)
+        if (isDeclaration(*a)) {
+            declare(*a, a[1]);
+            isPlain = false;
+        } else if (isPlain)
+            isPlain = !std::strchr(*a, ':');
     const char* const element = usual(name, true);
     if (isPlain && used_.empty()) return reader_.notifyStartElement(element, attributes);
     for (const char** a = attributes; *a; a += 2)
@@ -99,7 +102,9 @@ void UsualPrefixes::notifyEndElement(const char* name)
     reader_.notifyEndElement(usual(name, true));
     for (; !order_.empty() && order_.back()->second.back().depth == depth_; order_.pop_back()) {
         order_.back()->second.pop_back();
-        if (order_.back()->second.empty()) declarations_.erase(order_.back());
+        if (!order_.back()->second.empty()) continue;
+        declarations_.erase(order_.back());
+        last_ = declarations_.end();
     }
     --depth_;
 }
