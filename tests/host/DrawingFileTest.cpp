@@ -168,8 +168,7 @@ TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
         EXPECT_EQ(read("<drawing version=\"1\">\n" + std::string(odd) + "\n</drawing>"), zqOk);
         EXPECT_EQ(printed, folder / "plan.krt:2: " + std::string(message) + '\n');
 
-        // Once is enough: what is saved does not say it again.
-        const std::string told = std::exchange(printed, "");
+        // It can be saved and read again, too.
         ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk);
         EXPECT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
     }

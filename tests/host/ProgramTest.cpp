@@ -130,6 +130,7 @@ TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
              <layout name="Ground" media="A4" current="yes"><insert block="Site" at="0 0"/></layout></drawing>)");
     const std::string output = run("plan.krt -c PLOT -c a.pdf -c CLOSE plan.krt -c PLOT -c b.pdf");
     const std::string_view told = "plan.krt:1: ";
+    EXPECT_NE(output.find(told), std::string::npos) << output;
     EXPECT_EQ(output.find(told), output.rfind(told)) << output; // once, though the drawing is read twice
     EXPECT_NE(output.find("Wrote b.pdf"), std::string::npos) << output;
     EXPECT_TRUE(output.ends_with("\n1")) << output;

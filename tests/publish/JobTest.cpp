@@ -380,7 +380,9 @@ TEST_F(PublishJob, sendsNothingToTheDeviceAfterACancel)
         std::filesystem::remove(folder / "home/plot.log");
         EXPECT_EQ(publish(), zqNothingPublished);
         EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
-        EXPECT_EQ(log().find("4074"), log().rfind("4074")) << log();
+        const size_t cancelled = log().find(" 4074: ");
+        EXPECT_NE(cancelled, std::string::npos) << log();
+        EXPECT_EQ(cancelled, log().rfind(" 4074: ")) << log();
     }
 
     dialog.wantsToStop = [] { return false; };
@@ -572,7 +574,8 @@ TEST_F(PublishJob, replacesNothingButPlots)
             publish();
             EXPECT_EQ(readFile(folder / name), before) << sheetType;
         }
-        EXPECT_NE(log().find("4228"), std::string::npos);
+        EXPECT_NE(log().find(" 4228: "), std::string::npos) << name;
+        std::filesystem::remove(folder / "home/plot.log");
         std::filesystem::remove(folder / "out/all.pdf");
     }
 }

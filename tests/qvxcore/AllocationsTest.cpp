@@ -16,7 +16,7 @@ namespace {
 
 std::uint64_t untilFailure = 0; // allocations, with the one that fails; 0 when none does
 
-// Calls with one failed allocation after the other, until there are no more. The call says whether all went well.
+// Lets one allocation after the other fail, until there are no more. A call that throws nothing must pass the check.
 void failEachAllocation(const std::function<void()>& call, const std::function<void()>& check)
 {
     for (std::uint64_t n = 1, left = 0; left == 0; ++n) {
