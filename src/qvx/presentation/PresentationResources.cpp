@@ -75,7 +75,6 @@ void QVXContentPresentationResource::gatherContentIDs()
 // A document that was not read yet is left as it is, unless it names sections.
 void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
 {
-    if (names.empty()) return;
     if (!isComplete()) {
         const auto document = [this] { return std::unique_ptr<QVXInputStream>(getInputStream()); };
         if (!stored() || !holds(document().get(), "section=")) return;
