@@ -52,10 +52,8 @@ private:
             const auto file = folder_ / zqNativePath(name_ + u"-" + host::numberText(++copy_) + extension_);
             std::filesystem::create_hard_link(unnamed_, file, error);
             if (error && std::filesystem::exists(file, none)) continue;
-            if (error) // not every disk knows such links
-                std::filesystem::rename(unnamed_, file, error);
-            else
-                std::filesystem::remove(unnamed_, none);
+            if (error) std::filesystem::rename(unnamed_, file, error); // not every disk knows such links
+            std::filesystem::remove(unnamed_, none);
             return !error;
         }
     }

@@ -47,18 +47,24 @@ class TempFolder {
 public:
     ~TempFolder() { remove(); }
 
-    // A cleaner may have been there since it was made.
+    // A cleaner may have been there since it was made, and another host that starts even before it was locked.
     const fs::path& get()
     {
-        struct stat own {};
-        struct stat there {};
-        const bool isThere = lock_ >= 0 && fstat(lock_, &own) == 0 && lstat(path_.c_str(), &there) == 0 &&
-            own.st_ino == there.st_ino && own.st_dev == there.st_dev;
-        if (!isThere) make();
+        constexpr int mostTries = 3;
+        for (int i = 0; i < mostTries && !isThere(); ++i)
+            make();
         return path_;
     }
 
 private:
+    bool isThere() const
+    {
+        struct stat own {};
+        struct stat there {};
+        return lock_ >= 0 && fstat(lock_, &own) == 0 && lstat(path_.c_str(), &there) == 0 &&
+            own.st_ino == there.st_ino && own.st_dev == there.st_dev;
+    }
+
     void make()
     {
         remove();
@@ -68,7 +74,7 @@ private:
         if (!error) {
             path_ = name;
             lock_ = openFolder(path_);
-            flock(lock_, LOCK_EX | LOCK_NB);
+            flock(lock_, LOCK_EX); // whoever has it is removing the folder
             return;
         }
         path_ = "/dev/null/none"; // so that whoever needs one fails

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
+#include <optional>
 #include <sstream>
 #include <stdexcept>
 #include <utility>
@@ -21,6 +22,8 @@
 // The file "registry" in the host's folder: a line [key], then name=number or name="text" for each of its values. Line
 // breaks, "=" in names and "%" are written as % with two hexadecimal digits.
 namespace {
+
+constexpr ZqText profilesKey = u"Software\\zqhost\\Profiles"; // there as soon as settings were kept
 
 struct Key {
     ZqString path;
@@ -103,7 +106,7 @@ private:
     size_t reading_ = 0; // the key whose values are being read
     bool complained_ = false;
     const std::string file_ = host::folder() / "registry";
-    ZqFileState state_; // when it was read or saved
+    std::optional<ZqFileState> state_; // when it was read or saved; none as long as it could not be read
     std::vector<std::function<void(Settings&)>> notKept_;
 };
 
@@ -113,11 +116,11 @@ Settings::Settings()
         read();
     } catch (const std::runtime_error&) { // the change below tells it
     }
-    if (find(u"Software\\zqhost\\Profiles")) return;
+    if (find(profilesKey)) return;
     change([](Settings& all) {
-        if (all.find(u"Software\\zqhost\\Profiles")) return;
+        if (all.find(profilesKey)) return;
         all.tellFolder();
-        all.set(u"Software\\zqhost\\Profiles", u"", u"Standard");
+        all.set(profilesKey, u"", u"Standard");
     });
 }
 
@@ -157,7 +160,7 @@ void Settings::read()
             host::terminal().complain(
                 QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
     state_ = now;
-    if (find(u"Software\\zqhost\\Profiles")) tellFolder();
+    if (find(profilesKey)) tellFolder();
 }
 
 // Settings that were copied from somebody else, or moved, still name the folder that they came from.

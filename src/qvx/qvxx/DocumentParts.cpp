@@ -97,7 +97,10 @@ void QVXXQVXDocument::addContentPart(QVXXContentPart* part)
 
 void QVXXQVXDocument::setDocumentPresentationsPart(QVXXDocumentPresentationsPart* part)
 {
-    delete exchangePart(*this, presentations_, part, relationshipType(u"documentpresentations"));
+    if (part == presentations_.get()) return;
+    if (presentations_) deleteRelationshipsByTarget(presentations_.get());
+    presentations_.reset(part, true); // the one before may belong to another document by now
+    if (part) addRelationship(part, relationshipType(u"documentpresentations"));
 }
 
 void QVXXQVXDocument::addQVXSection(QVXXQVXSection* part)
