@@ -4,6 +4,7 @@
 #include "host/api/Images.h"
 #include "host/api/Paths.h"
 #include "host/drawing/Contents.h"
+#include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 
 #include <set>
@@ -23,8 +24,7 @@ ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/')
 
 ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
 {
-    const ZqString temporary = zqdbHostApplicationServices()->tempFolder();
-    if (!isRelative || (!temporary.empty() && folder.starts_with(temporary))) return ZqString(path);
+    if (!isRelative || folder.starts_with(zqdbHostApplicationServices()->tempFolder())) return ZqString(path);
     return QVXCore::toUtf16(zqNativePath(path).lexically_relative(zqNativePath(folder)).native());
 }
 
@@ -46,11 +46,8 @@ ZqString zqFindTexture(const ZqString& path)
     ZqValue folders;
     CKqUiPathname name;
     if (zqedGetVar(u"RNDMAPS", folders) != zqNormal || !name.Parse(path)) return {};
-    ZqText left = std::get<ZqString>(folders);
-    while (!left.empty()) {
-        const size_t end = left.find(u';');
-        const ZqText folder = zqTrim(left.substr(0, end));
-        left = end == left.npos ? ZqText() : left.substr(end + 1);
+    for (ZqText rest = std::get<ZqString>(folders); !rest.empty();) {
+        const ZqText folder = zqTrim(host::takePart(rest, u';'));
         const ZqString found = ZqString(folder) + (folder.ends_with(u'/') ? u"" : u"/") + name.GetBasename();
         if (!folder.empty() && isFile(found)) return found;
     }

@@ -111,19 +111,14 @@ const Variable variables[] = {
     {.name = u"LOGINNAME", .find = loginName},
 };
 
-const Variable* find(ZqText name)
+template<class Row, size_t count> const Row* findIn(const Row (&rows)[count], ZqText name)
 {
-    const auto found = std::ranges::find_if(
-        variables, [name](const Variable& variable) { return zqStricmp(variable.name, name) == 0; });
-    return found == std::end(variables) ? nullptr : found;
+    const auto found = std::ranges::find_if(rows, [name](const Row& row) { return zqStricmp(row.name, name) == 0; });
+    return found == std::end(rows) ? nullptr : found;
 }
 
-const host::DrawingVariable* findInDrawings(ZqText name)
-{
-    const auto found = std::ranges::find_if(host::drawingVariables,
-        [name](const host::DrawingVariable& variable) { return zqStricmp(variable.name, name) == 0; });
-    return found == std::end(host::drawingVariables) ? nullptr : found;
-}
+const Variable* find(ZqText name) { return findIn(variables, name); }
+const host::DrawingVariable* findInDrawings(ZqText name) { return findIn(host::drawingVariables, name); }
 
 struct ThisRun {
     std::map<const Variable*, ZqValue> values;
@@ -254,9 +249,11 @@ ZqString host::valuesOf(ZqText name)
 
 ZqString host::whyNotSet(ZqText name, ZqText value)
 {
-    if (!find(name) && !findInDrawings(name)) return u"Unknown variable: " + ZqString(name);
-    if (findInDrawings(name) && value.empty()) return ZqString(name) + u" belongs to drawings: open one first";
-    if (const Variable* const variable = find(name); variable && variable->find) return ZqString(name) + u" only tells";
+    const Variable* const variable = find(name);
+    const bool isInDrawings = findInDrawings(name);
+    if (!variable && !isInDrawings) return u"Unknown variable: " + ZqString(name);
+    if (isInDrawings && value.empty()) return ZqString(name) + u" belongs to drawings: open one first";
+    if (variable && variable->find) return ZqString(name) + u" only tells";
     return ZqString(name) + u" takes " + valuesOf(name) + u", not " + ZqString(value);
 }
 

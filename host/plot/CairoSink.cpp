@@ -50,7 +50,7 @@ public:
     bool finish() override
     {
         cairo_surface_finish(surface_.get());
-        return works() && file_.close();
+        return works() && written_->close();
     }
 
 protected:
@@ -145,10 +145,8 @@ public:
 
     bool finish() override
     {
-        if (!drawing_) return CairoSink::finish();
-        cairo_surface_finish(surface());
-        if (!works() || !drawn_.close()) return false;
-        return layers_.write(drawing_->path, file_.bytes) ? file_.close() : file_.fail();
+        if (!CairoSink::finish()) return false;
+        return !drawing_ || (layers_.write(drawing_->path, file_.bytes) ? file_.close() : file_.fail());
     }
 
 private:

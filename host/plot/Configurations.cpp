@@ -147,13 +147,14 @@ ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
 std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* why)
 {
     std::unique_ptr<ZqPlPlotConfig> found;
-    if (!failsHere("plotConfig")) {
-        found = builtIn(name);
+    const bool fails = failsHere("plotConfig");
+    if (!fails) found = builtIn(name);
+    if (!fails && !found) {
         const auto names = ownNames();
         auto own = std::ranges::find(names, name);
         if (own == names.end())
             own = std::ranges::find_if(names, [name](const ZqString& other) { return zqStricmp(other, name) == 0; });
-        if (!found && own != names.end()) found = load(QVXCore::toUtf16((folder() / zqNativePath(*own)).native()));
+        if (own != names.end()) found = load(QVXCore::toUtf16((folder() / zqNativePath(*own)).native()));
     }
     if (why) *why = found ? zqOk : zqNoPlotConfig;
     return found;

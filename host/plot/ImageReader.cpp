@@ -102,14 +102,12 @@ private:
 
     void finishRow()
     {
+        const int dark = brightness(colors_[0]), bright = brightness(colors_[1]);
         for (int x = 0; x < width_; ++x) {
             uint32_t dot = 0;
             for (int i = 0; i < 4; ++i)
                 dot |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
-            if (hasTwoColors_) {
-                const int dark = brightness(colors_[0]), bright = brightness(colors_[1]);
-                dot = colors_[float(bright - brightness(dot)) < darkerShare * float(bright - dark)];
-            }
+            if (hasTwoColors_) dot = colors_[float(bright - brightness(dot)) < darkerShare * float(bright - dark)];
             std::memcpy(row_ + 4 * x, &dot, sizeof dot);
         }
         row_ += stride_;

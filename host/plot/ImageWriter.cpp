@@ -55,15 +55,15 @@ bool findColors(cairo_surface_t* image, uint32_t (&colors)[2], std::vector<unsig
     std::memcpy(&colors[0], row, sizeof colors[0]);
     colors[0] |= opaque;
     colors[1] = colors[0];
-    for (size_t i = 0; i < indices.size(); ++i) {
-        uint32_t dot;
-        std::memcpy(
-            &dot, row + i / width * size_t(cairo_image_surface_get_stride(image)) + 4 * (i % width), sizeof dot);
-        dot |= opaque;
-        if (colors[0] == colors[1]) colors[1] = dot;
-        if (dot != colors[0] && dot != colors[1]) return false;
-        indices[i] = dot != colors[0];
-    }
+    for (auto index = indices.begin(); index != indices.end(); row += cairo_image_surface_get_stride(image))
+        for (size_t x = 0; x < width; ++x) {
+            uint32_t dot;
+            std::memcpy(&dot, row + 4 * x, sizeof dot);
+            dot |= opaque;
+            if (colors[0] == colors[1]) colors[1] = dot;
+            if (dot != colors[0] && dot != colors[1]) return false;
+            *index++ = dot != colors[0];
+        }
     return true;
 }
 

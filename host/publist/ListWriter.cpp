@@ -92,7 +92,7 @@ void appendSheets(std::string& to, ZqArray<ZqPlDSDEntry>& sheets, FieldLines& fi
     const ZqString temporary = zqdbHostApplicationServices()->tempFolder();
     int number = 0;
     for (ZqPlDSDEntry& sheet : sheets) {
-        if (!temporary.empty() && sheet.krtName.starts_with(temporary)) sheet.krtName = sheet.orgSheetPath;
+        if (sheet.krtName.starts_with(temporary)) sheet.krtName = sheet.orgSheetPath;
         if (sheet.setupType != sheet.forExport) sheet.setupType = sheet.ofLayout;
         to += "[QVX6Sheet" + std::to_string(++number) + "]\n";
         appendChanged(to, fieldLines.of(sheet), start);

@@ -20,14 +20,15 @@ double unitsPerInch(const ZqDbLayout& layout)
 
 double inchesPerUnit(int unit)
 {
+    enum { feet = 2, millimetres = 4, centimetres, metres };
     switch (unit) {
-    case 2:
+    case feet:
         return 12;
-    case 4:
+    case millimetres:
         return 1 / millimetresPerInch;
-    case 5:
+    case centimetres:
         return 10 / millimetresPerInch;
-    case 6:
+    case metres:
         return 1000 / millimetresPerInch;
     default:
         return 1;

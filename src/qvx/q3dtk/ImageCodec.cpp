@@ -2,9 +2,9 @@
 
 #include "qvx/q3dtk/Status.h"
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstdio>
-#include <memory>
 
 #include <jpeglib.h>
 

@@ -155,14 +155,14 @@ template<class Ar> TK_Status TK_Rendering_Options::hidden_line_fields(Ar& ar)
 
 template<class Ar> TK_Status TK_Rendering_Options::nurbs_fields(Ar& ar, bool has_curves, bool has_surfaces)
 {
-    const auto known_mask = std::uint16_t(
-        announce(ar.known(nurbs.mask, {{806, ~(nurbs.has_surface_max_facet_width - 1u)}}), nurbs.extended));
+    const std::uint32_t newer = ~(nurbs.has_surface_max_facet_width - 1u);
+    const auto known_mask = std::uint16_t(announce(ar.known(nurbs.mask, {{806, newer}}), nurbs.extended));
     auto& n = ar.field(known_mask, nurbs.mask);
     const auto curve = [&](std::uint16_t bit) { return has_curves && n & nurbs.value & bit; };
     const auto surface = [&](std::uint16_t bit) { return has_surfaces && n & nurbs.value & bit; };
 
     BSF_FIELDS
-    if (n & 0x7C0) ar.needs(806);
+    if (n & newer) ar.needs(806);
     BSF_STEP(ar.flags8("Nurbs_Mask", n));
     if (n & nurbs.extended) BSF_STEP(ar.flags8("Nurbs_Options_Mask", n, 8));
     BSF_STEP(ar.bits8("Nurbs_Options_Value", nurbs.value));

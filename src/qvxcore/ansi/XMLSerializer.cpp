@@ -166,8 +166,8 @@ void QVXXMLSerializer::startElement(const QVXString& name, const QVXString& pref
 bool QVXXMLSerializer::declare(const QVXString& prefix, const QVXString& uri)
 {
     const auto known = std::find_if(
-        namespaces_.rbegin(), namespaces_.rend(), [&](const Namespace& each) { return prefix == each.prefix.c_str(); });
-    if (known != namespaces_.rend() && (known->depth == starts_.size() || uri == known->uri.c_str())) return false;
+        namespaces_.rbegin(), namespaces_.rend(), [&](const Namespace& each) { return prefix.view() == each.prefix; });
+    if (known != namespaces_.rend() && (known->depth == starts_.size() || uri.view() == known->uri)) return false;
     namespaces_.push_back({starts_.size(), std::u16string(prefix.view()), std::u16string(uri.view())});
     return true;
 }

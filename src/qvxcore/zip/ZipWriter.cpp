@@ -15,12 +15,12 @@ constexpr std::uint32_t mostEntries = 0xFFFF;
 constexpr std::uint64_t step = 256 * 1024; // few enough bytes to stay at hand between checksum and compression
 
 // After the first error nothing more is done to the file.
-bool attempt(ZipWriter& archive, auto&& step)
+bool attempt(ZipWriter& archive, auto&& action)
 {
     if (archive.error) return false;
     archive.error = zipShort;
     try {
-        if (step(*archive.file)) archive.error = zipOk;
+        if (action(*archive.file)) archive.error = zipOk;
     } catch (...) {
         archive.failure = std::current_exception();
     }
