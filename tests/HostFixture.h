@@ -4,9 +4,9 @@
 #include "TempFolder.h"
 #include "host/api/host.h"
 #include "host/editor/Commands.h"
-#include "host/editor/Terminal.h"
 #include "host/plot/AppServices.h"
 #include "host/runtime/FailPoint.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 

@@ -1,6 +1,6 @@
 #include "host/drawing/Extents.h"
 #include "host/drawing/Plane.h"
-#include "host/plot/WideLine.h"
+#include "host/drawing/WideLine.h"
 
 #include <algorithm>
 #include <limits>

@@ -6,7 +6,7 @@
 #include "host/drawing/Hatch.h"
 #include "host/drawing/Links.h"
 #include "host/drawing/Paper.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
 #include "host/runtime/The.h"

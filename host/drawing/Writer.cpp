@@ -1,7 +1,7 @@
 #include "host/drawing/Writer.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Links.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 

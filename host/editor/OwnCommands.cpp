@@ -6,10 +6,10 @@
 #include "host/editor/Commands.h"
 #include "host/editor/Documents.h"
 #include "host/editor/Questions.h"
-#include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
 #include "host/runtime/FileLock.h"
 #include "host/runtime/SystemRegistry.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "qvxcore/Scope.h"
 

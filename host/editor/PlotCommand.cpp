@@ -4,9 +4,9 @@
 #include "host/editor/Commands.h"
 #include "host/editor/Documents.h"
 #include "host/editor/OwnCommands.h"
-#include "host/editor/Terminal.h"
 #include "host/plot/Configurations.h"
 #include "host/plot/InternalServices.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/The.h"
 
 #include <algorithm>

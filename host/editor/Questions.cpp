@@ -4,7 +4,7 @@
 #include "host/api/Entities.h"
 #include "host/api/Paths.h"
 #include "host/editor/Commands.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Scope.h"

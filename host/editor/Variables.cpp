@@ -5,7 +5,7 @@
 #include "host/drawing/Contents.h"
 #include "host/drawing/Fields.h"
 #include "host/editor/Commands.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"

@@ -1,6 +1,6 @@
 #include "host/plot/AppServices.h"
 #include "host/api/Editor.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 

@@ -3,7 +3,7 @@
 #include "host/api/PlotTexts.h"
 #include "host/api/Resources.h"
 #include "host/editor/Commands.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 

@@ -1,7 +1,6 @@
 #include "host/api/PlotEngine.h"
 #include "host/editor/Documents.h"
 #include "host/editor/Questions.h"
-#include "host/editor/Terminal.h"
 #include "host/plot/Configurations.h"
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/FolioPackages.h"
@@ -10,6 +9,7 @@
 #include "host/plot/Sheet.h"
 #include "host/plot/TemporaryFile.h"
 #include "host/runtime/FailPoint.h"
+#include "host/runtime/Terminal.h"
 #include "qvxcore/Utf.h"
 
 #include <fstream>

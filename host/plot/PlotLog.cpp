@@ -1,7 +1,7 @@
 #include "host/plot/PlotLog.h"
 #include "host/api/Paths.h"
-#include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 

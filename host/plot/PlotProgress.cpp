@@ -1,5 +1,5 @@
 #include "host/api/PlotEngine.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "host/plot/Sheet.h"
 #include "host/drawing/Extents.h"
 #include "host/drawing/Paper.h"
-#include "host/editor/Terminal.h"
 #include "host/metadata/ReactorMgr.h"
 #include "host/plot/Configurations.h"
 #include "host/plot/Painter.h"
+#include "host/runtime/Terminal.h"
 
 #include <algorithm>
 #include <limits>

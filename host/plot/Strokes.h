@@ -1,8 +1,8 @@
 // Puts lines and areas on a page: with dashes that fit, and cut to what is seen there. All lengths are millimetres.
 #pragma once
 
+#include "host/drawing/WideLine.h"
 #include "host/plot/DisplayList.h"
-#include "host/plot/WideLine.h"
 
 #include <map>
 #include <span>

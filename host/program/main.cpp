@@ -3,10 +3,10 @@
 #include "host/api/Runtime.h"
 #include "host/editor/Commands.h"
 #include "host/editor/OwnCommands.h"
-#include "host/editor/Terminal.h"
 #include "host/editor/Variables.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Linker.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 

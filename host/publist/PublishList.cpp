@@ -1,9 +1,9 @@
 #include "host/api/PublishList.h"
 #include "host/api/Editor.h"
-#include "host/editor/Terminal.h"
 #include "host/publist/ListReader.h"
 #include "host/publist/ListWriter.h"
 #include "host/runtime/FailPoint.h"
+#include "host/runtime/Terminal.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 

@@ -1,5 +1,5 @@
 #include "host/runtime/FileLock.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 
 #include <fcntl.h>
 #include <sys/file.h>

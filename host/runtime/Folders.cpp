@@ -1,5 +1,5 @@
 #include "host/runtime/Folders.h"
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 

@@ -1,7 +1,7 @@
 #include "host/runtime/The.h"
-#include "host/editor/Terminal.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Linker.h"
+#include "host/runtime/Terminal.h"
 
 #include <unistd.h>
 

@@ -2,7 +2,7 @@
 // to the host.
 #pragma once
 
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 
 #include <gtest/gtest.h>
 

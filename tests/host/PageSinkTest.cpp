@@ -1,10 +1,10 @@
 #include "host/plot/PageSink.h"
 #include "DrawnPage.h"
 #include "WriteLimit.h"
-#include "host/editor/Terminal.h"
 #include "host/plot/Cairo.h"
 #include "host/plot/ImageWriter.h"
 #include "host/plot/PdfLayers.h"
+#include "host/runtime/Terminal.h"
 #include "qvxcore/Utf.h"
 
 #include <cstdio>

@@ -2,10 +2,10 @@
 #include "qvx/package/ContentManager.h"
 #include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
-#include "qvx/package/writer/Bytes.h"
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/presentation/PackagePresentations.h"
 #include "qvx/presentation/PresentationResources.h"
+#include "qvx/xml/Bytes.h"
 
 #include "Damage.h"
 #include "Example.h"

@@ -1,6 +1,6 @@
 #include "qvx/opc/Part.h"
 
-#include "qvx/package/writer/Bytes.h"
+#include "qvx/xml/Bytes.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/Throw.h"
 

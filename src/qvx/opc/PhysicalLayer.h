@@ -1,7 +1,7 @@
 // Where the parts of a package lie: in a zip archive, or wherever a caller's own layer puts them.
 #pragma once
 
-#include "qvx/package/writer/Bytes.h"
+#include "qvx/xml/Bytes.h"
 #include "qvxcore/SharedFile.h"
 #include "qvxcore/ZipFileDescriptor.h"
 

@@ -3,8 +3,8 @@
 #include "qvx/package/Content.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
-#include "qvx/package/writer/Bytes.h"
 #include "qvx/xml/Attributes.h"
+#include "qvx/xml/Bytes.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
 

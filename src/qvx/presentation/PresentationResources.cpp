@@ -1,6 +1,6 @@
 #include "qvx/presentation/PresentationResources.h"
 
-#include "qvx/package/writer/Bytes.h"
+#include "qvx/xml/Bytes.h"
 #include "qvxcore/Throw.h"
 
 using namespace QVXCore;

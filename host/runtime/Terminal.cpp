@@ -1,4 +1,4 @@
-#include "host/editor/Terminal.h"
+#include "host/runtime/Terminal.h"
 #include "host/api/Editor.h"
 #include "host/runtime/TextFiles.h"
 #include "host/runtime/The.h"

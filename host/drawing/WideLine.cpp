@@ -1,4 +1,4 @@
-#include "host/plot/WideLine.h"
+#include "host/drawing/WideLine.h"
 #include "host/drawing/Plane.h"
 
 #include <algorithm>
