@@ -29,13 +29,13 @@ int unitsOf(const ZqDbDatabase& drawing)
 {
     enum { millimetres, centimetres, metres, inches, feet };
     switch (drawing.insunits) {
-    case 2:
+    case zqFeet:
         return feet;
-    case 4:
+    case zqMillimetres:
         return millimetres;
-    case 5:
+    case zqCentimetres:
         return centimetres;
-    case 6:
+    case zqMetres:
         return metres;
     default:
         return inches;

@@ -113,7 +113,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
         contents_ = std::make_unique<Contents>(*this);
         fileName.clear();
         dbmod = 0;
-        insunits = 4;
+        insunits = zqMillimetres;
         homeView = {};
         for (const host::DrawingVariable& variable : host::drawingVariables)
             this->*variable.value = variable.start;

@@ -360,8 +360,8 @@ void Reader::startLayer()
         complain("a layer has a linetype of its own: it is continuous");
         layer.linetypeObjectId = drawing_.continuousLinetype;
     }
-    if (layer.color.isByLayer() || layer.color.isByBlock() || layer.transparency.value >> 24 != 2 ||
-        layer.lineWeight == -1 || layer.lineWeight == -2)
+    if (layer.color.isByLayer() || layer.color.isByBlock() || layer.transparency.isByLayer() ||
+        layer.transparency.isByBlock() || layer.lineWeight == zqWeightByLayer || layer.lineWeight == zqWeightByBlock)
         throw Slip("a layer has values of its own");
 }
 

@@ -203,8 +203,8 @@ void read(std::string_view text, ZqCmTransparency& value)
 }
 std::string write(const ZqCmTransparency& value)
 {
-    if (value.value >> 24 == 0) return "bylayer";
-    if (value.value >> 24 == 1) return "byblock";
+    if (value.isByLayer()) return "bylayer";
+    if (value.isByBlock()) return "byblock";
     return write(std::min(clearest, int(std::lround(100 * (1 - value.alphaPercent())))));
 }
 
@@ -273,11 +273,11 @@ std::string write(const Ratio& value)
 void read(std::string_view text, const Weight& value)
 {
     if (text == "bylayer")
-        value.hundredths = -1;
+        value.hundredths = zqWeightByLayer;
     else if (text == "byblock")
-        value.hundredths = -2;
+        value.hundredths = zqWeightByBlock;
     else
-        value.hundredths = text == "default" ? -3 : wholeNumber(text, 0, heaviest);
+        value.hundredths = text == "default" ? int(zqWeightDefault) : wholeNumber(text, 0, heaviest);
 }
 std::string write(const Weight& value)
 {

@@ -55,13 +55,14 @@ Look Looks::of(const ZqDbEntity& entity, const Look& outer)
     else
         look.pen.color = entity.color.isByBlock() ? outer.pen.color : rgb(entity.color);
 
-    if (const uint32_t from = entity.transparency.value >> 24; from == 0)
+    if (entity.transparency.isByLayer())
         look.pen.opacity = look.layer->opacity;
     else
-        look.pen.opacity = from == 1 ? outer.pen.opacity : float(entity.transparency.alphaPercent());
+        look.pen.opacity =
+            entity.transparency.isByBlock() ? outer.pen.opacity : float(entity.transparency.alphaPercent());
 
-    look.weight = entity.lineWeight == -1 ? look.layer->weight : entity.lineWeight;
-    if (look.weight == -2) look.weight = outer.weight;
+    look.weight = entity.lineWeight == zqWeightByLayer ? look.layer->weight : entity.lineWeight;
+    if (look.weight == zqWeightByBlock) look.weight = outer.weight;
     look.pen.width = float(std::max((look.weight < 0 ? 25 : look.weight) / 100.0, thinnest));
 
     look.linetype = entity.linetypeId;

@@ -24,7 +24,7 @@ struct Layer {
 struct Look {
     const Layer* layer = nullptr;
     ZqDbObjectId linetype;
-    int weight = -3;
+    int weight = zqWeightDefault;
     DisplayList::Pen pen;
 };
 

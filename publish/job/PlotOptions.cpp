@@ -20,15 +20,14 @@ double unitsPerInch(const ZqDbLayout& layout)
 
 double inchesPerUnit(int unit)
 {
-    enum { feet = 2, millimetres = 4, centimetres, metres };
     switch (unit) {
-    case feet:
+    case zqFeet:
         return 12;
-    case millimetres:
+    case zqMillimetres:
         return 1 / millimetresPerInch;
-    case centimetres:
+    case zqCentimetres:
         return 10 / millimetresPerInch;
-    case metres:
+    case zqMetres:
         return 1000 / millimetresPerInch;
     default:
         return 1;
