@@ -1,0 +1,206 @@
+// How a section reads its descriptor, which tells more of what the manifest has listed. What was set, added or taken out
+// before stays so.
+#include "qvx/package/Section.h"
+
+#include "qvx/package/SpecialResources.h"
+#include "qvx/presentation/PresentationResources.h"
+#include "qvxcore/Scope.h"
+#include "qvxcore/Throw.h"
+
+using namespace QVXCore;
+
+namespace QVXToolkit {
+
+QVXProperty* QVXSection::keepProperty(QVXProperty* property)
+{
+    if (!property) return nullptr;
+    if (QVXProperty* const set = findProperty(property->name(), property->category()); keeps(set)) {
+        delete property;
+        return set;
+    }
+    QVXPropertyContainer::addProperty(property, true);
+    return property;
+}
+
+QVXProperty* QVXSection::keepShownProperty(QVXProperty* property)
+{
+    property = keepProperty(property);
+    if (!property) return nullptr;
+    for (const auto& [name, text] :
+        {std::pair(u"_Label", &label_), {u"_LabelIconResourceID", &labelIconId_}, {u"_InitialURI", &initialURI_}})
+        if (property->name() == name && !keeps(!text->empty())) *text = property->value();
+    return property;
+}
+
+void QVXSection::listResource(QVXResource* resource)
+{
+    if (!resource) return;
+    listed_.insert(keyOf(resource->entryName()));
+    addResource(resource, true, true, true, nullptr);
+}
+
+QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader)
+{
+    if (!reader) QVX_THROW(QVXInvalidArgumentException, u"A section descriptor reader interface must be provided");
+    ResourceIterator descriptors = findResourcesByRole(roles::descriptor);
+    if (!descriptors.valid()) QVX_THROW(QVXDoesNotExistException, u"This section does not have a descriptor");
+    return readDescriptor(reader, descriptors.get());
+}
+
+QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXResource* descriptor)
+{
+    if (!reader) QVX_THROW(QVXInvalidArgumentException, u"A section descriptor reader interface must be provided");
+    if (!descriptor) QVX_THROW(QVXDoesNotExistException, u"This section does not have a descriptor");
+    const std::unique_ptr<QVXInputStream> stream(descriptor->getInputStream());
+    if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
+    const bool isOwn = reader == dynamic_cast<QVXSectionDescriptorReader*>(this);
+    const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !isDescribed_, {}});
+    const AtExit back([this] {
+        if (reading_.isFirst && !isDescribed_) listed_.clear(); // what was lost with a failure was not taken out
+    });
+    if (reading_.isFirst)
+        for (QVXResource* const resource : resourcesByRole())
+            if (const std::u16string entry = keyOf(resource->entryName()); listed_.contains(entry))
+                reading_.known[entry] = resource;
+    parseXMLStream(*reader, *stream);
+    isDescribed_ |= isOwn;
+    return descriptor;
+}
+
+void QVXSection::complete()
+{
+    if (isDescribed_ || reading_.descriptor || !dynamic_cast<QVXSectionDescriptorReader*>(this)) return;
+    ResourceIterator descriptors = findResourcesByRole(roles::descriptor);
+    if (!descriptors.valid() || !descriptors.get()->isStored()) return;
+    try {
+        readDescriptor(nullptr);
+    } catch (const QVXDoesNotExistException&) { // the manifest tells all there is
+    }
+}
+
+bool QVXSection::keepsDescriptor() const
+{
+    if (dynamic_cast<const QVXSectionDescriptorReader*>(this)) return false;
+    ResourceIterator descriptors = findResourcesByRole(roles::descriptor);
+    return descriptors.valid() && descriptors.get()->isStored();
+}
+
+void QVXSection::completeFor(QVXResource* resource)
+{
+    const ValueOverride<QVXResource*> leaving(leaving_, resource);
+    if (resource->isStored()) complete();
+}
+
+QVXResource* QVXSection::_removeResource(QVXResource* resource, bool deleteIt)
+{
+    if (!deleteIt) completeFor(resource);
+    return QVXResourceContainer::_removeResource(resource, deleteIt);
+}
+
+// Fonts of one name are one part, which has the href of all of them. Their ids tell them apart.
+bool QVXSection::sharesPart(const QVXResource& resource) const
+{
+    const QVXResource* const known = findResourceByHREF(resource.href());
+    return known && known != &resource && known->role() == roles::font && resource.role() == roles::font &&
+        !known->objectID().empty() && !(known->objectID() == resource.objectID());
+}
+
+// What is read of a resource takes the place of what was known of it. When only the manifest told of it, it is still the
+// same one, if it is of the right kind.
+template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
+{
+    std::unique_ptr<T> read(resource);
+    before_ = {};
+    if (!reading_.isFirst) {
+        const bool isOneOfSeveral = sharesPart(*resource);
+        QVXResource* const known =
+            isOneOfSeveral ? findResourceByObjectID(resource->objectID()) : findResourceByHREF(resource->href());
+        const bool isSame = known && (!isOneOfSeveral || keyOf(known->href()) == keyOf(resource->href()));
+        if (isSame && known != reading_.descriptor) _removeResource(known, true);
+        return read.release();
+    }
+    const std::u16string entry = keyOf(resource->entryName());
+    const auto place = reading_.known.find(entry);
+    if (place == reading_.known.end()) before_.isTakenOut = listed_.contains(entry);
+    QVXResource* const known = place == reading_.known.end() ? nullptr : std::exchange(place->second, nullptr);
+    if (!known || known == reading_.descriptor) return read.release(); // several may share an entry
+    const std::unique_ptr<QVXIterator<QVXProperty*>> set(known->getPropertiesInOrder({}));
+    for (; set->valid(); set->next())
+        before_.set.push_back(*set->get());
+    const bool isSame = typeid(*known) == typeid(T), isNeeded = known == leaving_ || !owns(*known);
+    if (isSame || isNeeded) known->parseDetails(attributes);
+    if (isSame && owns(*known)) { // for as long as it is read, it is the reader's
+        QVXResourceContainer::_removeResource(known, false);
+        return static_cast<T*>(known);
+    }
+    if (isNeeded) {
+        before_.staying = known;
+        return read.release();
+    }
+    read->replace(*known);
+    QVXResourceContainer::_removeResource(known, true);
+    return read.release();
+}
+
+// The descriptor that is being read stays, whatever it says of itself.
+bool QVXSection::keepRead(QVXResource* resource)
+{
+    if (!resource) return false;
+    std::unique_ptr<QVXResource> read(resource);
+    const Before before = std::exchange(before_, {});
+    if (before.staying) {
+        for (QVXResourceRelationship* const relationship : std::vector(read->relationships()))
+            before.staying->addRelationship(relationship);
+        before.staying->copyProperties(*read, true, false);
+        auto *const from = dynamic_cast<QVXGraphicResource*>(resource),
+                    *const to = dynamic_cast<QVXGraphicResource*>(before.staying);
+        if (from && to)
+            for (QVXCoordinateSystem* const system : std::vector(from->coordinateSystems.all()))
+                to->addCoordinateSystem(system);
+        read.reset();
+        resource = before.staying;
+    }
+    for (const QVXProperty& set : before.set)
+        resource->QVXPropertyContainer::addProperty(new QVXProperty(set), true);
+    const auto isDescriptor = [&, descriptor = reading_.descriptor] {
+        return keyOf(descriptor->href()) == keyOf(read->href()) ||
+            (descriptor->isStored() && keyOf(descriptor->entryName()) == keyOf(read->entryName()));
+    };
+    if (!read || before.isTakenOut || (reading_.descriptor && isDescriptor())) return false;
+    const bool isOneOfSeveral = sharesPart(*read);
+    addResource(read.release(), true, !isOneOfSeveral, true, nullptr);
+    return true;
+}
+
+QVXResource* QVXSection::buildResource(const char** attributes, QVXPackageReader* reader)
+{
+    return replacing(QVXXMLElementBuilder::buildResource(attributes, reader), attributes);
+}
+
+QVXFontResource* QVXSection::buildFontResource(const char** attributes, QVXPackageReader* reader)
+{
+    return replacing(QVXXMLElementBuilder::buildFontResource(attributes, reader), attributes);
+}
+
+QVXImageResource* QVXSection::buildImageResource(const char** attributes, QVXPackageReader* reader)
+{
+    return replacing(QVXXMLElementBuilder::buildImageResource(attributes, reader), attributes);
+}
+
+QVXGraphicResource* QVXSection::buildGraphicResource(const char** attributes, QVXPackageReader* reader)
+{
+    return replacing(QVXXMLElementBuilder::buildGraphicResource(attributes, reader), attributes);
+}
+
+QVXSectionContentResource* QVXSection::buildSectionContentResource(const char** attributes, QVXPackageReader* reader)
+{
+    return replacing(QVXXMLElementBuilder::buildSectionContentResource(attributes, reader), attributes);
+}
+
+QVXContentPresentationResource* QVXSection::buildContentPresentationResource(
+    const char** attributes, QVXPackageReader* reader)
+{
+    return replacing(QVXXMLElementBuilder::buildContentPresentationResource(attributes, reader), attributes);
+}
+
+}
