@@ -1,6 +1,7 @@
 #include "host/drawing/Extents.h"
 #include "host/drawing/Plane.h"
 #include "host/drawing/WideLine.h"
+#include "qvxcore/Scope.h"
 
 #include <algorithm>
 #include <limits>
@@ -8,9 +9,9 @@
 
 namespace {
 
-bool isOnHiddenLayer(const ZqDbEntity& entity)
+bool isHidden(const ZqDbEntity& entity, ZqDbObjectId layerId)
 {
-    const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity.layerId);
+    const auto layer = zqdbOpen<ZqDbLayerTableRecord>(layerId);
     return layer && !layer->isShown(zqrxCast<ZqDbBlockReference>(&entity));
 }
 
@@ -101,7 +102,8 @@ public:
     bool draw(const ZqGiDrawable* drawable) override
     {
         const auto entity = zqrxCast<ZqDbEntity>(drawable);
-        if (entity && (entity->visibility != 0 || (isInside_ && isOnHiddenLayer(*entity)))) return false;
+        const QVXCore::ValueOverride layer(layer_, entity ? layerOf(*entity) : layer_);
+        if (entity && (entity->visibility != 0 || (isInside_ && isHidden(*entity, layer_)))) return false;
         const size_t outer = matrices_.size();
         const bool wasInside = std::exchange(isInside_, true);
         try {
@@ -123,6 +125,14 @@ private:
     static constexpr double far = std::numeric_limits<double>::max();
     static constexpr double whole = 2 * std::numbers::pi;
 
+    // What lies on layer 0 of a block looks as if it lay where the block does.
+    ZqDbObjectId layerOf(const ZqDbEntity& entity) const
+    {
+        const ZqDbDatabase* const drawing = entity.layerId.database();
+        const bool isZero = !drawing || entity.layerId == drawing->layerZero;
+        return isZero && isInside_ ? layer_ : entity.layerId;
+    }
+
     void reach(ZqGePoint3d point)
     {
         point.transformBy(matrices_.back());
@@ -133,6 +143,7 @@ private:
 
     ZqGiWorldDraw& draw_;
     ZqArray<ZqGeMatrix3d> matrices_{ZqGeMatrix3d()};
+    ZqDbObjectId layer_;    // where the innermost one seems to lie
     bool isInside_ = false; // of the entity that is measured
 };
 
@@ -169,7 +180,7 @@ bool ZqDbDatabase::getExtents(ZqGePoint3d& min, ZqGePoint3d& max, bool withImage
     const auto model = zqdbOpen<ZqDbBlockTableRecord>(modelSpace);
     for (const ZqDbObjectId id : model->entities) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
-        if (entity && !isOnHiddenLayer(*entity)) draw.ruler.draw(entity.get());
+        if (entity && !isHidden(*entity, entity->layerId)) draw.ruler.draw(entity.get());
     }
     if (!(draw.ruler.min.x <= draw.ruler.max.x)) return false;
     min = draw.ruler.min;

@@ -47,7 +47,7 @@ TEST_F(Sheet, isFittedToAllThatItShows)
         <layout name="Model" config="KRT To PDF.kpc" paper="110 110">
           <view height="50" twist="-45"/>
           <insert block="Garden" at="0 0"/>
-          <insert layer="Frozen" block="Garden" at="900 0"/>
+          <insert layer="Frozen" block="Garden" at="900 0"/><insert layer="Off" block="Garden" at="900 0"/>
         </layout>
         <layout name="Sheet" config="KRT To PDF.kpc" paper="110 110" plot="extents">
           <viewport layer="Aid" at="50 50" size="10 10" target="0 7.0711" twist="-45"/>
