@@ -6,9 +6,7 @@
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
-#include "qvxcore/Exception.h"
 #include "qvxcore/Scope.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <utility>
@@ -90,15 +88,11 @@ void Commands::run(ZqText line)
 
 void Commands::guard(ZqText name, const std::function<void()>& work)
 {
-    ZqString reason;
     try {
         return work();
-    } catch (const QVXCore::QVXException& error) {
-        reason = error.explanation();
-    } catch (const std::exception& error) {
-        reason = QVXCore::toUtf16(error.what());
+    } catch (...) {
+        terminal().complain(ZqString(name) + u" failed: " + whyItFailed());
     }
-    terminal().complain(ZqString(name) + u" failed: " + reason);
     fail();
 }
 

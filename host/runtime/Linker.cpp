@@ -9,7 +9,10 @@
 #include "host/runtime/ReactorList.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/SystemRegistry.h"
+#include "host/runtime/Terminal.h"
+#include "host/runtime/Text.h"
 #include "host/runtime/The.h"
+#include "qvxcore/Scope.h"
 #include "qvxcore/Utf.h"
 
 #include <dlfcn.h>
@@ -102,7 +105,7 @@ int Linker::loadModule(ZqText file)
     Module& loaded = *modules_.emplace_back(std::move(module));
     if (start(loaded)) return 1;
 
-    dlclose(loaded.handle);
+    // Its library stays, since it may have offered something before it failed.
     std::erase_if(modules_, [&loaded](const auto& other) { return other.get() == &loaded; });
     return 0;
 }
@@ -120,10 +123,14 @@ bool Linker::start(Module& module)
         whyNot_ = name + " was built for another version of the host";
         return false;
     }
-    const ZqModule outer = std::exchange(attached_, module.handle); // a module may load others while it starts
-    entry(1, &module);
-    attached_ = outer;
-    return true;
+    const QVXCore::ValueOverride attached(attached_, module.handle); // a module may load others while it starts
+    try {
+        entry(1, &module);
+        return true;
+    } catch (...) {
+        whyNot_ = name + " failed: " + QVXCore::toUtf8(whyItFailed());
+        return false;
+    }
 }
 
 void Linker::attach(void* packet)
@@ -133,7 +140,11 @@ void Linker::attach(void* packet)
 
 void Linker::unload(const Module& module)
 {
-    reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"))(2, nullptr);
+    try {
+        reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"))(2, nullptr);
+    } catch (...) {
+        terminal().complain(module.name + u" failed: " + whyItFailed());
+    }
     the<Services>().forget(module.handle);
 }
 

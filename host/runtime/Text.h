@@ -25,4 +25,6 @@ template<class Number, class... Base> bool readNumber(std::string_view text, Num
 
 ZqString numberText(double number); // with all its digits, never with an exponent
 
+ZqString whyItFailed(); // from the exception that is being handled
+
 }

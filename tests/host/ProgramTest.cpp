@@ -75,6 +75,7 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
         {"-c GREET -c Mars", "Unknown command: GREET\nBye\n1"},
         {"-c gruesse -c Mars", "Greet [World/PLanet] <World>: Mars\nNot one of the answers: Mars\nBye\n1"},
         {"-c FAIL", "FAIL failed: something odd\nBye\n1"},
+        {"-c FAILODDLY", "FAILODDLY failed: it does not say why\nBye\n1"},
         {"-c '?' >/dev/full", "1"},
         {"-c SAVE", "No drawing is open\nBye\n1"},
         {"-c PUBLISHLAYOUTS", "The publishing module is not loaded\nBye\n1"},
@@ -87,6 +88,15 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
     };
     for (const auto& [arguments, shown] : cases)
         EXPECT_EQ(run(arguments), shown) << arguments;
+}
+
+TEST_F(Program, goesOnWithoutAModuleThatFails)
+{
+    surroundings = "NO_LICENCE=1 ";
+    EXPECT_EQ(run("-c SETVAR -c SDI -c ''"),
+        "Module not loaded: libzqhosttest.so failed: something odd\nVariable: SDI\nNew value <0>: \n0");
+    surroundings = "NO_END=1 ";
+    EXPECT_TRUE(run("-c '?'").ends_with("Bye\nlibzqhosttest.so failed: something odd\n0"));
 }
 
 TEST_F(Program, plotsTheSelectedLayouts)

@@ -2,6 +2,7 @@
 #include "host/api/host.h"
 
 #include <csignal>
+#include <cstdlib>
 #include <optional>
 
 namespace {
@@ -38,6 +39,7 @@ void toil()
 }
 
 void fail() { throw std::runtime_error("something odd"); }
+void failOddly() { throw 7; }
 
 // Puts an entity of its own into the current drawing.
 void place()
@@ -68,14 +70,17 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
         commands->addCommand(u"TEST", u"GREETLATER", u"GREETLATER", 0, greetLater);
         commands->addCommand(u"TEST", u"GIVEUP", u"GIVEUP", 0, giveUp);
         commands->addCommand(u"TEST", u"FAIL", u"FAIL", 0, fail);
+        commands->addCommand(u"TEST", u"FAILODDLY", u"FAILODDLY", 0, failOddly);
         commands->addCommand(u"TEST", u"TOIL", u"TOIL", 0, toil);
         commands->addCommand(u"TEST", u"PLACE", u"PLACE", 0, place);
+        if (std::getenv("NO_LICENCE")) fail();
         editor->addReactor(&listener.emplace());
     } else if (message == 2) {
         editor->removeReactor(&*listener);
         listener.reset();
         commands->removeGroup(u"TEST");
         zqutPrintf(u"Bye\n");
+        if (std::getenv("NO_END")) fail();
     }
     return 0;
 }
