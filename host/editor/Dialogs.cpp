@@ -57,13 +57,16 @@ void zqapOfferDialog(ZqText dialog, ZqStatus (*show)(ZqApHostDialogParams*))
     if (!takesFreeNamesOnly || !dialogs.contains(dialog)) dialogs[ZqString(dialog)] = show;
 }
 
+void zqapLoadDialogs(ZqText module)
+{
+    const QVXCore::ValueOverride othersStay(host::the<Offers>().takesFreeNamesOnly, true);
+    zqrxLoadModule(module, false, true);
+}
+
 ZqStatus ZqApHostDialog::showDialog(ZqApHostDialogParams* params)
 {
-    auto& [dialogs, takesFreeNamesOnly] = host::the<Offers>();
-    if (!dialogs.contains(dialog_)) {
-        const QVXCore::ValueOverride othersStay(takesFreeNamesOnly, true);
-        zqrxLoadModule(module_, false, true);
-    }
+    const auto& dialogs = host::the<Offers>().dialogs;
+    if (!dialogs.contains(dialog_)) zqapLoadDialogs(module_);
     const auto offer = dialogs.find(dialog_);
     if (offer != dialogs.end()) return offer->second(params);
     host::refuse(u"The module with this dialog is missing: " + ZqString(module_));

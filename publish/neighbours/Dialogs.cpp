@@ -13,7 +13,7 @@ ZqApHostDialogQuickPublishOpts& ZqApHostDialogQuickPublishOpts::instance()
 
 IZqApHostDialogQuickPublishOpts* ZqApHostDialogQuickPublishOpts::host()
 {
-    if (!host_ && !zqrxAppIsLoaded(publish::dialogModule)) zqrxLoadModule(publish::dialogModule, false, true);
+    if (!host_ && !zqrxAppIsLoaded(publish::dialogModule)) zqapLoadDialogs(publish::dialogModule);
     return host_;
 }
 

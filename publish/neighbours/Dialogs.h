@@ -14,6 +14,7 @@ class ZqApHostDialogQuickPublishOpts : public IZqApHostDialogQuickPublishOpts {
 public:
     static ZqApHostDialogQuickPublishOpts& instance();
 
+    bool hasHost() const { return host_; }
     void setHost(IZqApHostDialogQuickPublishOpts* host) { host_ = host; } // null before that module goes
 
     ZqStatus showDialog(ZqApHostDialogParams* params) override; // zqFailed when there is no such object

@@ -156,7 +156,7 @@ private:
         };
         if (!isThere(path)) return refuse(zqMsg::noBlockTemplate);
         const BlockReader& reader = the<BlockReader>();
-        if (!reader.host) zqrxLoadModule(dialogModule, false, true); // which may bring one
+        if (!reader.host) zqapLoadDialogs(dialogModule); // which may bring one
         if (reader.host) reader.host->openTemplate(path);
         return (reader.host && reader.host->lastOpenSucceeded()) || refuse(zqMsg::unreadableBlockTemplate);
     }

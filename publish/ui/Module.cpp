@@ -30,12 +30,13 @@ void load()
     zqapOfferDialog(modelOptionsDialog, show<ZqApHostDialog3dQvxPublishOptsParams, modelOptions>);
     zqapOfferDialog(saveExportDialog, show<ZqApHostDialogPublishSaveParams, saveExport>);
     zqapOfferDialog(pageSetupDialog, show<ZqApHostDialogPageSetupParams, pageSetup>);
-    ZqApHostDialogQuickPublishOpts::instance().setHost(&quickPublishOptions.emplace());
+    auto& exports = ZqApHostDialogQuickPublishOpts::instance();
+    if (!exports.hasHost()) exports.setHost(&quickPublishOptions.emplace()); // else another module shows its own
 }
 
 void unload()
 {
-    ZqApHostDialogQuickPublishOpts::instance().setHost(nullptr);
+    if (quickPublishOptions) ZqApHostDialogQuickPublishOpts::instance().setHost(nullptr);
     quickPublishOptions.reset();
 }
 

@@ -25,6 +25,29 @@ protected:
     const AtTerminal person; // who can be asked again
 };
 
+TEST_F(Dialogs, ofOtherModulesStayWhenOursAreLoaded)
+{
+    struct Exports : IZqApHostDialogQuickPublishOpts {
+        ZqStatus showDialog(ZqApHostDialogParams*) override { return zqOk; }
+        ZqPlDSDData* dialogDSDData() override { return nullptr; }
+    } theirs;
+    const auto exports = [] { return &ZqApHostDialogQuickPublishOpts::instance(); };
+    zqapOfferDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
+        params->returnCode = 7;
+        return zqOk;
+    });
+    EXPECT_NE(exports()->dialogDSDData(), nullptr); // ours are loaded
+    ZqApHostDialogQVXPasswordParams params;
+    EXPECT_EQ(show(publish::passwordDialog, params, {}), 7);
+
+    host::end();
+    host::terminal().record = &printed;
+    ASSERT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true));
+    exports()->setHost(&theirs);
+    EXPECT_EQ(show(publish::passwordDialog, params, {u"secret"}), 1);
+    EXPECT_EQ(exports()->dialogDSDData(), nullptr);
+}
+
 TEST_F(Dialogs, passwordsAreTypedTwiceAndNeverShown)
 {
     ZqApHostDialogQVXPasswordParams params;
