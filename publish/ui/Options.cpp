@@ -10,6 +10,7 @@
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <set>
 
 namespace publishui {
 namespace {
@@ -44,6 +45,18 @@ template<class Ask> bool edit(const ZqString& key, const Others& others, ZqPlDSD
 }
 
 void letKeep(const Others& others, const ZqString& key) { (GetPublishUIReactorMgr()->*others.persist)(key, true); }
+
+// What they have just kept is for the job at hand, too.
+void takePrivateData(ZqPlDSDData& list, const ZqString& key)
+{
+    ZqPublishOptionsBase options;
+    options.InitializeUnrecognizedDataFromRegistry(key);
+    ZqPlDSDData kept;
+    kept.unrecognizedSections = options.privateSections;
+    kept.unrecognizedLines = options.privateLines;
+    for (const ZqString& section : std::set(options.privateSections.begin(), options.privateSections.end()))
+        ZqPublishListInfo{&list}.WritePrivateSection(section, ZqPublishListInfo{&kept}.GetPrivateData(section));
+}
 
 void askForFormat(Form& form, ZqPublishOptionsBase& options)
 {
@@ -178,6 +191,7 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept)
     shown.isMultiSheetFolio = usual.isMultiSheetFolio;
     options.SaveChangesToRegistry(key, shown);
     letKeep(publishing, key);
+    if (params.dsdData) takePrivateData(*params.dsdData, key);
     return true;
 }
 

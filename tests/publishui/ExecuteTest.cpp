@@ -1,6 +1,7 @@
 #include "publish/commands/Execute.h"
 #include "HouseFixture.h"
 #include "publish/base/RegistryPaths.h"
+#include "publish/reactors/ReactorManager.h"
 
 class Execute : public HouseFixture {
 protected:
@@ -122,6 +123,20 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     EXPECT_EQ(location(), ZqRegValue(out));
     run({u"PUBLISH", u"Options", u"", u"-", u"", u"", u"", u"", u"Close"});
     EXPECT_EQ(location(), ZqRegValue(ZqString())) << printed;
+}
+
+TEST_F(Execute, givesTheListWhatOthersKeepWithTheOptions)
+{
+    struct Other : ZqPublishUIReactor2 {
+        void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool saves) override
+        {
+            if (saves) WriteZqPublishDlgRegKey(ZqCurrentUser, ZqString(key) + u"\\Ink", u"Colour", u"blue");
+        }
+    } other;
+    ZqGlobAddPublishUIReactor(&other);
+    run({u"PUBLISH", u"Options", u"", u"", u"", u"", u"", u"", u"Save", path("own.dsd"), u"Close"});
+    ZqGlobRemovePublishUIReactor(&other);
+    EXPECT_NE(readFile(folder / "own.dsd").find("[Ink]\nColour=blue\n"), std::string::npos) << printed;
 }
 
 TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
