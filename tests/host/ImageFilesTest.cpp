@@ -52,6 +52,15 @@ TEST(ImageFiles, areReadAndWrittenAnew)
     }
 }
 
+TEST(ImageFiles, whatIsCutOffIsRefused)
+{
+    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 200));
+    const std::string photo = host::jpegFile(image.get());
+    const auto read = [](const std::string& file) { return host::readDots(file, {0, 0, 400, 200}, 7, 5) != nullptr; };
+    EXPECT_TRUE(read(photo.substr(0, photo.size() - 2))); // some cameras leave out the mark at the end
+    EXPECT_FALSE(read(photo.substr(0, photo.size() - 50)));
+}
+
 // Whatever happens to a file: it is refused, or has all the dots that it tells of.
 TEST(ImageFiles, damagedOnesAreRefusedOrRead)
 {
