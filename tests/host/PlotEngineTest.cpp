@@ -326,7 +326,7 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
     open(R"(<textstyle name="Odd" font="No Such Font"/><file name="Logo" kind="image" source="logo.png"/>
             <block name="Next" path="next.krt"/>
             <layout name="Model" config="KRT To PDF.kpc" media="A4">
-              <text at="0 0" height="5" style="Odd">A</text><text at="0 10" height="5">&#xE123;</text>
+              <text at="0 0" height="5" style="Odd">A</text><text at="0 10" height="5">&#x10FFFD;</text>
               <image file="Logo" at="0 20" u="9 0" v="0 9"/><insert block="Next" at="0 0"/>
             </layout>)");
     host::PlotLog log;
@@ -340,7 +340,7 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
             EXPECT_EQ(printed, "");
             const std::string told = QVXCore::toUtf8(log.problems());
             EXPECT_EQ(std::ranges::count(told, '\n'), 4) << told;
-            for (const std::string name : {"No Such Font", "\uE123", "logo.png", "next.krt"})
+            for (const std::string name : {"No Such Font", "\U0010FFFD", "logo.png", "next.krt"})
                 EXPECT_NE(told.find(": " + name + '\n'), std::string::npos) << told;
         }
     }
