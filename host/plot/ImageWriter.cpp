@@ -141,7 +141,7 @@ std::string jpegFile(cairo_surface_t* image, int quality)
     const bool done = encodeJpeg(opaque.get(), row.data(), quality, file);
     const bool whole = std::fclose(file) == 0 && done;
     const std::unique_ptr<char, decltype(&std::free)> owned(bytes, std::free);
-    return whole ? std::string(bytes, size) : std::string();
+    return whole && bytes ? std::string(bytes, size) : std::string();
 }
 
 }
