@@ -188,7 +188,8 @@ ZqStatus ZqGiTextStyle::extents(ZqText text, ZqGePoint2d& min, ZqGePoint2d& max)
     const host::DisplayList::Rectangle box = host::measureText(text, fileName);
     const double width = textSize * widthFactor;
     const double slant = textSize * std::tan(obliquingAngle);
-    min = {box.left * width + std::min(box.bottom * slant, 0.0), box.bottom * textSize};
-    max = {box.right * width + std::max(box.top * slant, 0.0), box.top * textSize};
+    const auto [left, right] = std::minmax({0.0, box.bottom * slant, box.top * slant});
+    min = {box.left * width + left, box.bottom * textSize};
+    max = {box.right * width + right, box.top * textSize};
     return zqOk;
 }

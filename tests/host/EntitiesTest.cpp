@@ -85,13 +85,16 @@ TEST_F(Entities, textEndsWhereItIsAligned)
 TEST_F(Entities, slantedTextEndsItsBaselineWhereItIsAligned)
 {
     const auto& entities = model("<text at=\"100 0\" height=\"10\" align=\"right\">HH</text>"
-                                 "<text at=\"100 0\" height=\"10\" align=\"right\" oblique=\"45\">HH</text>")
+                                 "<text at=\"100 0\" height=\"10\" align=\"right\" oblique=\"45\">HH</text>"
+                                 "<text at=\"100 0\" height=\"10\" align=\"right\" oblique=\"-45\">HH</text>")
                                .entities;
-    ZqGePoint3d min[2], max[2];
-    for (int i = 0; i < 2; ++i)
+    ZqGePoint3d min[3], max[3];
+    for (int i = 0; i < 3; ++i)
         ASSERT_TRUE(zqdbOpen<ZqDbText>(entities.at(i))->getGeomExtents(min[i], max[i]));
     EXPECT_NEAR(min[1].x, min[0].x, 1e-6);
     EXPECT_NEAR(max[1].x, max[0].x + 10, 1e-6);
+    EXPECT_NEAR(min[2].x, min[0].x - 10, 1e-6);
+    EXPECT_NEAR(max[2].x, max[0].x, 1e-6);
 }
 
 TEST_F(Entities, textWithoutAnyHeightIsThereAllTheSame)
