@@ -144,6 +144,13 @@ TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
     EXPECT_EQ(output.find(told), output.rfind(told)) << output; // once, though the drawing is read twice
     EXPECT_NE(output.find("Wrote b.pdf"), std::string::npos) << output;
     EXPECT_TRUE(output.ends_with("\n1")) << output;
+
+    writeFile(folder / "text.krt", R"(<drawing version="1">
+        <layout name="Ground" media="A4" current="yes"><text at="9 9" height="5">Hall</text></layout></drawing>)");
+    writeFile(folder / "fonts.conf", "<fontconfig/>");
+    surroundings = "FONTCONFIG_FILE=" + folder / "fonts.conf" + " ";
+    for (const std::string page : {"page.pdf", "page.xps"})
+        EXPECT_TRUE(run("text.krt -c PLOT -c " + page).ends_with("Wrote " + page + "\nEnded: PLOT\nBye\n1")) << page;
 }
 
 TEST_F(Program, replacesNoFileWithoutLeave)
