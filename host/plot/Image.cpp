@@ -45,6 +45,32 @@ PlaneMatrix upright(int orientation)
     return turns[orientation - 1];
 }
 
+// Fills the square from (0, 0) to (1, 1) once it is placed so.
+void paint(cairo_t* cairo, cairo_surface_t* dots, const PlaneMatrix& m, double opacity)
+{
+    const cairo_matrix_t place{m.xx, m.yx, m.xy, m.yy, m.x0, m.y0};
+    cairo_transform(cairo, &place);
+    cairo_translate(cairo, 0, 1);
+    cairo_scale(cairo, 1.0 / cairo_image_surface_get_width(dots), -1.0 / cairo_image_surface_get_height(dots));
+    cairo_set_source_surface(cairo, dots, 0, 0);
+    cairo_paint_with_alpha(cairo, opacity);
+}
+
+// A photo as it was taken.
+CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, int orientation)
+{
+    if (!photo || orientation == 1) return photo;
+    const PlaneMatrix turn = upright(orientation);
+    int width = cairo_image_surface_get_width(photo.get()), height = cairo_image_surface_get_height(photo.get());
+    if (turn.xx == 0) std::swap(width, height);
+    CairoPtr<cairo_surface_t> whole(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
+    const CairoPtr<cairo_t> cairo(cairo_create(whole.get()));
+    cairo_translate(cairo.get(), 0, height);
+    cairo_scale(cairo.get(), width, -height);
+    paint(cairo.get(), photo.get(), turn, 1);
+    return cairo_status(cairo.get()) ? nullptr : std::move(whole);
+}
+
 // What of an image lies within a rectangle of the page.
 DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Rectangle& seen)
 {
@@ -155,7 +181,8 @@ Picture readPicture(const std::filesystem::path& path)
     const std::string file = readFile(path);
     const ImageHeader header = readHeader(file);
     if (header.width == 0 || uint64_t(header.width) * uint64_t(header.height) > mostDots) return {};
-    return {readDots(file, {0, 0, header.width, header.height}, header.width, header.height), header.bitsPerPixel};
+    CairoPtr<cairo_surface_t> dots = readDots(file, {0, 0, header.width, header.height}, header.width, header.height);
+    return {turned(std::move(dots), header.orientation), header.bitsPerPixel};
 }
 
 void forgetImages() { the<Shown>() = {}; }
@@ -192,14 +219,8 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
 
 void Images::draw(cairo_t* cairo, const DisplayList::Image& image, int clip, double opacity)
 {
-    const auto [dots, m] = load(image, clip);
-    if (!dots) return;
-    const cairo_matrix_t place{m.xx, m.yx, m.xy, m.yy, m.x0, m.y0};
-    cairo_transform(cairo, &place);
-    cairo_translate(cairo, 0, 1);
-    cairo_scale(cairo, 1.0 / cairo_image_surface_get_width(dots), -1.0 / cairo_image_surface_get_height(dots));
-    cairo_set_source_surface(cairo, dots, 0, 0);
-    cairo_paint_with_alpha(cairo, opacity);
+    const auto [dots, place] = load(image, clip);
+    if (dots) paint(cairo, dots, place, opacity);
 }
 
 }

@@ -2,6 +2,7 @@
 #include "DrawnPage.h"
 #include "WriteLimit.h"
 #include "host/plot/Cairo.h"
+#include "host/plot/Image.h"
 #include "host/plot/ImageWriter.h"
 #include "host/plot/PdfLayers.h"
 #include "host/runtime/Terminal.h"
@@ -345,6 +346,14 @@ TEST(PageSink, photosStandAsTheyWereTaken)
             EXPECT_EQ(seen.color(35 + 30 * i, 27.5) & 0x808080, expected[i].upperLeft & 0x808080) << form << i + 1;
             EXPECT_EQ(seen.color(45 + 30 * i, 27.5) & 0x808080, expected[i].upperRight & 0x808080) << form << i + 1;
         }
+    }
+    for (int i = 0; i < 8; ++i) { // and so do textures
+        const host::Picture texture = host::readPicture(folder / (std::to_string(i + 1) + ".jpg"));
+        cairo_surface_flush(texture.surface.get());
+        const auto* const row =
+            reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(texture.surface.get())) + 16 * 64;
+        EXPECT_EQ(row[16] & 0x808080, expected[i].upperLeft & 0x808080) << i + 1;
+        EXPECT_EQ(row[48] & 0x808080, expected[i].upperRight & 0x808080) << i + 1;
     }
 }
 
