@@ -127,10 +127,11 @@ class PdfSink : public CairoSink {
 public:
     bool addPage(const DisplayList& page) override
     {
-        if (!surface() && !begin(page.hidesLayers)) return false;
+        if (!surface() && !begin(page.hidesLayers || page.multiply)) return false;
         cairo_pdf_surface_set_size(surface(), page.width / point, page.height / point);
         const CairoPtr<cairo_t> cairo = newPage(page);
-        if (drawing_)
+        if (drawing_) layers_.beginPage();
+        if (page.hidesLayers)
             drawLayers(cairo.get(), page);
         else
             drawItems(cairo.get(), page, page.items, true);
@@ -150,23 +151,22 @@ public:
     }
 
 private:
-    bool begin(bool hidesLayers)
+    bool begin(bool isWrittenAnew)
     {
-        if (hidesLayers && !drawn_.open(drawing_.emplace(u"pdf").path)) return false;
-        CairoSink::begin(cairo_pdf_surface_create_for_stream, hidesLayers ? drawn_ : file_);
+        if (isWrittenAnew && !drawn_.open(drawing_.emplace(u"pdf").path)) return false;
+        CairoSink::begin(cairo_pdf_surface_create_for_stream, isWrittenAnew ? drawn_ : file_);
         return true;
     }
 
     void drawLayers(cairo_t* cairo, const DisplayList& page)
     {
-        layers_.beginPage();
         drawItems(cairo, page, gatheredByLayer(page), true,
             [&](int layer) { layers_.enter(cairo, page.layers[size_t(layer)]); });
     }
 
     int pages_ = 0;
     PdfLayers layers_;
-    std::optional<TemporaryFile> drawing_; // without the layers, when there are any
+    std::optional<TemporaryFile> drawing_; // where it has to be written anew
 };
 
 template<class Sink> std::unique_ptr<PageSink> opened(const std::string& path)

@@ -63,6 +63,11 @@ private:
             line_ += next_ > 0 ? "\nEMC\n/OC " : "\n/OC ";
             line_ += nameOf(layers_.at(next_++)) + " BDC\n";
         }
+        // The end of a clip also ends how colours blend, which cairo does not tell again.
+        if (line_.starts_with("/b") && line_.ends_with(" gs\n"))
+            blending_ = line_;
+        else if (line_ == "Q q\n")
+            line_ += blending_;
         getNext()->writeString(line_);
         line_.clear();
     }
@@ -70,6 +75,7 @@ private:
     const ZqArray<int>& layers_;
     size_t next_ = 0;
     std::string line_;
+    std::string blending_;
 };
 
 class MarkedContents : public QPDFObjectHandle::StreamDataProvider {
@@ -120,7 +126,7 @@ try {
     QPDFObjectHandle properties = QPDFObjectHandle::parse("<< /D << >> >>");
     properties.replaceKey("/OCGs", QPDFObjectHandle::newArray(byName));
     properties.getKey("/D").replaceKey("/Order", QPDFObjectHandle::newArray(byName));
-    document.getRoot().replaceKey("/OCProperties", properties);
+    if (!layers.empty()) document.getRoot().replaceKey("/OCProperties", properties);
 
     for (size_t i = 0; QPDFObjectHandle page : document.getAllPages()) {
         const ZqArray<int>& marks = pages_.at(i++);

@@ -1,4 +1,4 @@
-// Lays what a PDF draws on layers, so that its readers can hide and show them.
+// Lays what a PDF draws on layers, so that its readers can hide and show them, and lets its colours blend to the end.
 #pragma once
 
 #include "host/api/Types.h"

@@ -166,12 +166,19 @@ TEST(PageSink, whatIsDrawnOverSomethingElseDarkensIt)
     DisplayList page = a4();
     page.layers = {u"Red", u"Green"};
     page.multiply = true;
-    add(page, DisplayList::fill, {.color = 0x0000FF}, {{20, 20}, {70, 20}, {70, 70}, {20, 70}});
-    add(page, DisplayList::stroke, {.color = 0x00FF00, .width = 5, .layer = 1}, {{10, 50}, {90, 50}});
+    page.clips = {{0, 100, 85, 210}};
+    for (const int clip : {-1, 0}) {
+        const double y = clip < 0 ? 20 : 120;
+        add(page, DisplayList::fill, {.color = 0x0000FF, .clip = clip}, {{20, y}, {70, y}, {70, y + 50}, {20, y + 50}});
+        add(page, DisplayList::stroke, {.color = 0x00FF00, .width = 5, .clip = clip, .layer = 1},
+            {{10, y + 30}, {90, y + 30}});
+    }
     for (const bool layers : {false, true}) {
         const PdfPage seen(pdfOf(page, folder / "page.pdf", layers));
-        EXPECT_EQ(seen.color(50, 50), 0u);
-        EXPECT_EQ(seen.color(80, 50), 0x00FF00u);
+        for (const double y : {50, 150}) {
+            EXPECT_EQ(seen.color(50, y), 0u);
+            EXPECT_EQ(seen.color(80, y), 0x00FF00u);
+        }
     }
 }
 
