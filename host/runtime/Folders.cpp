@@ -39,7 +39,7 @@ struct HostFolder {
     }
 };
 
-constexpr char prefix[] = "zqhost."; // of folders that are locked as long as their host lives, however it ends
+constexpr char prefix[] = "zqhost-temp."; // of folders that are locked as long as their host lives, however it ends
 
 int openFolder(const fs::path& path) { return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
 

@@ -141,8 +141,8 @@ TEST_F(Runtime, temporaryFoldersOutliveTheirCleanersAndNoHost)
 {
     const SystemTempFolder all;
     const std::filesystem::path first = host::tempFolder();
-    std::filesystem::create_directories(all / "zqhost.killed/inside");
-    std::filesystem::create_directory(all / "zqhost"); // somebody else's
+    std::filesystem::create_directories(all / "zqhost-temp.killed/inside");
+    std::filesystem::create_directory(all / "zqhost.backup"); // somebody else's
     host::removeLeftFolders();
     EXPECT_EQ(all.files(), 2u);
     EXPECT_TRUE(exists(first));
