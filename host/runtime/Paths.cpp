@@ -79,7 +79,9 @@ bool zqMayHoldPlots(ZqText path) { return !endsWithAny(path, {u".krt", u".krx", 
 bool zqIsPlotFile(ZqText path, ZqText otherEnding)
 {
     std::error_code none;
-    return is_other(zqNativePath(path), none) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
+    const std::filesystem::file_status file = status(zqNativePath(path), none);
+    if (is_block_file(file)) return false; // a disk is no plotter
+    return is_other(file) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
         endsWithAny(path, {u".pdf", u".ps", u".eps", u".plt", u".prn", u".qvx", u".qvxx", u".xps"});
 }
 
