@@ -155,10 +155,11 @@ void Settings::read()
     std::istringstream in(isMissing ? std::string() : host::wholeFile(path, largest));
     keys_.clear();
     std::string line;
-    for (int number = 1; host::nextLine(in, line); ++number)
-        if (!readLine(line))
-            host::terminal().complain(
-                QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
+    for (int number = 1; host::nextLine(in, line); ++number) {
+        if (readLine(line)) continue;
+        if (keys_.empty()) throw std::runtime_error("it does not begin with a key");
+        host::terminal().complain(QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
+    }
     state_ = now;
     if (find(profilesKey)) tellFolder();
 }

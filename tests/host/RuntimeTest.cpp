@@ -131,6 +131,10 @@ TEST_F(Runtime, settingsOfOtherHostsStay)
     std::filesystem::resize_file(file, 100 << 20); // nobody can read that any more
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
     EXPECT_EQ(std::filesystem::file_size(file), 100u << 20);
+    const std::string byEditor("\xFF\xFE[\0A\0]\0\n\0x\0=\0001\0", 16); // which wrote UTF-16
+    writeFile(file, byEditor);
+    EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
+    EXPECT_EQ(readFile(file), byEditor);
     EXPECT_EQ(zqRegRead(ZqCurrentUser, u"A", u"x"), ZqRegValue(4u)); // as long as the host runs
     writeFile(file, "[B]\ny=2\n");
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"z", 5u));
