@@ -4,6 +4,7 @@
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
+#include <sys/ioctl.h>
 #include <termios.h>
 #include <unistd.h>
 
@@ -109,7 +110,11 @@ void Terminal::showProgress(ZqText text)
 {
     if ((text.empty() && !showsProgress_) || record || !isatty(STDERR_FILENO)) return;
     if (const char* const kind = std::getenv("TERM"); !kind || !std::strcmp(kind, "dumb")) return; // it cannot go back
-    std::fprintf(stderr, "\r\033[K%s", harmless(text).c_str());
+    winsize window{};
+    const size_t width = ioctl(STDERR_FILENO, TIOCGWINSZ, &window) == 0 ? window.ws_col : 0;
+    const bool isCut = width > 1 && text.size() >= width; // what wraps cannot be taken back
+    if (isCut) text.remove_prefix(text.size() + 2 - width);
+    std::fprintf(stderr, "\r\033[K%s%s", isCut ? "…" : "", harmless(text).c_str());
     showsProgress_ = !text.empty();
 }
 
