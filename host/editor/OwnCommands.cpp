@@ -108,7 +108,7 @@ std::optional<Changes> settleChanges(OpenDrawing& drawing)
     if (!(zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask())) return Changes::none;
     const auto answer =
         askKeyword(u"Save the changes of " + drawing.fileName + u"? [Yes/No] <Yes>: ", u"Yes No", false);
-    if (!answer && interrupted()) { // the user thinks better of it
+    if (!answer && (interrupted() || terminal().isAttended())) { // the user thinks better of it
         commands().cancel();
         return std::nullopt;
     }
