@@ -150,6 +150,11 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
             if (!showsHelp()) terminal().print(hint() + u'\n');
             continue;
         }
+        const bool hasKeys = answer && std::ranges::any_of(*answer, [](char16_t c) { return c < u' '; });
+        if (hasKeys && terminal().isAttended()) { // or an arrow would become part of a name
+            terminal().complain(u"Only Backspace edits here; \"rlwrap zqhost\" knows the other keys");
+            continue;
+        }
         if (answer || !needed) return answer;
         terminal().complain(interrupted() ? u"Cancelled" : u"The input ended before this question was answered");
         commands().fail();

@@ -271,7 +271,11 @@ TEST_F(Program, talksWithAUser)
     ASSERT_TRUE(user.sees("Unknown command: nonsense\r\nCommand: ")) << user.shown;
     user.type("TOIL\n"); // whatever goes wrong there, nobody's drawings are lost
     ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nTOIL failed: not heard of\r\nCommand: ")) << user.shown;
-    user.type("OPEN\n\nSETVAR\nATTMODE\n2\n\x04"); // which ends the commands, but drops no changes
+    user.type("OPEN\n\033[D\n");
+    ASSERT_TRUE(user.sees(
+        "Only Backspace edits here; \"rlwrap zqhost\" knows the other keys\r\nDrawing (Enter makes a new one): "))
+        << user.shown;
+    user.type("\nSETVAR\nATTMODE\n2\n\x04"); // which ends the commands, but drops no changes
     ASSERT_TRUE(user.sees("<Yes>: ")) << user.shown;
     user.type("\x04");
     ASSERT_TRUE(user.sees("\nCommand: ")) << user.shown;
