@@ -98,7 +98,10 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
     auto database = std::make_unique<ZqDbDatabase>(path.empty());
     ZqString name;
     if (path.empty()) {
-        name = u"Drawing" + numberText(++newDrawings_) + u".krt";
+        std::error_code none;
+        do
+            name = u"Drawing" + numberText(++newDrawings_) + u".krt";
+        while (exists(zqNativePath(name), none)); // which is to be opened by that name
     } else {
         name = absolutePath(path, {});
         const ZqStatus status = database->readKrtFile(name);

@@ -170,6 +170,9 @@ TEST_F(Program, replacesNoFileWithoutLeave)
     EXPECT_EQ(readFile(folder / "old.pdf"), "precious");
     run("plan.krt -c PLOT -c old.pdf -c Yes");
     EXPECT_TRUE(readFile(folder / "old.pdf").starts_with("%PDF"));
+
+    writeFile(folder / "Drawing1.krt", drawing);
+    EXPECT_TRUE(run("-c OPEN -c '' -c SAVEAS -c ''").find("File name <Drawing2.krt>") != std::string::npos);
 }
 
 TEST_F(Program, leavesNothingWhenAFileGrowsTooLarge)
