@@ -25,7 +25,14 @@ ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/')
 ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
 {
     if (!isRelative || folder.starts_with(zqdbHostApplicationServices()->tempFolder())) return ZqString(path);
-    return QVXCore::toUtf16(zqNativePath(path).lexically_relative(zqNativePath(folder)).native());
+    const std::filesystem::path here = zqNativePath(folder), there = zqNativePath(path);
+    const ZqString name = QVXCore::toUtf16(there.lexically_relative(here).native());
+    if (zqIsSameFile(absolutePath(name, folder), path)) return name;
+    std::error_code none;
+    const std::filesystem::path way =
+        weakly_canonical(there.parent_path(), none)
+            .lexically_relative(weakly_canonical(here, none)); // for behind a link, ".." leads elsewhere
+    return QVXCore::toUtf16((way / there.filename()).native());
 }
 
 }

@@ -259,6 +259,10 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
     EXPECT_NE(copy.find("path=\"trees.krt\""), std::string::npos) << copy;
     EXPECT_NE(copy.find("path=\"../gone.krt\""), std::string::npos) << copy;
     EXPECT_NE(copy.find("path=\"/dev/zero\""), std::string::npos) << copy;
+    std::filesystem::create_directories(folder / "disk/2024");
+    std::filesystem::create_directory_symlink("../disk/2024", folder / "site/jobs");
+    ASSERT_EQ(drawing.saveAs(path("site/jobs/copy.krt")), zqOk);
+    EXPECT_NE(readFile(folder / "site/jobs/copy.krt").find("path=\"../../site/trees.krt\""), std::string::npos);
 
     // Copies for a moment name files whole.
     const ZqString temporary = zqTempFileName(u"copy", u"krt");
