@@ -19,7 +19,6 @@
 namespace host {
 namespace {
 
-constexpr uint64_t mostBytes = 256 << 20;    // of a drawing with all that are linked to it
 constexpr size_t mostLinks = 16;             // inside each other
 constexpr int mostBlocks = 64;               // inside each other
 constexpr uint64_t mostStrokes = 10'000'000; // on a layout: no file may be small and endless on paper
@@ -191,7 +190,7 @@ void Reader::read()
     family_.files[drawing_.fileName] = ZqFileState::of(drawing_.fileName);
     std::string bytes;
     try {
-        bytes = wholeFile(path_, mostBytes - family_.bytes);
+        bytes = wholeFile(path_, longestDrawing - family_.bytes);
     } catch (const Slip& slip) {
         throw Slip(QVXCore::toUtf8(path_) + ": " + slip.what());
     }

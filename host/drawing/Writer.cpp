@@ -1,6 +1,7 @@
 #include "host/drawing/Writer.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Links.h"
+#include "host/drawing/Reader.h"
 #include "host/runtime/Terminal.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
@@ -352,6 +353,7 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
     try {
         Writer writer(drawing, path);
         const std::string text = writer.write();
+        if (text.size() > longestDrawing) throw std::runtime_error("it would be too large to be opened again");
         if (!file.open(QVXCore::toUtf8(path))) return fail(zqNotWritable, std::strerror(file.error()));
         if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
         const std::string leftOut = writer.leftOut();
