@@ -1,6 +1,8 @@
 #include "publish/job/JobDocuments.h"
 #include "publish/neighbours/BackgroundPlot.h"
 
+#include <algorithm>
+
 namespace publish {
 
 JobDocuments::JobDocuments()
@@ -21,18 +23,28 @@ void JobDocuments::closeOpened()
         opened_, [](ZqApDocument* document) { return zqDocManagerPtr()->appContextCloseDocument(document) == zqOk; });
 }
 
+// Only for the first of its sheets: the others are to show the same, whoever saves it meanwhile.
+bool JobDocuments::bringUpToDate(ZqApDocument& document)
+{
+    if (std::ranges::count(upToDate_, &document) > 0) return true;
+    if (document.refresh() != zqOk) return false;
+    upToDate_.push_back(&document);
+    return true;
+}
+
 ZqApDocument* JobDocuments::open(ZqText path)
 {
     ZqApDocManager& manager = *zqDocManagerPtr();
     ZqApDocument* open = manager.document(path);
-    if (open && open == manager.currentDocument()) return open->refresh() == zqOk ? open : nullptr;
+    if (open && open == manager.currentDocument()) return bringUpToDate(*open) ? open : nullptr;
     closeOpened();
     open = manager.document(path); // none that was just closed
     if (open) {
-        if (open->refresh() != zqOk || manager.activateDocument(open) != zqOk) return nullptr;
+        if (!bringUpToDate(*open) || manager.activateDocument(open) != zqOk) return nullptr;
     } else {
         if (manager.appContextOpenDocument(path) != zqOk) return nullptr;
         opened_.push_back(manager.currentDocument());
+        upToDate_.push_back(manager.currentDocument());
     }
     applyBackgroundDictionary();
     return manager.currentDocument();

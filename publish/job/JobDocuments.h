@@ -17,10 +17,12 @@ public:
 
 private:
     void closeOpened();
+    bool bringUpToDate(ZqApDocument& document);
 
     ZqApDocument* const before_;
     const ValueOverride<bool> activation_;
     ZqArray<ZqApDocument*> opened_; // more than one only when the host would not close the others
+    ZqArray<ZqApDocument*> upToDate_;
 };
 
 }

@@ -460,6 +460,24 @@ TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
     EXPECT_FALSE(std::filesystem::exists(folder / "out/Ground.pdf"));
 }
 
+TEST_F(PublishJob, showsADrawingAsItWasAtTheFirstOfItsSheets)
+{
+    const std::string house = readFile(folder / "house.krt");
+    std::string later = house;
+    later.replace(later.find("Bedroom"), 7, "Library");
+    list.sheetType = 6;
+    for (const bool isOpen : {false, true}) {
+        writeFile(folder / "house.krt", house);
+        if (isOpen) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
+        Listener colleague;
+        colleague.act = [&] {
+            if (colleague.heard.ends_with("sheet")) writeFile(folder / "house.krt", later);
+        };
+        EXPECT_EQ(publish(), zqPublished) << log();
+        EXPECT_EQ(results(), "all.pdf: Kitchen Bedroom\n") << isOpen;
+    }
+}
+
 TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
 {
     list.sheetType = 6;
