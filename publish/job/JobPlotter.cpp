@@ -1,5 +1,6 @@
 #include "publish/job/JobPlotter.h"
 #include "export3d/App.h"
+#include "host/api/Editor.h"
 #include "host/api/PublishNeighbours.h"
 #include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
@@ -72,7 +73,11 @@ void leaveOutUnfit(JobRun& job)
                 ZqPublishSheetValidator::uninitializedLayout;
         if (!isModel && !isUninitialized) return false;
         job.log.sheet(job.list, entry);
-        if (!isModel) return job.log.warning(zqMsg::layoutLeftOut), true;
+        if (!isModel) {
+            job.log.warning(zqMsg::layoutLeftOut);
+            zqedLackContent();
+            return true;
+        }
         job.log.error(zqMsg::modelInPdf);
         job.log.endSheet(zqLogOnError);
         return true;

@@ -97,6 +97,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         std::filesystem::remove_all(folder / "out");
         std::filesystem::create_directory(folder / "out");
     }
+    EXPECT_TRUE(host::commands().lacksContent); // a sheet
 }
 
 TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
