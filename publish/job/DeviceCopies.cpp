@@ -1,6 +1,7 @@
 #include "publish/job/DeviceCopies.h"
 #include "host/api/Paths.h"
 
+#include <algorithm>
 #include <fstream>
 #include <stdexcept>
 
@@ -82,7 +83,7 @@ bool DeviceCopies::send() const
     ZqPlPlotProgressDialog& dialog = *progress.get_progdlg();
     const int count = int(plots.size());
     if (count > 1) dialog.setRange(0, count);
-    for (int copy = 0; copy < list.noOfCopies; ++copy) {
+    for (int copy = 0; copy < std::max(list.noOfCopies, 1); ++copy) {
         int number = 0;
         for (WaitingPlot& plot : plots) {
             const int sheet = number++;

@@ -75,9 +75,12 @@ protected:
 
 TEST_F(DeviceCopies, goToTheDeviceOneByOne)
 {
-    EXPECT_TRUE(send());
-    EXPECT_EQ(spooled(), "ABABAB");
-    EXPECT_EQ(result, zqPublished);
+    for (const int copies : {0, 3}) { // none means one
+        list.noOfCopies = copies;
+        EXPECT_TRUE(send());
+        EXPECT_EQ(spooled(), copies == 0 ? "AB" : "ABABAB");
+        EXPECT_EQ(result, zqPublished);
+    }
 }
 
 TEST_F(DeviceCopies, goEachToItsOwnDevice)
