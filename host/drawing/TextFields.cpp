@@ -37,11 +37,11 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
 {
     if (!(fieldEval & occasion)) return zqOk;
     Values values{{u"date", today()}};
-    if (!fileName.empty()) {
+    if (const ZqString& name = knownAs.empty() ? fileName : knownAs; !name.empty()) {
         CKqUiPathname path;
-        path.Parse(fileName);
+        path.Parse(name);
         values[u"file"] = path.GetBasename();
-        values[u"path"] = fileName;
+        values[u"path"] = name;
     }
 
     // What stands in blocks and linked drawings follows the sheet that shows it.

@@ -9,6 +9,7 @@
 #include "publish/job/DeviceNotes.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/JobStatus.h"
+#include "publish/list/DirtyKrtHelper.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "publish/neighbours/PlotStamp.h"
 #include "publish/options/PageSetupOverrideManager.h"
@@ -141,6 +142,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(zqMsg::unreadableDrawing);
+    if (isTemporaryCopy(entry.krtName)) document->database()->knownAs = entry.orgSheetPath;
     if (isCancelled()) return false;
     document->pushDbmod();
     const AtExit countNoChange([document] { document->popDbmod(); });

@@ -168,6 +168,21 @@ TEST_F(Execute, publishesWhatIsOnTheScreen)
     EXPECT_EQ(zqDocManagerPtr()->documents.size(), 1);
 }
 
+TEST_F(Execute, bringsFieldsOfChangedDrawingsUpToDateForEachSheet)
+{
+    writeFile(folder / "plan.krt", R"(<drawing version="1"><pagesetup name="A4" config="KRT To PDF.kpc" media="A4"/>
+        <block name="Title">
+          <text at="50 50" height="5" field="layout">old</text><text at="50 40" height="5" field="file">old</text></block>
+        <layout name="One" tab="1" pagesetup="A4"><insert block="Title" at="0 0"/></layout>
+        <layout name="Two" tab="2" pagesetup="A4"><insert block="Title" at="0 0"/></layout></drawing>)");
+    writeFile(folder / "plan.dsd",
+        "[Target]\nsheetType=6\ndestinationName=out/plan.pdf\n[QVX6Sheet1]\nkrtName=plan.krt\nlayout=One\n"
+        "[QVX6Sheet2]\nkrtName=plan.krt\nlayout=Two\n");
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("plan.krt")), zqOk) << printed;
+    run({u"SETVAR", u"ATTMODE", u"2", u"-PUBLISH", path("plan.dsd")});
+    EXPECT_EQ(words("out/plan.pdf"), "One plan.krt Two plan.krt") << printed;
+}
+
 TEST_F(Execute, answersOtherModules)
 {
     const ZqString list = writeList("sheetType=6\ndestinationName=out/all.pdf");
