@@ -145,6 +145,8 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     if (layouts & paperLayouts) tellOfLayoutsWithoutPaper(drawing);
     if (isAutomatic && list.entries.empty()) return; // no reason for a save to fail
     options.UpdateDSD(list, false);
+    if (isAutomatic && list.pwdProtectPublishedQVX && makesPackages(list) && !zqedIsAttended())
+        return print(zqMsg::nobodyToAsk, drawing.fileName);
     list.projectPath = folder;
     list.destinationName = folder + drawing.fileName.substr(drawingFolder.size());
     FixDestinationExtension(list);

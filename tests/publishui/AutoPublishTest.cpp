@@ -53,6 +53,14 @@ TEST_F(AutoPublish, followsASaveOrAClose)
     EXPECT_EQ(published({u"QSAVE", u"LAYOUT", u"Upper"}), "");
     EXPECT_FALSE(host::commands().failed) << printed;
     set(u"PublishOn", 0);
+    set(u"FolioFormat", 1);
+    set(u"QvxPwdProtected", 1);
+    set(u"PromptForPwd", 1);
+    printed.clear();
+    run({u"QSAVE", u"LAYOUT", u"Upper"});
+    EXPECT_NE(printed.find("nobody is there to be asked"), printed.npos) << printed;
+    EXPECT_FALSE(host::commands().failed) << printed;
+    set(u"FolioFormat", 3);
     zqedSetVar(u"AUTOMATICPUB", 0);
     EXPECT_EQ(published({u"QSAVE"}), "");
 }
