@@ -124,13 +124,13 @@ void chooseFile(Form& form, ZqPlDSDData& list)
     FixDestinationExtension(list);
 }
 
-void changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
+bool changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
 {
     ZqApHostDialogPublishOptsParams options;
     options.dsdData = &list;
     options.plotConfig = params.plotConfig;
     options.optDlgTiltle = params.optsDlgTitle;
-    publishOptions(options, params.dirtyKrtHelper);
+    return publishOptions(options, params.dirtyKrtHelper);
 }
 
 // Where the list is kept, and how the file was when it was read or saved.
@@ -190,7 +190,7 @@ bool publishSheets(ZqApPublishDialogParams& params)
         if (action == u"Remove") removeSheets(form, list);
         if (action == u"Type") chooseType(form, list);
         if (action == u"File") chooseFile(form, list);
-        if (action == u"Options") changeOptions(list, params);
+        if (action == u"Options" && !changeOptions(list, params) && !zqedIsAttended()) return false;
         if (action == u"PAgesetup") choosePageSetup(form, list, params);
         if (action == u"Save") save(form, list, file);
         if (!form || action == u"Close") return false;

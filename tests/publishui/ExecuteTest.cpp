@@ -87,7 +87,9 @@ TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
     const ZqString gone = path("gone/house"), goneFile = path("gone/house.pdf");
     const std::initializer_list<ZqText> refused[] = {{u"-PUBLISH", gone, u"QSAVE"}, {u"-PUBLISH", u"", u"QSAVE"},
         {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
-        {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"}};
+        {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"},
+        {u"PUBLISH", u"Type", u"Qvx", u"Yes", u"Options", u"Yes", u"", u"No", u"", u"", u"", u"", u"Type", u"secret",
+            u"secert", u"QSAVE"}};
     for (const auto& lines : refused) {
         run(lines);
         const std::string end = "The script ends at this line: " + QVXCore::toUtf8(*lines.begin()) + '\n';
