@@ -8,6 +8,7 @@
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
 #include "publish/job/JobLog.h"
+#include "publish/job/JobRun.h"
 #include "publish/list/FolioNames.h"
 #include "publish/list/LayoutEntries.h"
 #include "publish/neighbours/BackgroundPlot.h"
@@ -59,10 +60,12 @@ bool applyQuickPublishFormat(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format,
 // Sheets that become files of their own would replace those of the last time.
 bool mayReplaceSheets(const ZqPlDSDData& list)
 {
+    JobFiles files; // several sheets may want the same
     for (ZqPlDSDEntry sheet : list.entries) {
         SetEntryFinalFilePath(list, sheet);
-        const ZqString file = sheet.plotToFileName.empty() ? sheet.finalFilePath
-                                                           : plotFileOf(sheet, extensionOf(FolioFormatOfList(list)));
+        if (!sheet.plotToFileName.empty())
+            sheet.finalFilePath = plotFileOf(sheet, extensionOf(FolioFormatOfList(list)));
+        const ZqString file = files.unused(sheet.finalFilePath);
         if (isThere(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
     }
     return true;

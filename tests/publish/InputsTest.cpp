@@ -138,7 +138,8 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
 {
     const ZqString old = path("old.pdf"), other = path("other.pdf"), plan = path("plan.pdf");
     const ZqString newPackage = path("new.qvx"), newFile = path("new.pdf");
-    writeFile(folder / "old.pdf", "");
+    for (const char* const name : {"old.pdf", "new-2.pdf"})
+        writeFile(folder / name, "");
     const struct {
         const char* what;
         int sheetType;
@@ -169,8 +170,7 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         ZqPlDSDEntry& sheet = list.entries.emplace_back();
         sheet.orgSheetPath = u"/drawings/plan.krt";
         sheet.title = u"new";
-        list.entries.push_back(sheet);
-        list.entries.back().title = u"old"; // whichever sheet it is
+        list.entries.push_back(sheet); // which gets a number
         file = expected.chosen;
         answer(expected.answers);
         EXPECT_EQ(publish::promptForInputs(list), expected.goesOn);
