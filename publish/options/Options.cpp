@@ -262,7 +262,7 @@ void ZqPublishOptions::UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOpti
     if (!isOther && !changes.has(u"Location") && !(isOneFile && changes.has(u"Name"))) return;
     ZqString folder = location;
     PathAddAndFixSlash(folder);
-    if (!isOneFile) list.projectPath = location;
+    list.projectPath = location;
     // Devices may still make one file of sheets that share a page setup. Without a name it is named after the first.
     if (isOneFile || !toFiles)
         list.destinationName =

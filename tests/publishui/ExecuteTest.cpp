@@ -123,8 +123,9 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     run({u"PUBLISH", u"Options", u"", out, u"", u"", u"", u"", u"Close"});
     EXPECT_EQ(kept(), ZqArray<ZqString>{u"Location"});
     EXPECT_EQ(location(), ZqRegValue(out));
-    run({u"PUBLISH", u"Options", u"", u"-", u"", u"", u"", u"", u"Close"});
+    run({u"PUBLISH", u"Options", u"", u"-", u"", u"", u"", u"", u"Save", plain, u"Yes", u"Close"});
     EXPECT_EQ(location(), ZqRegValue(ZqString())) << printed;
+    EXPECT_EQ(readFile(folder / "plain.dsd").find("projectPath"), std::string::npos); // nor for this one
 }
 
 TEST_F(Execute, givesTheListWhatOthersKeepWithTheOptions)
