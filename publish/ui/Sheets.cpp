@@ -46,6 +46,7 @@ bool begin(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
     if (list.entries.empty()) addSheets(list.entries, *params.dirtyKrtHelper);
     publish::setOutput(list, usualFormat(), true);
     zqplUpdatePublishDSD(&list);
+    FixDestinationExtension(list);
     UseFirstSheetKrtForQvx(list);
     params.dirtyKrtHelper->redirectEntries(list);
     return true;

@@ -126,6 +126,11 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     run({u"PUBLISH", u"Options", u"", u"-", u"", u"", u"", u"", u"Save", plain, u"Yes", u"Close"});
     EXPECT_EQ(location(), ZqRegValue(ZqString())) << printed;
     EXPECT_EQ(readFile(folder / "plain.dsd").find("projectPath"), std::string::npos); // nor for this one
+
+    run({u"PUBLISH", u"Options", u"", u"", u"No", u"set", u"", u"", u"", u"Close"});
+    printed.clear();
+    run({u"PUBLISH", u"Close"});
+    EXPECT_NE(printed.find("set.pdf"), printed.npos) << printed;
 }
 
 TEST_F(Execute, givesTheListWhatOthersKeepWithTheOptions)
