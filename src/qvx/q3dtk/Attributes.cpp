@@ -22,6 +22,9 @@ static const HandlerFamily attributes([](HandlerTable& table) {
     table.add<TK_Callback>();
 });
 
+template class q3dtk::OpcodeWithFields<TK_Camera>;
+template class q3dtk::OpcodeWithFields<TK_User_Options>;
+
 template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
 {
     static constexpr const char* weight_tags[] = {"Ordered_Weight_0", "Ordered_Weight_1", "Ordered_Weight_2",

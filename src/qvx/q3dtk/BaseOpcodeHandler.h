@@ -151,8 +151,9 @@ namespace q3dtk {
 //     };
 //
 // The .cpp file of the family includes Archive.h, defines `fields`, and adds the handler to the table (HandlerFamily).
-// A class that is not in the table needs `template class q3dtk::OpcodeWithFields<TK_Example>;` there. A file that includes
-// Archive.h and makes handlers of another family needs `extern template class OpcodeWithFields<TK_Example>;`.
+// A class that is not in the table, or has its own Write, Read or clone, also needs
+// `template class q3dtk::OpcodeWithFields<TK_Example>;` there. A file that includes Archive.h and makes handlers of
+// another family needs `extern template class OpcodeWithFields<TK_Example>;`.
 //
 // What else a handler may declare takes the place of the members below. Handlers that share data may have a base of
 // their own.

@@ -20,6 +20,7 @@ const HandlerFamily framing([](HandlerTable& table) {
 }
 
 template class q3dtk::OpcodeWithFields<TK_Header>;
+template class q3dtk::OpcodeWithFields<TK_Terminator>;
 
 void TK_Comment::set_text(std::string_view text)
 {

@@ -13,6 +13,8 @@ static const HandlerFamily references([](HandlerTable& table) {
     table.add<TK_Streaming>();
 });
 
+template class q3dtk::OpcodeWithFields<TK_Streaming>;
+
 void TK_Referenced_Segment::Reset()
 {
     segment.clear();
