@@ -518,6 +518,25 @@ TEST(Shell, isWeldedOnlyWhereItLooksTheSame)
     }
 }
 
+TEST(Shell, keepsWhatOnlySomeOfItsEqualCornersCarry)
+{
+    for (int side = 0; side < 6; ++side) {
+        TK_Shell cube;
+        split_cube(cube);
+        std::vector<char> visibilities;
+        cube.edges().for_each([&](std::int32_t a, std::int32_t) { visibilities.push_back(a / 4 == side); });
+        cube.set_edge_visibilities(visibilities.data());
+        cube._optimizeThisShell();
+        EXPECT_EQ(std::ranges::count(cube.edge_visibilities.bytes, 1), 4) << side;
+    }
+    TK_Shell cube;
+    split_cube(cube);
+    cube.set_vertex_parameters(nullptr, 2);
+    std::fill_n(cube.vertex_parameters.carried.begin(), 4, 1); // one side has an image
+    cube._optimizeThisShell();
+    EXPECT_EQ(cube.point_count(), 12);
+}
+
 TEST(Shell, isWeldedAroundOnePoint)
 {
     constexpr int triangles = 120000;

@@ -54,8 +54,8 @@ void TK_Shell::_optimizeThisShell()
         if (!take_faces() || !fits_elements()) return; // the writer will refuse it
         if (face_list.empty()) return;                 // a cloud of points
         const std::vector<std::int32_t> looks = vertex_looks();
-        const ShellVertices vertices = {
-            points, vertex_normals.floats, vertex_parameters.floats, std::size_t(vertex_parameters.width), looks};
+        const ShellVertices vertices = {points, vertex_normals.floats, vertex_parameters.floats,
+            std::size_t(vertex_parameters.width), looks, {vertex_normals.carried, vertex_parameters.carried}};
         const Renumbering welded = weld_shell_vertices(
             vertices, face_list, are_strips(), {point_tolerance, normal_tolerance, parameter_tolerance});
         if (welded.vertices.size() >= std::size_t(point_count())) return;
@@ -84,15 +84,20 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
     if (!carries(ElementValues::edge) && !cuts_faces) return true;
     constexpr std::int32_t inner = -1; // an edge within what was one face
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
+    const auto is_seen = [&v = edge_visibilities](std::int32_t edge) {
+        const auto i = std::size_t(edge);
+        return v.empty() || (!v.carried.empty() && !v.carried[i]) || v.bytes[i];
+    };
     std::int32_t number = 0;
     bool is_whole = true;
     edges().for_each([&](std::int32_t a, std::int32_t b) {
         const auto [first, second] =
             std::minmax(numbers.new_vertices[std::size_t(a)], numbers.new_vertices[std::size_t(b)]);
         const std::int32_t edge = first < 0 ? inner : into.edges().find(first, second);
-        if (edge >= 0)
-            edge_numbers[std::size_t(edge)] = number;
-        else if (a != b && carries(ElementValues::edge, std::size_t(number)))
+        if (edge >= 0) { // of several that became one, the last that is seen
+            std::int32_t& kept = edge_numbers[std::size_t(edge)];
+            if (kept == inner || is_seen(number) || !is_seen(kept)) kept = number;
+        } else if (a != b && carries(ElementValues::edge, std::size_t(number)))
             is_whole = false;
         ++number;
     });

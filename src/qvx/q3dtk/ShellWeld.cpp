@@ -98,6 +98,8 @@ private:
     }
     bool look_alike(std::int32_t a, std::int32_t b) const
     {
+        for (const std::span<const char> carried : shell_.carried)
+            if (!carried.empty() && carried[std::size_t(a)] != carried[std::size_t(b)]) return false;
         return shell_.looks.empty() || shell_.looks[std::size_t(a)] == shell_.looks[std::size_t(b)];
     }
     bool equal(std::int32_t a, std::int32_t b) const

@@ -12,6 +12,7 @@ struct ShellVertices {
     // What else the vertices carry, the same number for the same, or none. They stay apart where it differs, and without
     // a face where it is not 0.
     std::span<const std::int32_t> looks = {};
+    std::span<const char> carried[2] = {}; // whether each has a normal, and parameters; empty when all have
 };
 
 struct WeldTolerances {
