@@ -86,4 +86,12 @@ TEST(Signatures, digestWhatTheirPackageHolds)
     EXPECT_EQ(checked, 6u);
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { writer.addSignatureRequest(nullptr); }),
         u"Signature request must be specified");
+
+    QVX6PackageWriter next(fileOf(folder / "next"), {});
+    next.addSection(reader.getManifest()->sections().front());
+    auto* const manifest = new Request;
+    manifest->references.emplace_back(new Request::ManifestReference);
+    next.addSignatureRequest(manifest);
+    for (int times = 0; times < 2; ++times)
+        write(next);
 }

@@ -32,7 +32,7 @@ private:
 
 void QVXSignature::Reference::setDigestOutputStream(std::shared_ptr<QVXOutputStream> stream)
 {
-    if (digest_) QVX_THROW(QVXInvalidArgumentException, u"Can't reassign digest streams.");
+    if (digest_ && stream) QVX_THROW(QVXInvalidArgumentException, u"Can't reassign digest streams.");
     digest_ = std::move(stream);
 }
 
@@ -41,8 +41,10 @@ void SignatureReferences::add(QVXSignatureRequest& request, const QVXManifest& m
     if (!request.resource) request.resource = newSignatureResource();
     documents_.insert(request.resource.get());
     for (const auto& reference : request.references)
-        if (const auto* const known = dynamic_cast<const QVXSignatureRequest::Reference*>(reference.get()))
+        if (const auto* const known = dynamic_cast<const QVXSignatureRequest::Reference*>(reference.get())) {
+            reference->setDigestOutputStream(nullptr); // of a package that was written before
             wanted_[known->target(manifest)].emplace_back(reference.get(), &request.digestMethod());
+        }
 }
 
 void SignatureReferences::write(const QVXXMLSerializable* target, const QVXString& entryName, QVXOutputStream& entry,

@@ -24,7 +24,7 @@ public:
         void setEntryName(const QVXCore::QVXString& name) { entryName_ = name; }
         // It has taken in just the bytes of the entry once that is written; null before.
         QVXCore::QVXOutputStream* digestOutputStream() const { return digest_.get(); }
-        void setDigestOutputStream(std::shared_ptr<QVXCore::QVXOutputStream> stream); // once
+        void setDigestOutputStream(std::shared_ptr<QVXCore::QVXOutputStream> stream); // once, until it is null again
 
     private:
         QVXCore::QVXString entryName_;
