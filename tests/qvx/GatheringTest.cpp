@@ -4,6 +4,7 @@
 
 #include "qvx/package/Instance.h"
 #include "qvx/presentation/PresentationResources.h"
+#include "qvxcore/PackageFileDescriptor.h"
 #include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
@@ -326,6 +327,42 @@ TEST(Gathering, takesSectionsOfOtherKinds)
         for (const QVXSection* const section : both.getManifest()->sections())
             notes += allOf(section->findResourcesByRole(roles::note).get()->getInputStream());
         EXPECT_EQ(notes, "bytesothers");
+    }
+}
+
+TEST(Gathering, keepsNoNameThatWouldDoHarm)
+{
+    const TempFolder folder;
+    for (const std::string name :
+        {"manifest.xml", "lib.content.xml", "..\\..\\outside.xml", "_rels\\.rels", "[Content_Types].xml"}) {
+        QVXPackageFileDescriptor archive(fileOf(folder / "1"), 9, 6, 20);
+        archive.open();
+        const auto add = [&](const std::string& entry, const std::string& bytes) {
+            const std::unique_ptr<QVXOutputStream> stream(archive.zip(entry.c_str(), 9, {}, true));
+            stream->write(bytes.data(), bytes.size());
+        };
+        add("manifest.xml",
+            "<qvx:Manifest xmlns:qvx=\"QVX-Manifest:6.0\" version=\"6.0\" objectId=\"m\"><qvx:Contents>"
+            "<qvx:Content href=\"lib.content.xml\" contentId=\"lib\"/></qvx:Contents><qvx:Sections>"
+            "<qvx:Section type=\"thing\" name=\"thing\" title=\"Thing\"><qvx:Toc>"
+            "<qvx:Resource role=\"descriptor\" mime=\"text/xml\" href=\"thing\\descriptor.xml\"/>"
+            "<qvx:Resource role=\"note\" mime=\"text/xml\" href=\"" +
+                name + "\"/></qvx:Toc></qvx:Section></qvx:Sections></qvx:Manifest>");
+        add("thing\\descriptor.xml", "<x:Thing xmlns:x=\"urn:x\"/>");
+        for (const std::string& entry : std::set<std::string>{name, "lib.content.xml"})
+            if (entry != "manifest.xml") add(entry, "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" version=\"1.0\"/>");
+        archive.close();
+        for (const bool xps : {false, true}) {
+            QVXPackageReader reader(fileOf(folder / "1"), {});
+            const auto writer = writerOf(xps, folder / "2");
+            writer->addInterface(new QVXInterface(u"viewer", {}, u"1"));
+            writer->addSection(reader.getManifest()->sections().at(0));
+            write(*writer);
+            std::istringstream entries(outputOf("zipinfo -1 " + folder / "2"));
+            std::set<std::string> known;
+            for (std::string entry; std::getline(entries, entry);)
+                EXPECT_TRUE(known.insert(entry).second && entry.find("..") == entry.npos) << entry;
+        }
     }
 }
 

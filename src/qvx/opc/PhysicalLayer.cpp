@@ -3,6 +3,8 @@
 #include "qvxcore/Throw.h"
 #include "qvxcore/ZipStreams.h"
 
+#include <algorithm>
+
 using namespace QVXCore;
 
 namespace QVXToolkit {
@@ -21,6 +23,13 @@ public:
     }
 };
 
+}
+
+bool leadsOut(const QVXString& entry)
+{
+    std::u16string path = u'/' + std::u16string(entry.view()) + u'/';
+    std::ranges::replace(path, u'\\', u'/');
+    return path.find(u"/../") != path.npos;
 }
 
 std::unique_ptr<QVXZipFileDescriptor> openArchive(std::shared_ptr<const SharedFile> file, ZipNameIndex& index)
@@ -60,9 +69,7 @@ void OPCZipWriter::writeBytes(const QVXString& part, const Bytes& bytes)
 void OPCZipWriter::write(const QVXString& part, int level, const Bytes& bytes)
 {
     if (!archive_) QVX_THROW(QVXIOException, u"No archive open for writing");
-    const std::u16string path = u'/' + std::u16string(part.view()) + u'/';
-    if (path.find(u"/../") != path.npos)
-        QVX_THROW(QVXInvalidArgumentException, u"The name of a part must not lead out of the package");
+    if (leadsOut(part)) QVX_THROW(QVXInvalidArgumentException, u"The name of a part must not lead out of the package");
     const QVXString name = part.view().starts_with(u'/') ? part.substring(1) : part;
     const std::unique_ptr<QVXZippingOutputStream> entry(archive_->zip(name, level, {}, true));
     bytes(*entry);

@@ -7,6 +7,9 @@
 
 namespace QVXToolkit {
 
+// Whether the name leads beside the folder that an archive is unpacked to.
+bool leadsOut(const QVXCore::QVXString& entry);
+
 class OPCPhysicalLayerWriter {
 public:
     virtual ~OPCPhysicalLayerWriter() = default;
