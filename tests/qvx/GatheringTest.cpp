@@ -282,6 +282,31 @@ TEST(Gathering, keepsWhatWasChangedBefore)
 }
 
 // Nobody here knows what their descriptors say, so these go along as they are, with what they name.
+TEST(Gathering, findsWhatHasAnotherIdNow)
+{
+    const TempFolder folder;
+    for (const int forms : {0, 1, 2, 3}) {
+        {
+            const auto writer = writerOf(forms & 1, folder / "1");
+            writer->addSection(fullSheet(*writer, 1));
+            write(*writer);
+        }
+        QVXPackageReader reader(fileOf(folder / "1"), {});
+        QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
+        library.load(nullptr, QVXContentReader::entitiesPart);
+        library.all<QVXEntity>().find(u"first")->setId(u"oak"); // which the objects do not know yet
+        library.all<QVXObject>().find(u"first")->setId(u"front");
+        Gathered next(forms & 2, folder / "2", reader.getManifest()->sections().at(0));
+        const QVXContent& shown =
+            *next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
+        EXPECT_EQ(shown.all<QVXInstance>().size(), 2u);
+        shown.all<QVXInstance>().each([](const QVXInstance& instance) {
+            EXPECT_EQ(instance.renderable->id(), u"front");
+            EXPECT_TRUE(instance.renderable->findProperty(u"Width", {}, false));
+        });
+    }
+}
+
 TEST(Gathering, takesSectionsOfOtherKinds)
 {
     const TempFolder folder;

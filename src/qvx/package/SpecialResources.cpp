@@ -87,7 +87,11 @@ void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
     content_->readInstances(*stream, objectID(), filter);
 }
 
-bool QVXSectionContentResource::isWrittenHere() const { return content_ && content_->_hasResourceObjectID(objectID()); }
+bool QVXSectionContentResource::isWrittenHere() const
+{
+    if (content_ && stored() && content_->hasFormerIds()) content_->_addResourceObjectID(objectID());
+    return content_ && content_->_hasResourceObjectID(objectID());
+}
 
 std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
 {
