@@ -340,6 +340,13 @@ TEST(Content, writesNoReferenceThatLeadsElsewhere)
         c.addObject(door, nullptr, u"door");
         c.addGroup({})->members.push_back(door);
     });
+    QVXContent& other = *manager.addContent(u"other");
+    QVXObject* const guest = other.addObject(other.addEntity(u"guest"), nullptr, u"guest");
+    refused(
+        u"guest", [=](QVXContent& c) { c.addObject(c.addEntity(u"e"), nullptr, u"o")->setEntity(guest->entity()); });
+    refused(u"guest", [=](QVXContent& c) { c.addObject(c.addEntity(u"f"), nullptr, u"p")->addChildObject(guest); });
+    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { manager.getContent({})->addInstance(u"r", guest, 1); }),
+        u"The renderable is in another library");
     QVXResource resource({}, roles::thumbnail, mimes::png, u"t");
     resource.addContentID(u"my library");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(resource, descriptorForm); }),
