@@ -193,6 +193,7 @@ TEST(Gathering, losesNothing)
                 if (coin()) section->readContentPresentations();
                 if (coin()) manifest.contentManager()->getContent({})->load(nullptr, 1 << random() % 3);
                 if (coin()) section->getContentDefinition(sharesOf(*section), &someInstances, true);
+                if (random() % 4 == 0) sharesOf(*section)->setObjectID(QVXUUID().next(true));
                 writer->addSection(section);
                 if (random() % 4 == 0) section->readDescriptor(nullptr);
             }
