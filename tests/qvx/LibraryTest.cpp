@@ -295,6 +295,7 @@ TEST(Content, readsTheRestWhenItIsNeeded)
         }
         QVXPropertySet* providePropertySet(QVXPropertySet* set, QVXPropertyContainer*, References&) override
         {
+            if (set->id() == u"m") return set; // without the one in it
             delete set;
             return nullptr;
         }
@@ -304,7 +305,8 @@ TEST(Content, readsTheRestWhenItIsNeeded)
         "<SharedProperties><Properties id=\"s\" refs=\"n\"/></SharedProperties><Classes><Class id=\"c\" refs=\"s\">"
         "<Properties id=\"n\"><Property name=\"p\"/></Properties></Class></Classes><Features><Feature id=\"f\" "
         "classRefs=\"c\"/></Features><Entities><Entity id=\"e\" classRefs=\"c\" featureRefs=\"f\"><Properties id=\"m\" "
-        "refs=\"s\"/></Entity></Entities><Objects><Object id=\"o\" entityRef=\"e\"><Object id=\"child\" "
+        "refs=\"s\"><Properties id=\"inner\"/></Properties></Entity></Entities><Objects><Object id=\"o\" "
+        "entityRef=\"e\"><Object id=\"child\" "
         "entityRef=\"e\"/></Object></Objects><Groups><Group id=\"g\" contentElementRefs=\"o\"/></Groups>");
     QVXContent whole(&package, u"library"), content(&package, u"library");
     whole.load(nullptr, QVXContentReader::allParts);
