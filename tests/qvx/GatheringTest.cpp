@@ -308,6 +308,41 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
     }
 }
 
+TEST(Gathering, keepsTwoStatesOfASheetApart)
+{
+    const TempFolder folder;
+    {
+        const auto writer = writerOf(false, folder / "1");
+        writer->addSection(fullSheet(*writer, 1));
+        write(*writer);
+    }
+    QVXPackageReader before(fileOf(folder / "1"), {}), now(fileOf(folder / "1"), {});
+    QVXSection& changed = *now.getManifest()->sections().at(0);
+    QVXResource* const share = sharesOf(changed);
+    QVXContent* const library = changed.getContentDefinition(share, nullptr, true);
+    const QVXString id = share->objectID();
+    library->addInstance(id, library->all<QVXObject>().find(u"first"), 7);
+    {
+        QVX6PackageWriter writer(fileOf(folder / "2"), {});
+        for (QVXPackageReader* const reader : {&before, &now})
+            writer.addSection(reader->getManifest()->sections().at(0));
+        writer.setContentMergeMode(1);
+        write(writer);
+    }
+    EXPECT_EQ(share->objectID(), id);
+    QVXPackageReader both(fileOf(folder / "2"), {});
+    for (const std::size_t instances : {2, 3}) {
+        QVXSection& section = *both.getManifest()->sections().at(instances - 2);
+        QVXResource* const placed = sharesOf(section);
+        section.getContentDefinition(placed, nullptr, true);
+        const std::string document = allOf(placed->getInputStream());
+        std::size_t found = 0;
+        for (std::size_t at = 0; (at = document.find("<qvx:Instance ", at)) != document.npos; ++at)
+            ++found;
+        EXPECT_EQ(found, instances);
+    }
+}
+
 TEST(Gathering, takesSectionsOfOtherKinds)
 {
     const TempFolder folder;
