@@ -343,6 +343,32 @@ TEST(Gathering, keepsTwoStatesOfASheetApart)
     }
 }
 
+TEST(Gathering, losesNoPresentationsOfOthers)
+{
+    const TempFolder folder;
+    const std::string link = "<View id=\"v\"><Nodes><ReferenceNode id=\"n\" resourceURI=\"section=x\"/></Nodes></View>",
+                      broken = "<View id=\"w\"><PropertyReference id=\"nameless\"/></View>";
+    for (const std::string space : {"", " xmlns=\"QVX-ContentPresentation:1.0\"", " xmlns=\"urn:others\""})
+        for (const std::string& view : {link, link + broken})
+            for (const bool isRead : {false, true}) {
+                SCOPED_TRACE(space + view);
+                auto* const section = sheet(1).release();
+                addFile(*section, new QVXContentPresentationResource(roles::contentPresentation),
+                    "<ContentPresentation" + space + " version=\"1.0\"><Presentations><Presentation id=\"a\"/>" +
+                        "<Presentation id=\"b\"><Views>" + view +
+                        "</Views></Presentation></Presentations></ContentPresentation>");
+                Gathered first(false, folder / "1", section);
+                try {
+                    if (isRead) first.section->readContentPresentations();
+                } catch (const QVXException&) { // the package is written all the same
+                }
+                Gathered next(false, folder / "2", first.section);
+                const std::string document = allOf(next.first(roles::contentPresentation)->getInputStream());
+                for (const char* const id : {"<Presentation id=\"a\"", "<Presentation id=\"b\""})
+                    EXPECT_NE(document.find(id), document.npos) << document;
+            }
+}
+
 TEST(Gathering, takesSectionsOfOtherKinds)
 {
     const TempFolder folder;

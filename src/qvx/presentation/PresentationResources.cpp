@@ -1,6 +1,7 @@
 #include "qvx/presentation/PresentationResources.h"
 
 #include "qvx/xml/Bytes.h"
+#include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
 
 using namespace QVXCore;
@@ -37,11 +38,25 @@ void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigne
         QVXResource::serializeXML(xml, flags);
 }
 
+void QVXContentPresentationResource::dropHalf()
+{
+    if (reading_ != Reading::begun) return;
+    while (!presentations.empty())
+        removePresentation(presentations.all().back(), true);
+    startDocument();
+    reading_ = Reading::none;
+}
+
+void QVXContentPresentationResource::readStored()
+{
+    const AtExit whole([this] { dropHalf(); });
+    if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
+        parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
+}
+
 void QVXContentPresentationResource::addPresentation(QVXContentPresentation* presentation, bool own)
 {
-    if (stored() && !href().empty() && reading_ == Reading::none)
-        if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
-            parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
+    if (stored() && !href().empty() && reading_ == Reading::none) readStored();
     QVXContentPresentationDocument::addPresentation(presentation, own);
     if (depth_ == 0) reading_ = Reading::done; // from now on what is here counts, also when it goes again
 }
@@ -62,7 +77,7 @@ void QVXContentPresentationResource::notifyStartElement(const char* name, const 
 void QVXContentPresentationResource::notifyEndElement(const char* name)
 {
     QVXContentPresentationDocument::notifyEndElement(name);
-    if (--depth_ == 0) reading_ = Reading::done;
+    if (--depth_ == 0) reading_ = presentations.empty() ? Reading::none : Reading::done;
 }
 
 void QVXContentPresentationResource::gatherContentIDs()
@@ -76,9 +91,12 @@ void QVXContentPresentationResource::gatherContentIDs()
 void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
 {
     if (!isComplete()) {
-        const auto document = [this] { return std::unique_ptr<QVXInputStream>(getInputStream()); };
-        if (!stored() || !holds(document().get(), "section=")) return;
-        parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *document());
+        if (!stored() || !holds(std::unique_ptr<QVXInputStream>(getInputStream()).get(), "section=")) return;
+        try {
+            readStored();
+        } catch (const QVXException&) { // it stays as it is
+            return;
+        }
     }
     QVXContentPresentationDocument::followSections(names, from);
 }

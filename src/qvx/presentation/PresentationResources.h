@@ -19,6 +19,7 @@ public:
     void notifyEndElement(const char* name) override;
     // Whether what is held here is all that there is.
     bool isComplete() const { return reading_ == Reading::done || !presentations.empty(); }
+    void dropHalf(); // where reading failed: it would take the place of the whole
     void gatherContentIDs() override;
     void followSections(const SectionNames& names, const QVXSection* from) override;
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
@@ -31,6 +32,8 @@ protected:
     void writeAttributes(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 private:
+    void readStored();
+
     DeclaredNamespaces namespaces_;
     enum class Reading { none, begun, done } reading_ = Reading::none;
     int depth_ = 0;

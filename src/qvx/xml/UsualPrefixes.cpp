@@ -17,7 +17,7 @@ const char* usualPrefix(const QVXString& uri)
 {
     static constexpr std::pair<const char16_t*, const char*> kinds[] = {{u"QVX-Common:", "Common:"},
         {u"QVX-Folio:", "Folio:"}, {u"QVX-Orbis:", "Orbis:"}, {u"QVX-Data:", "Data:"},
-        {u"QVX-Signatures:", "Signatures:"}, {u"QVX-", "qvx:"}};
+        {u"QVX-Signatures:", "Signatures:"}, {u"QVX-ContentPresentation:", ""}, {u"QVX-", "qvx:"}};
     static constexpr std::pair<const char16_t*, const char*> standards[] = {{opc::xpsSpace, ""},
         {opc::relationshipsSpace, ""}, {opc::corePropertiesSpace, ""}, {opc::dublinCoreSpace, "dc:"},
         {opc::dublinTermsSpace, "dcterms:"}};
