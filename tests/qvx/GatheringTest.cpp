@@ -28,7 +28,7 @@ QVXFolioSection* fullSheet(QVXPackageWriter& writer, int number)
     QVXObject* const door = library->addObject(entity, nullptr, id);
     auto* const section = sheet(number).release();
     section->setLabel(named("label "));
-    auto* const icon = addFile(*section, new QVXResource(u"icon", roles::icon, mimes::png, {}), "icon " + mark);
+    auto* const icon = addFile(*section, new QVXGraphicResource(u"icon", roles::icon, mimes::png, {}), "icon " + mark);
     section->setLabelIconResource(icon);
     auto* const image = section->findResourcesByRole(roles::rasterOverlay).get();
     image->addRelationship(icon, u"http://example.org/icon");
@@ -240,6 +240,7 @@ TEST(Gathering, keepsWhatWasChangedBefore)
             const auto writer = writerOf(forms & 1, folder / "1");
             QVXSection* const full = fullSheet(*writer, 1);
             full->findResourcesByRole(roles::graphics2d).get()->setInputStream(streamOf("<Path Tag=\"m\u00B2\"/>"), 0);
+            full->setLabelIconResource(nullptr);
             writer->addSection(full);
             write(*writer);
         }
@@ -247,6 +248,7 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         QVXSection& section = *reader.getManifest()->sections().at(0);
         const auto first = [&](const char16_t* role) { return section.findResourcesByRole(role).get(); };
         section.setTitle(u"Mine");
+        section.setLabelIconResource(first(roles::icon));
         section.QVXPropertyContainer::addProperty(u"Scale", u"1:50", {}, {}, {});
         QVXResource* const thumbnail = first(roles::thumbnail);
         thumbnail->setInputStream(streamOf("new"), 3);
@@ -266,6 +268,7 @@ TEST(Gathering, keepsWhatWasChangedBefore)
 
         Gathered next(forms & 2, folder / "3", &section);
         EXPECT_EQ(next.section->title(), u"Mine");
+        EXPECT_EQ(next.section->labelIconResourceID(), next.first(roles::icon)->objectID());
         EXPECT_EQ(next.section->findProperty(u"Scale", {})->value(), u"1:50");
         EXPECT_EQ(dynamic_cast<QVXFolioSection&>(*next.section).paper()->width, 4);
         EXPECT_EQ(allOf(next.first(roles::thumbnail)->getInputStream()), "new");

@@ -138,6 +138,7 @@ template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
         return read.release();
     }
     read->replace(*known);
+    if (labelIcon_.get() == known) labelIcon_.reset(read.get());
     QVXResourceContainer::_removeResource(known, true);
     return read.release();
 }
