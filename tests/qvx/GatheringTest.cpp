@@ -311,6 +311,23 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
     }
 }
 
+TEST(Gathering, keepsLibrariesOfOneIdApart)
+{
+    const TempFolder folder;
+    {
+        const auto writer = writerOf(false, folder / "1");
+        writer->addSection(fullSheet(*writer, 1));
+        write(*writer);
+    }
+    QVXPackageReader reader(fileOf(folder / "1"), {});
+    const auto writer = writerOf(false, folder / "2");
+    writer->addSection(reader.getManifest()->sections().at(0));
+    writer->addSection(fullSheet(*writer, 5));
+    write(*writer);
+    for (const auto& [title, sheet] : sheetsIn(folder / "2"))
+        EXPECT_NE(sheet.find("shows 8" + title.substr(6) + " at "), sheet.npos) << sheet;
+}
+
 TEST(Gathering, keepsTwoStatesOfASheetApart)
 {
     const TempFolder folder;
