@@ -489,25 +489,29 @@ TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
             ->children.push_back(std::make_unique<QVXBookmark>(u"first", address));
         write(writer);
     }
-    QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "1"), {});
-    {
-        QVX6PackageWriter writer(fileOf(folder / "2"), {});
-        for (QVXPackageReader* const reader : {&first, &second})
-            writer.addSection(reader->getManifest()->sections().at(0));
-        writer.addSection(first.getManifest()->globalSections().at(0));
-        first.getManifest()->sections().at(0)->setTitle(u"First");
-        write(writer);
-    }
-    QVXPackageReader reader(fileOf(folder / "2"), {});
-    QVXManifest& manifest = *reader.getManifest();
-    auto& shared = dynamic_cast<QVXGlobalSection&>(*manifest.globalSections().at(0));
-    shared.readDescriptor(nullptr);
-    QVXString address = shared.bookmark()->children.at(0)->href;
-    address.append(u"&resource=");
-    EXPECT_EQ(targetOf(address, manifest), "First, nothing");
-    for (QVXSection* const section : manifest.sections()) {
-        section->readDescriptor(nullptr);
-        EXPECT_NE(describe(*section, manifest).find(" and " + plain(section->title()) + ", icon\n"), std::string::npos);
+    for (const bool keepsName : {false, true}) {
+        QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "1"), {});
+        first.getManifest()->sections().at(0)->setBehavior({.renameOnPublish = !keepsName});
+        {
+            QVX6PackageWriter writer(fileOf(folder / "2"), {});
+            for (QVXPackageReader* const reader : {&first, &second})
+                writer.addSection(reader->getManifest()->sections().at(0));
+            writer.addSection(first.getManifest()->globalSections().at(0));
+            first.getManifest()->sections().at(0)->setTitle(u"First");
+            write(writer);
+        }
+        QVXPackageReader reader(fileOf(folder / "2"), {});
+        QVXManifest& manifest = *reader.getManifest();
+        auto& shared = dynamic_cast<QVXGlobalSection&>(*manifest.globalSections().at(0));
+        shared.readDescriptor(nullptr);
+        QVXString address = shared.bookmark()->children.at(0)->href;
+        address.append(u"&resource=");
+        EXPECT_EQ(targetOf(address, manifest), "First, nothing");
+        for (QVXSection* const section : manifest.sections()) {
+            section->readDescriptor(nullptr);
+            EXPECT_NE(
+                describe(*section, manifest).find(" and " + plain(section->title()) + ", icon\n"), std::string::npos);
+        }
     }
 }
 
