@@ -278,10 +278,16 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         EXPECT_TRUE(forms & 2 || size == allOf(graphics->getInputStream()).size());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::font).valid());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::contentPresentation).valid());
+        section.readDescriptor(nullptr); // as it was for the package
+        EXPECT_EQ(section.title(), u"Mine");
         section.setPlotOrder(7);
         section.readDescriptor(nullptr);
         EXPECT_EQ(section.plotOrder(), 7);
         EXPECT_EQ(allOf(first(roles::font)->getInputStream()), "letters 1") << "Read once more, it is there again";
+
+        QVXPackageReader last(fileOf(folder / "1"), {});
+        last.getManifest()->sections().at(0)->setLabel({});
+        EXPECT_EQ(Gathered(forms & 2, folder / "4", last.getManifest()->sections().at(0)).section->label(), u"");
     }
 }
 

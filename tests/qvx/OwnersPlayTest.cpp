@@ -120,10 +120,12 @@ private:
     {
         QVXPackageWriter* const writer = any(writers_);
         auto* const xps = dynamic_cast<QVXXPackageWriter*>(writer);
+        QVXSection* const section = any(sections_);
         if (xps && below(4) == 0)
-            xps->addProxyGraphicsSection(any(sections_), below(3), coin());
+            xps->addProxyGraphicsSection(section, below(3), coin());
         else if (writer)
-            writer->addSection(any(sections_));
+            writer->addSection(section);
+        if (section) meet(*section); // which the writer may have read
     }
     void addResource()
     {

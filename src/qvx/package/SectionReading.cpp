@@ -51,9 +51,10 @@ QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXR
 {
     if (!reader) QVX_THROW(QVXInvalidArgumentException, u"A section descriptor reader interface must be provided");
     if (!descriptor) QVX_THROW(QVXDoesNotExistException, u"This section does not have a descriptor");
+    const bool isOwn = reader == dynamic_cast<QVXSectionDescriptorReader*>(this);
+    if (isOwn && std::exchange(isReadAhead_, false)) return descriptor;
     const std::unique_ptr<QVXInputStream> stream(descriptor->getInputStream());
     if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
-    const bool isOwn = reader == dynamic_cast<QVXSectionDescriptorReader*>(this);
     const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !isDescribed_, {}});
     const AtExit back([this] {
         if (reading_.isFirst && !isDescribed_) listed_.clear(); // what was lost with a failure was not taken out
@@ -74,6 +75,7 @@ void QVXSection::complete()
     if (!descriptors.valid() || !descriptors.get()->isStored()) return;
     try {
         readDescriptor(nullptr);
+        isReadAhead_ = true;
     } catch (const QVXDoesNotExistException&) { // the manifest tells all there is
     }
 }
