@@ -285,6 +285,18 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         EXPECT_EQ(section.plotOrder(), 7);
         EXPECT_EQ(allOf(first(roles::font)->getInputStream()), "letters 1") << "Read once more, it is there again";
 
+        QVXPackageReader again(fileOf(folder / "1"), {});
+        QVXSection& same = *again.getManifest()->sections().at(0);
+        QVXResource* const share = same.removeResource(same.findResourcesByRole(roles::contentDefinition).get(), false);
+        auto* const model = new QVXOrbisSection(u"Model", {}, 0, {});
+        model->addResource(share, true, true, true, nullptr);
+        QVXContent* const doors = model->getContentDefinition(share, nullptr, true);
+        doors->addInstance(share->objectID(), doors->all<QVXObject>().find(u"first"), 7);
+        Gathered shown(forms & 2, folder / "5", model);
+        EXPECT_EQ(shown.section->getContentDefinition(shown.first(roles::contentDefinition), nullptr, true)
+                      ->all<QVXInstance>()
+                      .size(),
+            3u);
         QVXPackageReader last(fileOf(folder / "1"), {});
         last.getManifest()->sections().at(0)->setLabel({});
         EXPECT_EQ(Gathered(forms & 2, folder / "4", last.getManifest()->sections().at(0)).section->label(), u"");

@@ -101,7 +101,7 @@ std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
 
 QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
 {
-    if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
+    if (!content_ && !isStored()) QVX_THROW(QVXUnexpectedException, u"Content object is null");
     if (!isWrittenHere()) return QVXResource::getInputStream(cache);
     if (written_ && !content_->isPending(objectID()))
         if (QVXInputStream* const stored = QVXResource::getInputStream(cache)) return stored;
