@@ -6,12 +6,13 @@
 namespace publish {
 namespace {
 
-// One file can be called by many names.
-std::string fileNamed(ZqText name)
+// One file can be called by many names, and on some disks letter case does not count.
+ZqString fileNamed(ZqText name)
 {
     std::error_code none;
     const std::filesystem::path file = absolute(zqNativePath(name), none), plain = weakly_canonical(file, none);
-    return (plain.empty() ? file : plain).native(); // it may be too long, or in a folder that nobody may enter
+    const auto& known = plain.empty() ? file : plain; // it may be too long, or in a folder that nobody may enter
+    return zqLower(QVXCore::toUtf16(known.native()));
 }
 
 // Before the ending, if there is one.

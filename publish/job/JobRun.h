@@ -25,7 +25,7 @@ public:
 
 private:
     ZqArray<ZqString> temporary_;
-    std::map<std::string, int> used_; // the files, with the highest number that was tried
+    std::map<ZqString, int> used_; // the files, with the highest number that was tried
 };
 
 struct JobRun {
