@@ -112,13 +112,17 @@ private:
         return found;
     }
 
-    // Names such as "Nimbus Roman" end in what would else be a style.
-    static PangoFontDescription* describe(const std::string& name)
+    // Pango would take the end of "Times New Roman" for a style, and look for "Times New" also where a substitute for the
+    // whole name is there.
+    static PangoFontDescription* describe(std::string name)
     {
-        if (name.empty() || !isFamily(name)) return pango_font_description_from_string(name.c_str());
-        PangoFontDescription* const description = pango_font_description_new();
-        pango_font_description_set_family(description, name.c_str());
-        return description;
+        constexpr std::string_view roman = " Roman";
+        const size_t start = (name + ' ').find(" Roman "), end = start + roman.size();
+        if (!name.empty() && isFamily(name))
+            name += ',';
+        else if (start != name.npos && (isFamily(name.substr(0, end)) || !isFamily(name.substr(0, start))))
+            name.insert(end, 1, ',');
+        return pango_font_description_from_string(name.c_str());
     }
 
     void choose(ZqText name)

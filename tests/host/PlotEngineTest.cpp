@@ -2,6 +2,7 @@
 #include "WriteLimit.h"
 #include "host/api/FolioPackages.h"
 #include "host/plot/PlotLog.h"
+#include "host/plot/TextLine.h"
 #include "host/runtime/Folders.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -356,6 +357,7 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
         "<fontconfig><dir>" + (folder / "fonts") + "</dir><cachedir>" + (folder / "cache") + R"(</cachedir>
             <match target="scan"><test name="family"><string>DejaVu Sans</string></test>
               <edit name="family" mode="append"><string>Village Roman</string><string>村庄</string></edit></match>
+            <alias><family>Old Town Roman</family><prefer><family>DejaVu Sans Mono</family></prefer></alias>
             </fontconfig>)");
     const auto useFonts = [] {
         FcInitReinitialize();
@@ -364,12 +366,13 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
     setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
     useFonts();
     open(R"(<textstyle name="A" font="Village Roman"/><textstyle name="B" font="村庄"/>
-            <textstyle name="C" font="DejaVu Sans Bold"/>
+            <textstyle name="C" font="DejaVu Sans Bold"/><textstyle name="D" font="Village Roman Bold"/>
             <layout name="Model" config="KRT To PDF.kpc" media="A4">
               <text at="0 0" height="5" style="A">A</text><text at="0 10" height="5" style="B">B</text>
-              <text at="0 20" height="5" style="C">C</text>
+              <text at="0 20" height="5" style="C">C</text><text at="0 30" height="5" style="D">D</text>
             </layout>)");
     plot(u"Model");
+    EXPECT_EQ(host::measureText(u"i", u"Old Town Roman").right, host::measureText(u"i", u"DejaVu Sans Mono").right);
     unsetenv("FONTCONFIG_FILE");
     useFonts();
     EXPECT_EQ(printed, "");
