@@ -14,6 +14,7 @@
 #include <cmath>
 #include <cstring>
 #include <optional>
+#include <utility>
 
 namespace host {
 namespace {
@@ -56,11 +57,18 @@ public:
 protected:
     using Create = cairo_surface_t* (*)(cairo_write_func_t, void*, double, double);
 
-    // The size given here is that of no page: each brings its own.
-    void begin(Create create, PlotFile& file)
+    void begin(Create create, PlotFile& file, const DisplayList& page)
     {
         written_ = &file;
-        surface_.reset(create(write, this, 1, 1));
+        size_ = {page.width, page.height};
+        surface_.reset(create(write, this, page.width / point, page.height / point));
+    }
+
+    // Only where it differs: of a page whose size is set, cairo leaves out what lies beyond the last whole point.
+    void resize(void (*set)(cairo_surface_t*, double, double), const DisplayList& page)
+    {
+        const std::pair size(page.width, page.height);
+        if (std::exchange(size_, size) != size) set(surface(), page.width / point, page.height / point);
     }
 
     cairo_surface_t* surface() const { return surface_.get(); }
@@ -98,6 +106,7 @@ private:
 
     PlotFile* written_ = nullptr;
     CairoPtr<cairo_surface_t> surface_; // writes into that file until it is gone
+    std::pair<double, double> size_;    // of the last page
     bool failed_ = false;
 };
 
@@ -105,8 +114,8 @@ class PostScriptSink : public CairoSink {
 public:
     bool addPage(const DisplayList& page) override
     {
-        if (!surface()) begin(cairo_ps_surface_create_for_stream, file_);
-        cairo_ps_surface_set_size(surface(), page.width / point, page.height / point);
+        if (!surface()) begin(cairo_ps_surface_create_for_stream, file_, page);
+        resize(cairo_ps_surface_set_size, page);
         const double dots = dotsPerInch(page.width / 25.4, page.height / 25.4);
         cairo_surface_set_fallback_resolution(surface(), dots, dots);
         const CairoPtr<cairo_t> cairo = newPage(page);
@@ -127,8 +136,8 @@ class PdfSink : public CairoSink {
 public:
     bool addPage(const DisplayList& page) override
     {
-        if (!surface() && !begin(page.hidesLayers || page.multiply)) return false;
-        cairo_pdf_surface_set_size(surface(), page.width / point, page.height / point);
+        if (!surface() && !begin(page.hidesLayers || page.multiply, page)) return false;
+        resize(cairo_pdf_surface_set_size, page);
         const CairoPtr<cairo_t> cairo = newPage(page);
         if (drawing_) layers_.beginPage();
         if (page.hidesLayers)
@@ -151,10 +160,10 @@ public:
     }
 
 private:
-    bool begin(bool isWrittenAnew)
+    bool begin(bool isWrittenAnew, const DisplayList& page)
     {
         if (isWrittenAnew && !drawn_.open(drawing_.emplace(u"pdf").path)) return false;
-        CairoSink::begin(cairo_pdf_surface_create_for_stream, isWrittenAnew ? drawn_ : file_);
+        CairoSink::begin(cairo_pdf_surface_create_for_stream, isWrittenAnew ? drawn_ : file_, page);
         return true;
     }
 

@@ -423,6 +423,7 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
             page.width += i * 100;
             page.name = u"Sheet " + ZqString(1, char16_t(u'A' + i));
             addText(page, page.name, 20, 20);
+            add(page, DisplayList::fill, {}, {{200, 100}, {297, 100}, {297, 110}, {200, 110}});
             ASSERT_TRUE(sink->addPage(page));
         }
         EXPECT_FALSE(std::filesystem::exists(file));
@@ -431,6 +432,7 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
         ASSERT_EQ(sizes.size(), 3u);
         EXPECT_NEAR(sizes[2].first, 497, 0.01);
         EXPECT_NEAR(sizes[2].second, 210, 0.01);
+        EXPECT_EQ(PdfPage(file).color(296.9, 105), 0u); // to the very edge
         EXPECT_EQ(pdfText(file), "Sheet A\n\fSheet B\n\fSheet C\n\f");
         std::filesystem::remove(file);
     }
