@@ -1,6 +1,7 @@
 #include "host/editor/Commands.h"
 #include "host/editor/Documents.h"
 #include "host/editor/OwnCommands.h"
+#include "host/plot/TextLine.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Terminal.h"
@@ -66,6 +67,7 @@ void Commands::run(ZqText line)
     const Command* command = find(line);
     if (!command) return refuse(line);
     running_ = *command;
+    renewFonts();
     cancelled_ = false;
     const bool failedBefore = std::exchange(failed, false);
     {

@@ -52,6 +52,8 @@ public:
         pango_attr_list_insert(attributes, pango_attr_font_features_new("liga=0, clig=0"));
         pango_layout_set_attributes(layout_.get(), attributes);
         pango_attr_list_unref(attributes);
+
+        FcConfigSetRescanInterval(nullptr, 0); // else it would take in new fonts by itself, and Pango would not
     }
 
     // Tells what is missing if it is for a plot, and not only measured.
@@ -151,6 +153,13 @@ private:
     Font* font_ = nullptr;
 };
 
+}
+
+void renewFonts()
+{
+    if (FcConfigUptoDate(nullptr) || !FcInitReinitialize()) return;
+    pango_cairo_font_map_set_default(nullptr);
+    the<Typesetter>() = Typesetter();
 }
 
 DisplayList::Rectangle measureText(ZqText text, ZqText font)

@@ -7,9 +7,11 @@
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
 
+#include <chrono>
 #include <csignal>
 #include <fontconfig/fontconfig.h>
 #include <pango/pangocairo.h>
+#include <thread>
 
 namespace {
 
@@ -352,7 +354,7 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
 TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
 {
     const std::filesystem::path font = outputOf("fc-match -f '%{file}' 'DejaVu Sans'");
-    std::filesystem::create_directory_symlink(font.parent_path(), folder / "fonts");
+    std::filesystem::create_directory(folder / "fonts");
     writeFile(folder / "fonts.conf",
         "<fontconfig><dir>" + (folder / "fonts") + "</dir><cachedir>" + (folder / "cache") + R"(</cachedir>
             <match target="scan"><test name="family"><string>DejaVu Sans</string></test>
@@ -365,6 +367,11 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
     };
     setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
     useFonts();
+    host::measureText(u"A", u"Village Roman");            // which is installed later
+    std::this_thread::sleep_for(std::chrono::seconds(1)); // such are the times that fontconfig compares
+    std::filesystem::create_directory_symlink(font.parent_path(), folder / "fonts/new");
+    run({u"SETVAR", u"ATTMODE", u"1"});
+    printed.clear();
     open(R"(<textstyle name="A" font="Village Roman"/><textstyle name="B" font="村庄"/>
             <textstyle name="C" font="DejaVu Sans Bold"/><textstyle name="D" font="Village Roman Bold"/>
             <layout name="Model" config="KRT To PDF.kpc" media="A4">
