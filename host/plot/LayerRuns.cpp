@@ -5,9 +5,8 @@
 namespace host {
 namespace {
 
-constexpr int cells = 256;           // that the page is divided into, each way
-constexpr int smallBox = 16;         // cells; there it makes no difference where in it a line runs
-constexpr float thinnestCover = 0.5; // millimetres; thinner lines hide nothing
+constexpr int cells = 256;   // that the page is divided into, each way
+constexpr int smallBox = 16; // cells; there it makes no difference where in it a line runs
 
 DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& item)
 {
@@ -30,18 +29,6 @@ DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& i
     }
     return box;
 }
-
-bool covers(const DisplayList::Item& item)
-{
-    return item.kind == DisplayList::text || item.kind == DisplayList::fill || item.kind == DisplayList::image ||
-        item.pen.width >= thinnestCover;
-}
-
-// What was drawn last in a part of the page, by the number of its group.
-struct Cell {
-    int any = 0;
-    int cover = 0;
-};
 
 // The parts of the page that an item may touch, row by row.
 class Touched {
@@ -106,32 +93,28 @@ private:
 
 ZqArray<DisplayList::Item> gatheredByLayer(const DisplayList& page)
 {
-    ZqArray<Cell> drawn(cells * cells);
+    ZqArray<int> drawn(cells * cells); // the last group in each part of the page
     Touched touched(page);
 
-    // An item joins the last group of its layer, unless something in a later group would hide it, or be hidden by it.
+    // An item joins the last group of its layer, unless a later group has drawn where it lies.
     ZqArray<int> lastOfLayer(page.layers.size(), -1);
     ZqArray<int> groupOf;
     ZqArray<size_t> starts{0}; // of each group among the gathered items
     for (const DisplayList::Item& item : page.items) {
-        const bool isCover = covers(item);
         const auto& rows = touched.by(item);
         const auto forAll = [&](const auto& function) {
             for (const auto& [row, left, right] : rows)
                 std::for_each(&drawn[row * cells + left], &drawn[row * cells + right] + 1, function);
         };
         int least = 0;
-        forAll([&](const Cell& cell) { least = std::max(least, isCover ? cell.any : cell.cover); });
+        forAll([&](int last) { least = std::max(least, last); });
 
         int& group = lastOfLayer[item.pen.layer];
         if (group < least) {
             group = int(starts.size()) - 1;
             starts.push_back(0);
         }
-        forAll([&](Cell& cell) {
-            cell.any = std::max(cell.any, group);
-            if (isCover) cell.cover = std::max(cell.cover, group);
-        });
+        forAll([&](int& last) { last = group; });
         groupOf.push_back(group);
         ++starts[group + 1];
     }

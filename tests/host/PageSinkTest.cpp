@@ -137,7 +137,11 @@ TEST(PageSink, layersKeepWhatCoversWhat)
     addSquare(20, 0x00FF00, 0);
     add(page, DisplayList::stroke, {.color = 0x0000FF, .width = 0.3, .layer = 1}, {{140, 45}, {190, 45}});
     addSquare(140, 0x00FF00, 0); // over the thin line
-    EXPECT_EQ(PdfPage(pdfOf(page, folder / "page.pdf", true)).color(165, 45), 0x00FF00u);
+    for (const int layer : {0, 1})
+        add(page, DisplayList::stroke, {.color = layer * 0xFFU, .width = 0.3, .layer = layer}, {{20, 100}, {70, 100}});
+    const PdfPage thin(pdfOf(page, folder / "page.pdf", true));
+    EXPECT_EQ(thin.color(165, 45), 0x00FF00u);
+    EXPECT_EQ(thin.color(45, 100), 0xFF0000u);
 }
 
 TEST(PdfLayers, endWithWhatCannotBeRead)
