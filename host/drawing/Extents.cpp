@@ -9,10 +9,11 @@
 
 namespace {
 
-bool isHidden(const ZqDbEntity& entity, ZqDbObjectId layerId)
+bool isLink(const ZqDbEntity& entity)
 {
-    const auto layer = zqdbOpen<ZqDbLayerTableRecord>(layerId);
-    return layer && !layer->isShown(zqrxCast<ZqDbBlockReference>(&entity));
+    const auto insert = zqrxCast<ZqDbBlockReference>(&entity);
+    const auto block = insert ? zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord) : nullptr;
+    return block && block->isFromExternalReference();
 }
 
 // Draws nowhere, and keeps how far it went.
@@ -20,6 +21,7 @@ class Ruler : public ZqGiGeometry {
 public:
     ZqGePoint3d min{far, far, far}, max{-far, -far, -far};
     bool countsImages = true;
+    bool isModel = false; // it lacks all of a block on a hidden layer, also where a linked drawing has one
 
     explicit Ruler(ZqGiWorldDraw& draw) : draw_(draw) {}
 
@@ -103,7 +105,8 @@ public:
     {
         const auto entity = zqrxCast<ZqDbEntity>(drawable);
         const QVXCore::ValueOverride layer(layer_, entity ? layerOf(*entity) : layer_);
-        if (entity && (entity->visibility != 0 || (isInside_ && isHidden(*entity, layer_)))) return false;
+        if (entity && (entity->visibility != 0 || ((isInside_ || isModel) && isHidden(*entity)))) return false;
+        const QVXCore::ValueOverride model(isModel, isModel && entity && isLink(*entity));
         const size_t outer = matrices_.size();
         const bool wasInside = std::exchange(isInside_, true);
         try {
@@ -124,6 +127,12 @@ public:
 private:
     static constexpr double far = std::numeric_limits<double>::max();
     static constexpr double whole = 2 * std::numbers::pi;
+
+    bool isHidden(const ZqDbEntity& entity) const
+    {
+        const auto layer = zqdbOpen<ZqDbLayerTableRecord>(layer_);
+        return layer && !layer->isShown(!isModel && zqrxCast<ZqDbBlockReference>(&entity));
+    }
 
     // What lies on layer 0 of a block looks as if it lay where the block does.
     ZqDbObjectId layerOf(const ZqDbEntity& entity) const
@@ -177,11 +186,10 @@ bool ZqDbDatabase::getExtents(ZqGePoint3d& min, ZqGePoint3d& max, bool withImage
 {
     Measuring draw;
     draw.ruler.countsImages = withImages;
+    draw.ruler.isModel = true;
     const auto model = zqdbOpen<ZqDbBlockTableRecord>(modelSpace);
-    for (const ZqDbObjectId id : model->entities) {
-        const auto entity = zqdbOpen<ZqDbEntity>(id);
-        if (entity && !isHidden(*entity, entity->layerId)) draw.ruler.draw(entity.get());
-    }
+    for (const ZqDbObjectId id : model->entities)
+        if (const auto entity = zqdbOpen<ZqDbEntity>(id)) draw.ruler.draw(entity.get());
     if (!(draw.ruler.min.x <= draw.ruler.max.x)) return false;
     min = draw.ruler.min;
     max = draw.ruler.max;

@@ -66,6 +66,23 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
     EXPECT_FALSE(hidden->getGeomExtents(min, max));
 }
 
+TEST_F(Entities, measureModelSpaceAsItsModelShowsIt)
+{
+    writeFile(folder / "plan.krt",
+        R"(<drawing version="1"><layer name="Off" off="yes"/><layer name="Walls"/>
+           <block name="Wall"><line layer="Walls" from="0 0" to="9 0"/></block><layout name="Model">
+             <circle at="5 5" radius="2"/><insert layer="Off" block="Wall" at="99 0"/></layout></drawing>)");
+    writeFile(folder / "site.krt",
+        R"(<drawing version="1"><block name="Plan" path="plan.krt"/>
+           <layout name="Model"><insert block="Plan" at="0 0"/></layout></drawing>)");
+    for (const char* const file : {"plan.krt", "site.krt"}) {
+        ASSERT_EQ(drawing.readKrtFile(path(file)), zqOk) << printed;
+        ZqGePoint3d min, max;
+        EXPECT_TRUE(drawing.getExtents(min, max));
+        EXPECT_EQ(max.x, 7) << file;
+    }
+}
+
 TEST_F(Entities, textEndsWhereItIsAligned)
 {
     const auto& entities = model("<text at=\"100 0\" height=\"10\">Hall</text>"
