@@ -5,8 +5,10 @@
 #include "host/api/Paths.h"
 #include "host/drawing/Contents.h"
 #include "host/runtime/Text.h"
+#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
+#include <map>
 #include <set>
 
 namespace host {
@@ -33,6 +35,12 @@ ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
         weakly_canonical(there.parent_path(), none)
             .lexically_relative(weakly_canonical(here, none)); // for behind a link, ".." leads elsewhere
     return QVXCore::toUtf16((way / there.filename()).native());
+}
+
+ZqString& originalOf(ZqText copy)
+{
+    struct Originals : std::map<ZqString, ZqString> {};
+    return the<Originals>()[ZqString(copy)];
 }
 
 }

@@ -13,4 +13,7 @@ ZqString folderOf(ZqText path); // with its "/"
 // name files whole, for nothing moves together with them.
 ZqString nameFrom(ZqText folder, ZqText path, bool isRelative);
 
+// The drawing that such a copy shows with its unsaved changes; empty for other files.
+ZqString& originalOf(ZqText copy);
+
 }

@@ -605,7 +605,8 @@ ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
     Family family;
     family.shownIn = drawing.modelSpace;
-    family.open.push_back(absolutePath(path, {}));
+    const ZqString& original = originalOf(path); // whose links back to it would show it as it was saved
+    family.open.push_back(original.empty() ? absolutePath(path, {}) : original);
     try {
         Reader(drawing, path, family).read();
         drawing.contents().files = std::move(family.files);

@@ -1,4 +1,5 @@
 #include "host/drawing/Writer.h"
+#include "host/api/Document.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Links.h"
 #include "host/drawing/Reader.h"
@@ -356,6 +357,8 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
         if (text.size() > longestDrawing) throw std::runtime_error("it would be too large to be opened again");
         if (!file.open(QVXCore::toUtf8(path))) return fail(zqNotWritable, std::strerror(file.error()));
         if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
+        if (path.starts_with(zqdbHostApplicationServices()->tempFolder()) && drawing.fileName != path)
+            originalOf(path) = drawing.fileName;
         const std::string leftOut = writer.leftOut();
         return leftOut.empty() ? zqOk
                                : fail(zqMissingPart, ("no file can hold " + leftOut + "; all else is saved").c_str());

@@ -268,6 +268,11 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
     const ZqString temporary = zqTempFileName(u"copy", u"krt");
     ASSERT_EQ(drawing.saveAs(temporary), zqOk);
     EXPECT_NE(readFile(zqNativePath(temporary)).find("path=\"" + folder / "site/trees.krt"), std::string::npos);
+
+    // What links back to the drawing doesn't show its old state in them.
+    ZqDbDatabase changed;
+    ASSERT_EQ(changed.readKrtFile(temporary), zqOk);
+    EXPECT_EQ(zqdbGetHostKrtXrefGraph(&changed).size(), 1u);
 }
 
 TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
