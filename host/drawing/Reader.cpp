@@ -20,6 +20,7 @@ namespace host {
 namespace {
 
 constexpr size_t mostLinks = 16;             // inside each other
+constexpr uint64_t mostAgain = 32 << 20;     // bytes, times circles: of large or many drawings each is read only once
 constexpr int mostBlocks = 64;               // inside each other
 constexpr uint64_t mostStrokes = 10'000'000; // on a layout: no file may be small and endless on paper
 
@@ -38,6 +39,7 @@ struct Family {
     ZqDbObjectId shownIn; // model space of the drawing that is opened
     uint64_t bytes = 0;
     ZqArray<ZqString> open; // inside each other
+    uint64_t circles = 0;   // that were cut
     int complaints = 0;
     std::map<ZqString, std::shared_ptr<ZqDbDatabase>> linked;
     std::map<ZqString, ZqFileState> files; // as they were before they were read
@@ -567,6 +569,7 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
     const bool isCircle =
         std::ranges::any_of(open, [&path](const ZqString& outer) { return zqIsSameFile(outer, path); });
     if (isCircle || open.size() > mostLinks) {
+        ++family_.circles;
         complain(isCircle ? "a drawing contains itself, and is left out there" : "too many drawings inside each other");
         return nullptr;
     }
@@ -574,6 +577,7 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
     const auto [entry, isNew] = family_.linked.try_emplace(path);
     if (!isNew) return entry->second;
     open.push_back(path);
+    const uint64_t circles = family_.circles;
     try {
         std::error_code none;
         const auto status = std::filesystem::status(zqNativePath(path), none);
@@ -587,7 +591,10 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
         complain(std::string(error.what()) + "; the linked drawing is left out");
     }
     open.pop_back();
-    return entry->second;
+    const auto linked = entry->second;
+    const bool isCut = family_.circles != circles; // elsewhere it shows what is left out here
+    if (isCut && family_.circles * family_.bytes < mostAgain) family_.linked.erase(entry);
+    return linked;
 }
 
 void Reader::complain(const std::string& what) const

@@ -221,6 +221,13 @@ TEST_F(DrawingFile, noDrawingIsEndless)
 
 TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
 {
+    writeFile(folder / "a.krt", "<drawing version=\"1\"><block name=\"B\" path=\"b.krt\"/></drawing>");
+    writeFile(folder / "b.krt", "<drawing version=\"1\"><block name=\"A\" path=\"a.krt\"/></drawing>");
+    ASSERT_EQ(
+        read("<drawing version=\"1\"><block name=\"A\" path=\"a.krt\"/><block name=\"B\" path=\"b.krt\"/></drawing>"),
+        zqOk);
+    EXPECT_EQ(zqdbGetHostKrtXrefGraph(&drawing).size(), 4u); // each shows the other
+
     ASSERT_EQ(read("<drawing version=\"1\">\n<block name=\"Snake\"><circle at=\"0 0\" radius=\"1\"/>\n"
                    "<insert block=\"Snake\" at=\"100 0\"/></block>\n"
                    "<layout name=\"Model\"><insert block=\"Snake\" at=\"5 0\"/></layout></drawing>"),
