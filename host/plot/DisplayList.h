@@ -116,6 +116,16 @@ inline DisplayList::Rectangle common(const DisplayList::Rectangle& a, const Disp
     return {std::max(a.left, b.left), std::max(a.bottom, b.bottom), std::min(a.right, b.right), std::min(a.top, b.top)};
 }
 
+// The box around a rectangle that the matrix takes to the page.
+inline DisplayList::Rectangle boxOf(const PlaneMatrix& m, const DisplayList::Rectangle& area)
+{
+    DisplayList::Rectangle box = nowhere;
+    for (const double x : {area.left, area.right})
+        for (const double y : {area.bottom, area.top})
+            box.reach(m.xx * x + m.xy * y + m.x0, m.yx * x + m.yy * y + m.y0);
+    return box;
+}
+
 inline bool overlap(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
 {
     return a.left <= b.right && b.left <= a.right && a.bottom <= b.top && b.bottom <= a.top;

@@ -10,23 +10,16 @@ constexpr int smallBox = 16; // cells; there it makes no difference where in it 
 
 DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& item)
 {
-    DisplayList::Rectangle box = nowhere;
-    const auto reachCorners = [&box](const PlaneMatrix& m, double left, double bottom, double right, double top) {
-        for (const double x : {left, right})
-            for (const double y : {bottom, top})
-                box.reach(m.xx * x + m.xy * y + m.x0, m.yx * x + m.yy * y + m.y0);
-    };
     if (item.kind == DisplayList::text) {
         const DisplayList::Text& text = page.texts[item.first];
-        reachCorners(text.matrix, 0, -0.5, 1.5 * double(text.text.size()), 1.5); // about what its letters take
-    } else if (item.kind == DisplayList::image) {
-        reachCorners(page.images[item.first].matrix, 0, 0, 1, 1);
-    } else {
-        const double beside = item.kind == DisplayList::fill ? 0 : item.pen.width;
-        for (uint32_t i = item.first; i < item.first + item.count; ++i)
-            for (const double side : {-beside, beside})
-                box.reach(page.points[i].x + side, page.points[i].y + side);
+        return boxOf(text.matrix, {0, -0.5, 1.5 * double(text.text.size()), 1.5}); // about what its letters take
     }
+    if (item.kind == DisplayList::image) return boxOf(page.images[item.first].matrix, {0, 0, 1, 1});
+    DisplayList::Rectangle box = nowhere;
+    const double beside = item.kind == DisplayList::fill ? 0 : item.pen.width;
+    for (uint32_t i = item.first; i < item.first + item.count; ++i)
+        for (const double side : {-beside, beside})
+            box.reach(page.points[i].x + side, page.points[i].y + side);
     return box;
 }
 

@@ -1,6 +1,7 @@
 #include "host/plot/Painter.h"
 #include "host/drawing/Plane.h"
 #include "host/plot/ErrorHandler.h"
+#include "host/plot/TextLine.h"
 #include "qvxcore/Scope.h"
 
 #include <algorithm>
@@ -248,6 +249,12 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
     if (isHidden() || text.empty() || isFlat(matrix) || std::max(width, height) > largestLetter ||
         !overlap(around, strokes_.seen))
         return isStopped();
+    if (!contains(strokes_.seen, around)) {
+        Rectangle letters = measureText(text, style.fileName);
+        for (const double y : {0, 1}) // also where there is no font to measure
+            letters.reach(0, y);
+        if (!overlap(boxOf(matrix, letters), strokes_.seen)) return isStopped();
+    }
     page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});
     page_.texts.push_back({ZqString(text), style.fileName, matrix});
     letters_ += text.size();
@@ -257,11 +264,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
 bool Painter::image(const ZqDbImage& image)
 {
     const PlaneMatrix matrix = placed(image.origin, image.u, image.v);
-    const auto& [ux, uy, vx, vy, x, y] = matrix;
-    Rectangle box{x, y, x, y};
-    for (const ZqGePoint2d& corner : {ZqGePoint2d{x + ux, y + uy}, {x + vx, y + vy}, {x + ux + vx, y + uy + vy}})
-        box.reach(corner.x, corner.y);
-    if (isHidden() || isFlat(matrix) || !overlap(box, strokes_.seen)) return isStopped();
+    if (isHidden() || isFlat(matrix) || !overlap(boxOf(matrix, {0, 0, 1, 1}), strokes_.seen)) return isStopped();
     const auto file = zqdbOpen<ZqDbFileReference>(image.definition);
     const double size = std::max(std::hypot(matrix.xx, matrix.yx), std::hypot(matrix.xy, matrix.yy));
     if (file && file->isLoaded && size <= largestImage) {

@@ -114,6 +114,30 @@ struct Part {
     }
 };
 
+Part partWithin(const Rectangle& area, const ZqGePoint2d& start, const ZqGePoint2d& end)
+{
+    Part part;
+    part.keep(start.x, end.x - start.x, area.left, area.right);
+    part.keep(start.y, end.y - start.y, area.bottom, area.top);
+    return part;
+}
+
+// Whether it runs through an area or covers it: the box around it may do so alone.
+bool meets(DisplayList::Kind kind, std::span<const ZqGePoint2d> points, const Rectangle& area)
+{
+    int turns = 0; // around the area
+    const size_t sides = points.size() - (kind == DisplayList::stroke);
+    for (size_t i = 0; i < sides; ++i) {
+        const ZqGePoint2d &from = points[i], &to = points[(i + 1) % points.size()];
+        const Part part = partWithin(area, from, to);
+        if (part.from <= part.to) return true;
+        const bool isUp = to.y > area.bottom;
+        if ((from.y > area.bottom) == isUp) continue;
+        if (between(from, to, (area.bottom - from.y) / (to.y - from.y)).x > area.left) turns += isUp ? 1 : -1;
+    }
+    return kind == DisplayList::fill && turns != 0;
+}
+
 // What of a line comes into an area, between two of its corners. Only whole patterns are left out, so that the dashes
 // stay where they are.
 template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqArray<Corner>& line,
@@ -122,9 +146,7 @@ template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqAr
     ZqArray<Stretch> stretches;
     for (size_t i = first; i < last; ++i) {
         const ZqGePoint2d &start = placeOf(line[i]), &end = placeOf(line[i + 1]);
-        Part part;
-        part.keep(start.x, end.x - start.x, area.left, area.right);
-        part.keep(start.y, end.y - start.y, area.bottom, area.top);
+        const Part part = partWithin(area, start, end);
         if (!(part.from <= part.to)) continue;
         const double length = lengths[i + 1] - lengths[i];
         double from = lengths[i] + part.from * length;
@@ -423,7 +445,9 @@ void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points
 
 bool Strokes::isBeside(const DisplayList::Item& item, const Rectangle& box) const
 {
-    return !overlap(grown(box, item.pen.width * (item.pen.angular ? longestTip / 2 : 1)), seen);
+    const Rectangle near = grown(seen, item.pen.width * (item.pen.angular ? longestTip / 2 : 1));
+    return !overlap(near, box) ||
+        (!contains(near, box) && !meets(item.kind, std::span(page_.points).subspan(item.first), near));
 }
 
 void Strokes::place(const DisplayList::Item& item)

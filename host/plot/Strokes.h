@@ -42,7 +42,7 @@ private:
     void push(DisplayList::Item item, std::span<const ZqGePoint2d> points);
     void push(DisplayList::Item item);
     bool shinesThrough(const DisplayList::Pen& pen) const { return pen.opacity < 1 || page_.multiply; }
-    bool isBeside(const DisplayList::Item& item, const DisplayList::Rectangle& box) const;
+    bool isBeside(const DisplayList::Item& item, const DisplayList::Rectangle& box) const; // around its points
     int fittedDashes(int dashes, double length, bool closed);
     int broadDashes(int dashes, double width);
 

@@ -356,6 +356,8 @@ TEST_F(Sheet, tellsOnlyWhatItShows)
         <layer name="Secret"/><file name="Photo" kind="image" source="plan.krt"/><file name="Lost" kind="image" source="lost.png"/>
         <layout name="Model">
           <line from="0 0" to="9 9"/><line layer="Secret" from="0 900" to="9 900"/>
+          <line layer="Secret" from="0 60" to="60 0"/><text layer="Secret" at="26 0" height="5">patient</text>
+          <hatch layer="Secret" points="-40 -40 40 -40 40 -30 -30 -30 -30 40 -40 40"/>
           <image file="Photo" at="5 5" u="0 5" v="-5 0"/>
           <image file="Photo" at="900 0" u="5 0" v="0 5"/><image file="Lost" at="0 900" u="5 0" v="0 5"/>
         </layout>
