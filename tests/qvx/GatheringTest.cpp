@@ -344,6 +344,22 @@ TEST(Gathering, keepsLibrariesOfOneIdApart)
     write(*writer);
     for (const auto& [title, sheet] : sheetsIn(folder / "2"))
         EXPECT_NE(sheet.find("shows 8" + title.substr(6) + " at "), sheet.npos) << sheet;
+
+    QVXContentManager own; // whose library two sheets have
+    QVXContent* const library = own.addContent(u"library");
+    library->addEntity(u"own");
+    const auto next = writerOf(false, folder / "3");
+    next->addSection(reader.getManifest()->sections().at(0));
+    for (const int number : {2, 3}) {
+        auto section = sheet(number);
+        section->addResource(new QVXSectionContentResource(library), true, true, true, nullptr);
+        next->addSection(section.release());
+    }
+    write(*next);
+    QVXPackageReader last(fileOf(folder / "3"), {});
+    for (QVXSection* const section : last.getManifest()->sections())
+        EXPECT_EQ(section->getContentDefinition(sharesOf(*section), nullptr, true)->findElement(u"own") != nullptr,
+            section != last.getManifest()->sections().at(0));
 }
 
 TEST(Gathering, keepsTwoStatesOfASheetApart)
