@@ -362,6 +362,33 @@ TEST(Gathering, keepsLibrariesOfOneIdApart)
             section != last.getManifest()->sections().at(0));
 }
 
+TEST(Gathering, keepsTheLibraryOfAClosedPackageForWhoTookItOut)
+{
+    const TempFolder folder;
+    {
+        const auto writer = writerOf(false, folder / "1");
+        for (const int number : {1, 5})
+            writer->addSection(fullSheet(*writer, number));
+        write(*writer);
+    }
+    for (const int gone : {0, 1}) {
+        std::unique_ptr<QVXSection> taken[] = {sheet(1), sheet(2)};
+        {
+            QVXPackageReader reader(fileOf(folder / "1"), {});
+            for (const std::size_t i : {0, 1}) {
+                QVXSection& section = *reader.getManifest()->sections().at(i);
+                QVXResource* const share = section.removeResource(sharesOf(section), false);
+                taken[i]->addResource(share, true, true, true, nullptr);
+            }
+        }
+        taken[gone].reset();
+        Gathered next(false, folder / "2", taken[1 - gone].release());
+        const QVXContent* const library =
+            next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
+        EXPECT_TRUE(library->findElement(u"first"));
+    }
+}
+
 TEST(Gathering, keepsTwoStatesOfASheetApart)
 {
     const TempFolder folder;

@@ -49,14 +49,26 @@ QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     addContentID(content->id());
     setObjectID(content->getIDProvider()->next(true));
     content->_addResourceObjectID(objectID());
+    hold(content);
+}
+
+void QVXSectionContentResource::hold(QVXContent* content)
+{
+    if (content_) std::erase(content_->shares, &content_);
     content_.reset(content, true);
+    content->shares.push_back(&content_);
 }
 
 QVXSectionContentResource::~QVXSectionContentResource()
 {
-    QVXContentManager* const manager = content_.owns() ? content_->manager() : nullptr;
+    if (!content_) return;
+    std::erase(content_->shares, &content_);
+    if (!content_.owns()) return;
+    QVXContentManager* const manager = content_->manager(); // other sections may share the library
     if (manager && manager->getContent(content_->id()) == content_.get())
-        manager->insertContent(content_.release()); // other sections may share it
+        manager->insertContent(content_.release());
+    else
+        content_->leaveToShare();
 }
 
 void QVXSectionContentResource::setObjectID(const QVXString& id)
@@ -75,7 +87,7 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     QVXContent* const content = manager->getContent(contentIDs().front());
     if (!content)
         QVX_THROW(QVXUnexpectedException, u"A content with the given ID was not found in the content manager");
-    content_.reset(content, true);
+    hold(content);
 }
 
 void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
