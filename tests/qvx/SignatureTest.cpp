@@ -94,4 +94,10 @@ TEST(Signatures, digestWhatTheirPackageHolds)
     next.addSignatureRequest(manifest);
     for (int times = 0; times < 2; ++times)
         write(next);
+
+    QVXPackageReader other(fileOf(folder / "next"), {});
+    QVX6PackageWriter both(fileOf(folder / "both"), {});
+    for (QVXPackageReader* const from : {&reader, &other})
+        both.addSection(from->getManifest()->sections().back());
+    write(both);
 }
