@@ -326,6 +326,7 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
             EXPECT_EQ(instance.renderable->id(), u"front");
             EXPECT_TRUE(instance.renderable->findProperty(u"Width", {}, false));
         });
+        EXPECT_NE(describe(*next.section, *next.reader.getManifest()).find(" leads to 81 and "), std::string::npos);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "qvx/presentation/PresentationResources.h"
 
+#include "qvx/package/Content.h"
 #include "qvx/xml/Bytes.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
@@ -87,18 +88,31 @@ void QVXContentPresentationResource::gatherContentIDs()
     });
 }
 
-// A document that was not read yet is left as it is, unless it names sections.
+// A document that was not read yet is left as it is, unless it has the text.
+bool QVXContentPresentationResource::readIfItHas(std::string_view text)
+{
+    if (isComplete()) return true;
+    if (!stored() || !holds(std::unique_ptr<QVXInputStream>(getInputStream()).get(), text)) return false;
+    try {
+        readStored();
+        return true;
+    } catch (const QVXException&) { // it stays as it is
+        return false;
+    }
+}
+
 void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
 {
-    if (!isComplete()) {
-        if (!stored() || !holds(std::unique_ptr<QVXInputStream>(getInputStream()).get(), "section=")) return;
-        try {
-            readStored();
-        } catch (const QVXException&) { // it stays as it is
-            return;
-        }
-    }
-    QVXContentPresentationDocument::followSections(names, from);
+    if (readIfItHas("section=")) QVXContentPresentationDocument::followSections(names, from);
+}
+
+void QVXContentPresentationResource::followElements(const QVXContent& content)
+{
+    if (!content.hasFormerIds() || !readIfItHas("contentElementRefs=")) return;
+    eachNode([&](QVXContentPresentationNode& node) {
+        if (auto* const reference = dynamic_cast<QVXContentPresentationReferenceNode*>(&node))
+            reference->followElement(content);
+    });
 }
 
 void QVXContentPresentationResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)

@@ -22,6 +22,7 @@ public:
     void dropHalf(); // where reading failed: it would take the place of the whole
     void gatherContentIDs() override;
     void followSections(const SectionNames& names, const QVXSection* from) override;
+    void followElements(const QVXContent& content);
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
     const QVXCore::QVXXMLNamespaceBase& addNamespace(
@@ -33,6 +34,7 @@ protected:
 
 private:
     void readStored();
+    bool readIfItHas(std::string_view text);
 
     DeclaredNamespaces namespaces_;
     enum class Reading { none, begun, done } reading_ = Reading::none;
