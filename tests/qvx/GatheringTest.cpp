@@ -318,6 +318,9 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         library.load(nullptr, QVXContentReader::entitiesPart);
         library.all<QVXEntity>().find(u"first")->setId(u"oak"); // which the objects do not know yet
         library.all<QVXObject>().find(u"first")->setId(u"front");
+        QVXSection& sheet = *reader.getManifest()->sections().at(0);
+        sheet.readDescriptor(nullptr);
+        sheet.findResourcesByRole(roles::icon).get()->setObjectID(u"sign");
         Gathered next(forms & 2, folder / "2", reader.getManifest()->sections().at(0));
         const QVXContent& shown =
             *next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
@@ -326,7 +329,9 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
             EXPECT_EQ(instance.renderable->id(), u"front");
             EXPECT_TRUE(instance.renderable->findProperty(u"Width", {}, false));
         });
-        EXPECT_NE(describe(*next.section, *next.reader.getManifest()).find(" leads to 81 and "), std::string::npos);
+        const std::string all = describe(*next.section, *next.reader.getManifest());
+        EXPECT_NE(all.find(", needs icon,"), std::string::npos) << all;
+        EXPECT_NE(all.find(" leads to 81 and Sheet 1, icon\n"), std::string::npos) << all;
     }
 }
 
