@@ -68,7 +68,8 @@ ZqStatus prepare(ZqPlPlotInfo& sheet)
     settings.copyFrom(layout.get());
     InternalServices::initSettings(settings);
     auto& configs = *zqplPlotConfigManagerPtr();
-    if (settings.plotCfgName.empty()) sheet.deviceOverride = configs.config(configs.standardName(configs.pdfFiles));
+    if (!sheet.deviceOverride && settings.plotCfgName.empty())
+        sheet.deviceOverride = configs.config(configs.standardName(configs.pdfFiles));
     sheet.overrideSettings = &settings;
     const ZqStatus status = ZqPlPlotInfoValidator().validate(sheet); // it keeps a copy
     sheet.overrideSettings = nullptr;
@@ -111,6 +112,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
     for (const ZqDbObjectId id : selectedLayouts(*drawing.database())) {
         ZqPlPlotInfo& sheet = sheets.emplace_back();
         sheet.layout = id;
+        if (sheets.size() > 1) sheet.deviceOverride = sheets.front().validatedConfig; // it is one file or job
         const ZqStatus status = prepare(sheet);
         if (status == zqNoPlotConfig) return refuse(nameOf(id) + noConfiguration(id));
         if (status != zqOk) return refuse(nameOf(id) + reason(status));

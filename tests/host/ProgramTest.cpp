@@ -101,12 +101,13 @@ TEST_F(Program, goesOnWithoutAModuleThatFails)
 
 TEST_F(Program, plotsTheSelectedLayouts)
 {
+    writeFile(folder / "Layered.kpc", "base=KRT To PDF.kpc\nInclude_Layer=yes\n");
     writeFile(folder / "plan.krt",
         R"(<drawing version="1">
              <layout name="Model" model="yes" tab="0"><line from="0 0" to="100 100"/></layout>
              <layout name="Roof" tab="2" media="A3" config="Lost.kpc"/>
              <layout name="Packed" tab="3" media="A3" config="QVX6 Folio.kpc"/>
-             <layout name="Top" tab="9" media="A4"/>
+             <layout name="Top" tab="9" media="A4" config="Layered.kpc"><line from="0 0" to="9 9"/></layout>
              <layout name="Ground" tab="1" media="A3" current="yes"/>
            </drawing>)");
     EXPECT_EQ(
@@ -130,7 +131,7 @@ TEST_F(Program, plotsTheSelectedLayouts)
         run("plan.krt -c LAYOUT -c Packed -c PLOT -c no/such.qvx").ends_with("No such file or directory\nBye\n1"));
     EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
         "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found: Lost.kpc. There are "
-        "KRT To PDF.kpc, PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS Compatible).kpc\nBye\n1");
+        "KRT To PDF.kpc, Layered.kpc, PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS Compatible).kpc\nBye\n1");
 }
 
 TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
