@@ -233,8 +233,8 @@ double stretchFor(const ZqArray<double>& pattern, double length, bool closed)
 }
 
 // The dashes that come into an area. Those that meet at a corner are one.
-ZqArray<Stretch> dashesOf(const ZqArray<WideCorner>& line, const ZqArray<double>& lengths, const ZqArray<size_t>& ends,
-    bool closed, const ZqArray<double>& pattern, const Rectangle& area)
+template<class Corner> ZqArray<Stretch> dashesOf(ZqArray<Corner>& line, ZqArray<double>& lengths,
+    const ZqArray<size_t>& ends, bool closed, const ZqArray<double>& pattern, const Rectangle& area)
 {
     ZqArray<Stretch> dashes;
     const auto add = [&dashes](const Stretch& dash) {
@@ -259,6 +259,7 @@ ZqArray<Stretch> dashesOf(const ZqArray<WideCorner>& line, const ZqArray<double>
         }
         start = end;
     }
+    if (closed) joinEnds(line, lengths, dashes);
     return dashes;
 }
 
@@ -338,12 +339,19 @@ void Strokes::addDashed(DisplayList::Item item)
     }
     if (line.size() < 3) closed = false;
 
-    // Parts that meet would darken each other where something shines through, so there the line stays whole.
-    ZqArray<size_t> corners;
-    if (!shinesThrough(item.pen)) corners = turnsOf(line, closed, deviation_);
+    ZqArray<size_t> corners = turnsOf(line, closed, deviation_);
     if (closed) unroll(line, corners);
-    const ZqArray<double> lengths = lengthsTo(line);
+    ZqArray<double> lengths = lengthsTo(line);
     const ZqArray<size_t> ends = endsOfDashes(lengths, corners, page_.dashes[size_t(item.pen.dashes)]);
+    // Parts that meet would darken each other where something shines through, so there each dash is a line.
+    if (ends.size() > 1 && shinesThrough(item.pen)) {
+        const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
+        item.kind = DisplayList::stroke;
+        const Rectangle near = grown(seen, item.pen.width * longestTip / 2);
+        for (const Stretch& dash : dashesOf(line, lengths, ends, closed, pattern, near))
+            append(item, cutOut(line, lengths, dash));
+        return;
+    }
     const bool isWhole = closed && ends.size() == 1; // there is no corner that they lie at
     item.kind = isWhole ? DisplayList::closedStroke : DisplayList::stroke;
     const int dashes = item.pen.dashes;
@@ -430,9 +438,7 @@ void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners
     ZqArray<double> lengths = lengthsTo(way);
     if (stretchFor(pattern, lengths.back(), closed) == 0) return append(item, outlineOf(line, closed));
     const ZqArray<size_t> ends = endsOfDashes(lengths, turns, pattern);
-    ZqArray<Stretch> dashes = dashesOf(way, lengths, ends, closed, pattern, grown(seen, longestTip * halfWidth));
-    if (closed) joinEnds(way, lengths, dashes);
-    for (const Stretch& dash : dashes)
+    for (const Stretch& dash : dashesOf(way, lengths, ends, closed, pattern, grown(seen, longestTip * halfWidth)))
         append(item, outlineOf(cutOut(way, lengths, dash), false));
 }
 

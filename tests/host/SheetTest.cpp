@@ -145,6 +145,7 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
           <polyline points="10 60 50 60 50 83" width="4"/>
           <polyline points="10 100 60 100" bulges="1 0"/>
           <line from="10 140" to="50 140" transparency="50"/>
+          <polyline points="10 150 50 150 50 173 10 173" closed="yes" transparency="50"/>
         </layout>)");
     const PdfPage page(plot(u"Sheet"));
     const struct {
@@ -152,7 +153,8 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
         bool hasGaps;
     } sides[] = {{10, 10, 18, 10, false}, {10, 20, 57, 20, true}, {10, 30, 50, 30, true}, {50, 30, 50, 53, true},
         {50, 53, 10, 53, true}, {10, 53, 10, 30, true}, {10, 60, 50, 60, true}, {50, 60, 50, 83, true},
-        {10, 140, 50, 140, true}};
+        {10, 140, 50, 140, true}, {10, 150, 50, 150, true}, {50, 150, 50, 173, true}, {50, 173, 10, 173, true},
+        {10, 173, 10, 150, true}};
     for (const auto& [x0, y0, x1, y1, hasGaps] : sides) {
         SCOPED_TRACE(testing::Message() << x0 << ' ' << y0 << " to " << x1 << ' ' << y1);
         const double length = std::hypot(x1 - x0, y1 - y0);
@@ -167,7 +169,8 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
         EXPECT_EQ(white > 0, hasGaps);
         EXPECT_EQ(changes % 2, 1); // it begins and ends black
     }
-    EXPECT_EQ(page.color(51.8, 58.2), 0u); // the corner of a wide line is sharp
+    EXPECT_EQ(page.color(51.8, 58.2), 0u);               // the corner of a wide line is sharp
+    EXPECT_EQ(page.color(50, 150), page.color(30, 140)); // and one that shines through no darker
     EXPECT_NE(page.color(10.1, 99.8), 0xFFFFFFu);
     EXPECT_NE(page.color(59.9, 99.8), 0xFFFFFFu); // an arc has no corners in between
 }
