@@ -4,6 +4,8 @@
 #include "host/runtime/RxClass.h"
 
 #include <algorithm>
+#include <array>
+#include <tuple>
 
 ZQRX_CLASS(ZqDbPlotSettings, ZqDbObject);
 ZQRX_CLASS(ZqDbLayout, ZqDbPlotSettings);
@@ -16,6 +18,16 @@ ZqStatus ZqDbPlotSettings::copyFrom(const ZqRxObject* source)
     *this = *settings;
     modelType = model;
     return zqOk;
+}
+
+bool ZqDbPlotSettings::plotsLike(const ZqDbPlotSettings& other) const
+{
+    const auto all = [](const ZqDbPlotSettings& s) {
+        return std::tuple(s.modelType, s.plotCfgName, s.canonicalMediaName, s.paperWidth, s.paperHeight,
+            s.plotPaperUnits, s.plotRotation, s.plotType, std::to_array(s.window), s.plotScale(), s.originX, s.originY,
+            s.centered, s.rasterDPI);
+    };
+    return all(*this) == all(other);
 }
 
 double ZqDbPlotSettings::plotScale() const

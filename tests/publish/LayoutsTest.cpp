@@ -7,7 +7,7 @@ namespace {
 constexpr std::string_view drawing = R"(<drawing version="1">
   <pagesetup name="Sheet" config="KRT To PDF.kpc" media="A3" plot="layout" scale="1:1"/>
   <layout name="Model" model="yes" tab="0" media="A4" plot="extents" scale="fit"/>
-  <layout name="Second" tab="2" selected="yes" media="A4" plot="layout" scale="1:1"/>
+  <layout name="Second" tab="2" selected="yes" pagesetup="Sheet" media="A4"/>
   <layout name="First" tab="1" selected="yes" current="yes" pagesetup="Sheet"/>
   <layout name="Also second" tab="2" media="A4" plot="layout" scale="1:1"/>
   <layout name="Far" tab="99" media="A4" plot="layout" scale="1:1"/>
@@ -54,6 +54,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     EXPECT_EQ(entries[0].title, u"plan-First");
     EXPECT_EQ(entries[0].NPS, u"Sheet");
     EXPECT_EQ(entries[0].setupType, 1);
+    EXPECT_EQ(entries[1].NPS, u""); // which has another paper
     EXPECT_EQ(entries[1].setupType, 0);
     const ZqString known = entries[0].krtName;
     setEntriesForTempDrawing(entries, known, u"/tmp/plan.krt");
