@@ -14,7 +14,8 @@ const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
     return entry.NPSSourceKRT.empty() ? entry.krtName : entry.NPSSourceKRT;
 }
 
-// The kind of file that the device of a sheet's page setup makes. None for a real device.
+// The kind of file that the device of a sheet's page setup makes. None for a real device, and for one with values of its
+// own, which such files would not have.
 std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
 {
     if (entry.setupType != entry.ofDrawing && entry.setupType != entry.ofOtherDrawing) return {};
@@ -22,7 +23,8 @@ std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
     const auto setup = zqplPageSetupOverrideManagerPtr()->importNamedPageSetup(entry.NPS, drawing);
     const auto config = setup ? zqplPlotConfigManagerPtr()->config(setup->plotCfgName) : nullptr;
     const OutputFormat* const format = config ? formatWith(&OutputFormat::model, config->modelName) : nullptr;
-    return format ? std::optional(format->oneFile) : std::nullopt;
+    const bool isStandard = format && config->name == zqplPlotConfigManagerPtr()->standardName(format->device);
+    return isStandard ? std::optional(format->oneFile) : std::nullopt;
 }
 
 }

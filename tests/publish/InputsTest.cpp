@@ -92,7 +92,10 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
     writeFile(folder / "plan.krt", R"(<drawing version="1">
         <pagesetup name="Paper" config="PostScript.kpc" media="A3"/>
         <pagesetup name="File" config="KRT To PDF.kpc" media="A3"/>
+        <pagesetup name="Own" config="Own.kpc" media="A3"/>
     </drawing>)");
+    create_directory(folder.path() / "home");
+    writeFile(folder / "home/Own.kpc", "base=KRT To PDF.kpc\nlineMerge=yes\n");
     const ZqString plan = path("plan.krt");
     const auto sheet = [](ZqText drawing, ZqText pageSetup, ZqText from = {}) {
         ZqPlDSDEntry entry;
@@ -103,6 +106,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         return entry;
     };
     const ZqPlDSDEntry paper = sheet(plan, u"Paper"), file = sheet(plan, u"File"), plain = sheet(plan, u"");
+    const ZqPlDSDEntry own = sheet(plan, u"Own");
     const ZqPlDSDEntry fromPlan = sheet(u"/other.krt", u"paper", plan), other = sheet(u"/other.krt", u"Paper");
 
     const struct {
@@ -116,6 +120,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         {{paper, paper, fromPlan}, 1, 2, true, 2},
         {{file, file}, 1, 2, true, 6},
         {{file, file}, 1, 2, true, 2, true},
+        {{own, own}, 1, 2, true, 2},
         {{file, file}, 0, 2, false, 2},
         {{file, file}, 1, 5, false, 5},
         {{file}, 1, 2, false, 2},
