@@ -77,7 +77,9 @@ void forgetInterrupt() { pressed = 0; }
 
 void catchInterrupts()
 {
-    std::signal(SIGXFSZ, SIG_IGN); // a file that grows too large is an error like a full disk
+    // A file that grows too large is an error like a full disk, and so is a pipe that nobody reads any more.
+    for (const int signal : {SIGXFSZ, SIGPIPE})
+        std::signal(signal, SIG_IGN);
     for (const int signal : {SIGINT, SIGHUP, SIGTERM}) {
         struct sigaction action {};
         sigaction(signal, nullptr, &action);

@@ -5,6 +5,7 @@
 
 #include <csignal>
 #include <pty.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -186,6 +187,23 @@ TEST_F(Program, leavesNothingWhenAFileGrowsTooLarge)
     EXPECT_TRUE(shown.ends_with("plan.pdf: File too large\nBye\n1")) << shown;
     EXPECT_FALSE(std::filesystem::exists(folder / "plan.pdf"));
     EXPECT_TRUE(std::filesystem::is_empty(folder / "tmp"));
+}
+
+TEST_F(Program, leavesAPipeThatNobodyReads)
+{
+    std::string lines; // more than a pipe holds
+    for (int i = 0; i < 9000; ++i)
+        lines += "<line from=\"0 0\" to=\"99 " + std::to_string(i) + "\"/>";
+    writeFile(folder / "plan.krt",
+        R"(<drawing version="1"><layout name="Model" config="PostScript.kpc" media="A4">)" + lines +
+            "</layout></drawing>");
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    surroundings = "{ head -c 1 pipe >/dev/null & } && env --default-signal=PIPE ";
+    std::string shown = run("plan.krt -c PLOT -c pipe");
+    EXPECT_TRUE(shown.ends_with("pipe: Broken pipe\nBye\n1")) << shown;
+    surroundings = "exec 3<>pipe && timeout --preserve-status -s INT -k 9 0.5 env --default-signal=INT ";
+    shown = run("plan.krt -c PLOT -c pipe");
+    EXPECT_TRUE(shown.ends_with("Cancelled\nBye\n1")) << shown;
 }
 
 TEST_F(Program, keepsOnlyWhatWasSetToBeKept)

@@ -2,7 +2,9 @@
 
 #include "qvxcore/Utf.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstdlib>
 #include <filesystem>
 #include <sys/stat.h>
@@ -23,12 +25,13 @@ ssize_t readAll(int descriptor, void* buffer, std::size_t bytes)
     return static_cast<ssize_t>(done);
 }
 
-bool writeAll(int descriptor, const void* data, std::size_t bytes)
+bool writeAll(int descriptor, const void* data, std::size_t bytes, bool endsAtSignals)
 {
     const char* next = static_cast<const char*>(data);
     while (bytes > 0) {
-        const ssize_t count = ::write(descriptor, next, bytes);
-        if (count < 0 && errno == EINTR) continue;
+        // Pipes take that much at once or nothing, so each wait for their reader ends.
+        const ssize_t count = ::write(descriptor, next, endsAtSignals ? std::min<std::size_t>(bytes, PIPE_BUF) : bytes);
+        if (count < 0 && errno == EINTR && !endsAtSignals) continue;
         if (count == 0) errno = ENOSPC;
         if (count <= 0) return false;
         next += count;

@@ -177,7 +177,8 @@ bool SavedFile::flush()
 
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {
-    if (!writeAll(descriptor_, data, bytes)) return fail(errno);
+    const bool isDevice = temporary_.empty(); // or a pipe, whose reader may never go on
+    if (!writeAll(descriptor_, data, bytes, isDevice)) return fail(errno);
     position_ += bytes;
     end_ = std::max(end_, position_);
     return true;
