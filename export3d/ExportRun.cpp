@@ -213,6 +213,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
         refreshSelection(config_);
     else
         selectAll(config_, drawing);
+    publisher.picked = isPicked ? boxAround(config_) : std::nullopt;
     const auto entities = std::move(config_.entityRefs);
     const auto paths = std::move(config_.refPaths);
     forgetPick(config_);

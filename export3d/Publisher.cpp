@@ -16,13 +16,14 @@ using namespace publish;
 namespace {
 
 // As the user sees the drawing. Without a viewport, only the extents are known.
-Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing)
+Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>& picked)
 {
     Zq3dQvxInitialView first;
     drawing.getExtents(first.min, first.max, false);
+    if (picked) first.min = picked->min, first.max = picked->max;
     first.camera = currentView().value_or(first.camera);
 
-    // Who sees all there is sees it without the images, which the model lacks.
+    // Who sees all there is sees all that the model has: it lacks the images, and what was not picked.
     ZqGsView& camera = first.camera;
     const ZqGeVector3d size = first.max - first.min;
     ZqGePoint3d min, max;
@@ -67,8 +68,8 @@ void addAttached(
 }
 
 struct Zq3dQvxPublisher::Output {
-    Output(ZqDbDatabase& drawing, const ZqString& file, const ZqString& title)
-        : package(file, title, drawing, viewOf(drawing)),
+    Output(ZqDbDatabase& drawing, const ZqString& file, const ZqString& title, const std::optional<Box>& picked)
+        : package(file, title, drawing, viewOf(drawing, picked)),
           model(package.model()),
           objects(model),
           entities(drawing, objects),
@@ -92,7 +93,7 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
     leftOut_.clear();
     isEmpty = true;
     if (cancelled) return;
-    output_ = std::make_unique<Output>(*drawing, file, title);
+    output_ = std::make_unique<Output>(*drawing, file, title, picked);
     output_->entities.publishMaterials = includeMaterials;
     output_->entities.leaveOut = [this](const ZqDbEntity& entity) { leaveOut(entity); };
     output_->model.leaveOut = [this](const ZqString& image) {

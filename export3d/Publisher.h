@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <set>
 
 class Zq3dQvxNavTreeNode;
@@ -22,6 +23,7 @@ public:
     bool inMultiSheetJob = true; // one sheet of a publish job
     ZqString title;
     bool includeMaterials = true;
+    std::optional<publish::Box> picked; // what the model opens on; none: all of the drawing
 
     virtual void begin(ZqDbDatabase* drawing, const ZqString& file);
     virtual void publishEntity(const ObjectIdRefPath& entity, const Zq3dQvxConfig::Path& path);

@@ -149,6 +149,35 @@ ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference&
     return isAttribute ? ZqGeMatrix3d() : reference.blockTransform();
 }
 
+ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const Zq3dQvxConfig::Path& path)
+{
+    ZqGeMatrix3d toDrawing;
+    for (const ZqDbObjectId id : path)
+        if (const auto reference = zqdbOpen<ZqDbBlockReference>(id))
+            toDrawing = toDrawing * transformAround(entity, *reference);
+    return toDrawing;
+}
+
+std::optional<Box> boxAround(const Zq3dQvxConfig& config)
+{
+    std::optional<Box> all;
+    for (const auto& [id, pathIndex] : config.entityRefs) {
+        const auto entity = zqdbOpen<ZqDbEntity>(id);
+        Box own;
+        if (!entity || zqrxCast<ZqDbImage>(entity.get()) || !entity->getGeomExtents(own.min, own.max)) continue;
+        const ZqGeMatrix3d toDrawing = transformAround(*entity, config.refPaths[size_t(pathIndex)]);
+        for (const double x : {own.min.x, own.max.x})
+            for (const double y : {own.min.y, own.max.y})
+                for (const double z : {own.min.z, own.max.z}) {
+                    const ZqGePoint3d p = ZqGePoint3d{x, y, z}.transformBy(toDrawing);
+                    if (!all) all = {p, p};
+                    all->min = {std::min(all->min.x, p.x), std::min(all->min.y, p.y), std::min(all->min.z, p.z)};
+                    all->max = {std::max(all->max.x, p.x), std::max(all->max.y, p.y), std::max(all->max.z, p.z)};
+                }
+    }
+    return all;
+}
+
 bool isXrefReference(ZqDbObjectId id) { return linkShownBy(zqdbOpen<ZqDbEntity>(id).get()) != nullptr; }
 
 }

@@ -6,6 +6,8 @@
 #include "host/api/Entities.h"
 #include "host/api/PublishList.h"
 
+#include <optional>
+
 struct ObjectIdRefPath {
     ZqDbObjectId id;
     int pathIndex = 0; // among the configuration's paths
@@ -40,8 +42,16 @@ int selectNestedEntity(Zq3dQvxConfig& config);
 // Drops from an earlier pick what can't be exported any more.
 void refreshSelection(Zq3dQvxConfig& config);
 
-// From the entity to where a block reference of its path stands. The attributes of the reference stand there already.
+// From the entity to where a block reference of its path stands, or all of them. The attributes of the reference stand
+// there already.
 ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference);
+ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const Zq3dQvxConfig::Path& path);
+
+struct Box {
+    ZqGePoint3d min, max;
+};
+// Around all that the configuration has but images, which models lack. None where that is nothing.
+std::optional<Box> boxAround(const Zq3dQvxConfig& config);
 
 // The linked drawing that an entity shows, be it there or missing. Null for others.
 ZqDbPtr<ZqDbBlockTableRecord> linkShownBy(const ZqDbEntity* entity);

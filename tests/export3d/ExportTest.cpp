@@ -144,13 +144,16 @@ TEST_F(Export, takesAllThatWasPickedOfABlock)
     writeFile(folder / "site.krt", R"(<drawing version="1">
         <block name="In"><text handle="5" at="3 1" height="1" align="right">deep</text></block>
         <block name="Out"><insert handle="7" block="In" at="10 0" scale="2"/><line handle="8" from="0 0" to="0 5"/></block>
-        <layout name="Model"><insert handle="30" block="Out" at="100 0" rotation="90"/></layout></drawing>)");
+        <layout name="Model"><insert handle="30" block="Out" at="100 0" rotation="90"/><line from="0 0" to="0 900"/></layout>
+        </drawing>)");
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("site.krt")), zqOk);
     answer({u"Select", u"30/8 30/7/5", u"No", u"No"});
     export3dQVX(false, path("out.qvx"), true);
-    const auto shapes = SeenModel(folder / "out.qvx").shapes;
-    ASSERT_EQ(shapes.size(), 2u) << printed;
-    EXPECT_LT(shapes[1].points[0].distanceTo({98, 16, 0}), 1e-3);
+    const SeenModel model(folder / "out.qvx");
+    ASSERT_EQ(model.shapes.size(), 2u) << printed;
+    EXPECT_LT(model.shapes[1].points[0].distanceTo({98, 16, 0}), 1e-3);
+    EXPECT_LT(model.view.target.distanceTo({97, 9, 0}), 3) << "It opens on them";
+    EXPECT_LT(model.view.fieldHeight, 25);
 }
 
 TEST_F(Export, isACommandForModelSpace)
