@@ -88,8 +88,9 @@ void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed)
     if (!copies.isComplete) return;
 
     ZqPlDSDData list;
-    buildLayoutEntries(
-        *document->database(), list.entries, modelLayout | paperLayouts | selectedTabsOnly | uninitializedToo);
+    constexpr int any = modelLayout | paperLayouts | uninitializedToo;
+    buildLayoutEntries(*document->database(), list.entries, any | selectedTabsOnly);
+    if (list.entries.empty()) buildLayoutEntries(*document->database(), list.entries, any | currentLayoutOnly);
     for (const auto& [original, copy] : copies.drawings)
         setEntriesForTempDrawing(list.entries, original, copy);
     ZqApPublishDialogParams params;

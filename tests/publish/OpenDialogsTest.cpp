@@ -89,6 +89,12 @@ TEST_F(OpenDialogs, selectedLayoutsAreTakenFromTheCopyOfAChangedDrawing)
     change();
     ZqPlPublishSelectedLayouts(false);
     EXPECT_EQ(shown, u"site.krt* site-Ground copy ");
+
+    ZqLayoutManager& layouts = *zqdbHostApplicationServices()->layoutManager();
+    layouts.setCurrentLayout(u"Roof");
+    zqdbOpen<ZqDbLayout>(layouts.findLayoutNamed(u"Ground"), zqForWrite)->tabSelected = false;
+    ZqPlPublishSelectedLayouts(false);
+    EXPECT_EQ(shown, u"site.krt* site-Roof copy "); // without any, the current one is meant
 }
 
 TEST_F(OpenDialogs, doNotShowAChangedDrawingThatCannotBeCopied)
