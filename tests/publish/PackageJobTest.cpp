@@ -1,4 +1,5 @@
 #include "JobFixture.h"
+#include "publish/job/EmbeddedList.h"
 #include "qvx/package/Content.h"
 #include "qvx/package/GlobalSections.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -265,6 +266,12 @@ TEST_F(PackageJob, canBePublishedAnewFromItsList)
     ASSERT_EQ(publish(), zqPublished) << log();
     EXPECT_EQ(Package(file).manifest.sections().size(), 2u);
     EXPECT_EQ(listOf(file).entries.at(0).sheetIdentifier, identifier);
+
+    publish::JobLog log({});
+    list.destinationName = u"all.qvxx"; // beside which nobody will find the list
+    const publish::EmbeddedList embedded(log, list, u"all.dsd");
+    ASSERT_EQ(list.readDSD(embedded.path), zqOk);
+    EXPECT_EQ(zqNativePath(list.destinationName), std::filesystem::current_path() / "all.qvxx");
 }
 
 TEST_F(PackageJob, tellsWhatItsNodesStandFor)
