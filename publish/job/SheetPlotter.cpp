@@ -237,6 +237,14 @@ bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& l
     } else if (entry.setupType != entry.ofLayout && entry.setupType != entry.alsoOfLayout) {
         return fail(zqMsg::noPageSetup);
     }
+    if (settings && settings->paperWidth == 0) { // a page setup need not tell the paper
+        auto own = std::make_unique<ZqDbPlotSettings>(settings->modelType);
+        own->copyFrom(settings.get());
+        own->canonicalMediaName = layout.canonicalMediaName;
+        own->paperWidth = layout.paperWidth;
+        own->paperHeight = layout.paperHeight;
+        settings = std::move(own);
+    }
     return !job_.plotter.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
 }
 

@@ -66,6 +66,7 @@ protected:
     {
         writeFile(folder / "house.krt", R"(<drawing version="1">
             <pagesetup name="Small" config="KRT To PDF.kpc" media="A5" plot="layout"/>
+            <pagesetup name="Any" config="KRT To PDF.kpc" plot="layout"/>
             <pagesetup name="Space" model="yes" config="KRT To PDF.kpc" media="A5" plot="extents"/>
             <layout name="Model" model="yes" tab="0" media="A4" plot="extents" scale="1:1">
                 <text at="0 0" height="5">Space</text>

@@ -47,6 +47,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
          },
             zqPublishedWithErrors, "Upper.pdf: Bedroom\n"},
         {[&] { list.entries[0].NPS = u"Small"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
+        {[&] { list.entries[0].NPS = u"Any"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"}, // paper
         {[&] { list.entries[1].title = u"GROUND"; }, zqPublished, "GROUND-2.pdf: Bedroom\nGround.pdf: Kitchen\n"},
         {[&] { list.entries[1].title = u""; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"../up.1"; }, zqPublished, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
