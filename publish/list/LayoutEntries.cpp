@@ -1,5 +1,6 @@
 #include "publish/list/LayoutEntries.h"
 #include "host/api/Document.h"
+#include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "publish/base/Texts.h"
 
@@ -75,7 +76,10 @@ void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing)
     ZqString names;
     for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries) {
         const auto layout = zqdbOpen<ZqDbLayout>(id);
-        if (layout && !layout->modelType && !hasPaper(*layout)) names += (names.empty() ? u"" : u", ") + name;
+        if (!layout || layout->modelType || hasPaper(*layout)) continue;
+        names += (names.empty() ? u"" : u", ") + name;
+        // Nobody misses the empty sheet that a new drawing has.
+        if (!zqdbOpen<ZqDbBlockTableRecord>(layout->blockTableRecordId)->entities.empty()) zqedLackContent();
     }
     if (!names.empty()) print(zqMsg::layoutsWithoutPaper, names);
 }

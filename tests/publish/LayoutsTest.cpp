@@ -11,7 +11,7 @@ constexpr std::string_view drawing = R"(<drawing version="1">
   <layout name="First" tab="1" selected="yes" current="yes" pagesetup="Sheet"/>
   <layout name="Also second" tab="2" media="A4" plot="layout" scale="1:1"/>
   <layout name="Far" tab="99" media="A4" plot="layout" scale="1:1"/>
-  <layout name="New" tab="3"/>
+  <layout name="New" tab="3"><line from="0 0" to="9 9"/></layout>
 </drawing>)";
 
 }
@@ -60,6 +60,10 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     setEntriesForTempDrawing(entries, known, u"/tmp/plan.krt");
     EXPECT_EQ(entries[1].krtName, u"/tmp/plan.krt");
     EXPECT_EQ(entries[1].orgSheetPath, known);
+
+    tellOfLayoutsWithoutPaper(*zqdbHostApplicationServices()->workingDatabase());
+    EXPECT_TRUE(printed.ends_with("Left out, for want of a paper: New\n")) << printed;
+    EXPECT_TRUE(host::commands().lacksContent);
 }
 
 TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
