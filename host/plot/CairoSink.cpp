@@ -26,7 +26,7 @@ class PlotFile {
 public:
     bool open(const std::string& path)
     {
-        path_ = path;
+        name = path;
         return bytes.open(path) || fail();
     }
     bool write(const void* data, size_t size) { return bytes.write(data, size) || fail(); }
@@ -34,14 +34,12 @@ public:
     bool fail() const
     {
         const char* const reason = bytes.error() ? std::strerror(bytes.error()) : "cannot be written";
-        tellPlotFileError(QVXCore::toUtf16(path_ + ": " + reason));
+        tellPlotFileError(QVXCore::toUtf16(name + ": " + reason));
         return false;
     }
 
     QVXCore::SavedFile bytes;
-
-private:
-    std::string path_;
+    std::string name; // for people
 };
 
 class CairoSink : public PageSink {
@@ -61,23 +59,26 @@ protected:
     {
         written_ = &file;
         size_ = {page.width, page.height};
-        surface_.reset(create(write, this, page.width / point, page.height / point));
+        bottom_ = page.height / point;
+        surface_.reset(create(write, this, page.width / point, bottom_));
     }
 
-    // Only where it differs: of a page whose size is set, cairo leaves out what lies beyond the last whole point.
+    // Of a page whose size is set, cairo leaves out what lies beyond the last whole point, so there is a little more.
     void resize(void (*set)(cairo_surface_t*, double, double), const DisplayList& page)
     {
         const std::pair size(page.width, page.height);
-        if (std::exchange(size_, size) != size) set(surface(), page.width / point, page.height / point);
+        if (std::exchange(size_, size) == size) return;
+        bottom_ = std::ceil(page.height / point);
+        set(surface(), std::ceil(page.width / point), bottom_);
     }
 
     cairo_surface_t* surface() const { return surface_.get(); }
     bool works() const { return !failed_ && cairo_surface_status(surface_.get()) == CAIRO_STATUS_SUCCESS; }
 
-    CairoPtr<cairo_t> newPage(const DisplayList& page) const
+    CairoPtr<cairo_t> newPage() const
     {
         CairoPtr<cairo_t> cairo(cairo_create(surface_.get()));
-        cairo_translate(cairo.get(), 0, page.height / point);
+        cairo_translate(cairo.get(), 0, bottom_);
         cairo_scale(cairo.get(), 1 / point, -1 / point);
         return cairo;
     }
@@ -107,6 +108,7 @@ private:
     PlotFile* written_ = nullptr;
     CairoPtr<cairo_surface_t> surface_; // writes into that file until it is gone
     std::pair<double, double> size_;    // of the last page
+    double bottom_ = 0;                 // of it, in points from the top
     bool failed_ = false;
 };
 
@@ -118,7 +120,7 @@ public:
         resize(cairo_ps_surface_set_size, page);
         const double dots = dotsPerInch(page.width / 25.4, page.height / 25.4);
         cairo_surface_set_fallback_resolution(surface(), dots, dots);
-        const CairoPtr<cairo_t> cairo = newPage(page);
+        const CairoPtr<cairo_t> cairo = newPage();
         drawItems(cairo.get(), page, page.items, false);
         return show(cairo);
     }
@@ -136,10 +138,10 @@ class PdfSink : public CairoSink {
 public:
     bool addPage(const DisplayList& page) override
     {
-        if (!surface() && !begin(page.hidesLayers || page.multiply, page)) return false;
+        if (!surface() && !begin(page.hidesLayers || page.multiply || goesOn, page)) return false;
         resize(cairo_pdf_surface_set_size, page);
-        const CairoPtr<cairo_t> cairo = newPage(page);
-        if (drawing_) layers_.beginPage();
+        const CairoPtr<cairo_t> cairo = newPage();
+        if (drawing_) layers_.beginPage(page);
         if (page.hidesLayers)
             drawLayers(cairo.get(), page);
         else
@@ -162,7 +164,10 @@ public:
 private:
     bool begin(bool isWrittenAnew, const DisplayList& page)
     {
-        if (isWrittenAnew && !drawn_.open(drawing_.emplace(u"pdf").path)) return false;
+        if (isWrittenAnew) {
+            if (!drawn_.open(drawing_.emplace(u"pdf").path)) return false;
+            drawn_.name = file_.name + ", drawn in " + drawn_.name;
+        }
         CairoSink::begin(cairo_pdf_surface_create_for_stream, isWrittenAnew ? drawn_ : file_, page);
         return true;
     }

@@ -16,6 +16,7 @@ public:
     virtual ~PageSink() = default;
 
     std::function<bool()> isUnwanted; // asked on the way; true makes what runs fail
+    bool goesOn = false;              // set before the first page when others follow
 
     virtual bool addPage(const DisplayList& page) = 0;
     virtual bool finish() = 0;

@@ -96,7 +96,7 @@ private:
 
 void PdfLayers::enter(cairo_t* page, const ZqString& layer)
 {
-    pages_.back().push_back(numbers_.try_emplace(layer, int(numbers_.size())).first->second);
+    pages_.back().marks.push_back(numbers_.try_emplace(layer, int(numbers_.size())).first->second);
     cairo_save(page);
     cairo_reset_clip(page);
     cairo_identity_matrix(page);
@@ -129,7 +129,10 @@ try {
     if (!layers.empty()) document.getRoot().replaceKey("/OCProperties", properties);
 
     for (size_t i = 0; QPDFObjectHandle page : document.getAllPages()) {
-        const ZqArray<int>& marks = pages_.at(i++);
+        const auto& [width, height, blends, marks] = pages_.at(i++);
+        page.replaceKey("/MediaBox",
+            QPDFObjectHandle::newArray(QPDFObjectHandle::Rectangle(0, 0, width / 25.4 * 72, height / 25.4 * 72)));
+        if (marks.empty() && !blends) continue;
         QPDFObjectHandle contents = document.newStream(), names = QPDFObjectHandle::newDictionary();
         contents.replaceStreamData(std::make_shared<MarkedContents>(page.getKey("/Contents"), marks),
             QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());

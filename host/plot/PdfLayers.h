@@ -1,7 +1,8 @@
-// Lays what a PDF draws on layers, so that its readers can hide and show them, and lets its colours blend to the end.
+// Lays what a PDF draws on layers, so that its readers can hide and show them, lets its colours blend to the end, and
+// gives its pages their exact sizes.
 #pragma once
 
-#include "host/api/Types.h"
+#include "host/plot/DisplayList.h"
 #include "qvxcore/SavedFile.h"
 
 #include <cairo.h>
@@ -13,7 +14,7 @@ namespace host {
 class PdfLayers {
 public:
     // Before anything is drawn on a page, and before what it draws on one layer after the other.
-    void beginPage() { pages_.emplace_back(); }
+    void beginPage(const DisplayList& page) { pages_.push_back({page.width, page.height, page.multiply, {}}); }
     void enter(cairo_t* page, const ZqString& layer);
 
     // Writes the finished PDF anew, with the layers. False when it cannot be read or written.
@@ -21,7 +22,12 @@ public:
 
 private:
     std::map<ZqString, int> numbers_; // of the layers
-    ZqArray<ZqArray<int>> pages_;     // the layer of each mark
+    struct Page {
+        double width, height; // cairo may have made it larger
+        bool blends;
+        ZqArray<int> marks; // the layer of each
+    };
+    ZqArray<Page> pages_;
 };
 
 }

@@ -184,12 +184,13 @@ ZqStatus Engine::endDocument()
     return !document.device || document.device->send() ? zqOk : zqDeviceNotReady;
 }
 
-ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool)
+ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool last)
 {
     if (!document_ || page_ || failsHere("beginPage")) return zqFailed;
     beginWarnings(false);
     if (const ZqStatus status = validated(info); status != zqOk) return status;
     page_ = {info.layout, info.validatedSettings, info.validatedConfig, {}};
+    if (document_->sink) document_->sink->goesOn = !last;
     plot_->reactors.notify<ZqApPlotLayoutReactor>([this](auto& reactor) { reactor.plotterReady(*page_->config); });
     return zqOk;
 }

@@ -155,9 +155,10 @@ TEST(PdfLayers, endWithWhatCannotBeRead)
     std::string torn = plain;
     torn.replace(plain.find("stream") + 50, 50, 50, 'x');
     writeFile(folder / "torn.pdf", torn);
+    page.multiply = true;                                                        // else nothing of it has to be read
     for (const char* const name : {"half.pdf", "torn.pdf", "", "missing.pdf"}) { // the second last is a folder
         host::PdfLayers layers;
-        layers.beginPage();
+        layers.beginPage(page);
         QVXCore::SavedFile out;
         out.open(folder / "out.pdf");
         EXPECT_FALSE(layers.write(folder / name, out)) << name;
@@ -421,13 +422,14 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
     for (const bool layers : {false, true}) {
         const std::string file = folder / "pages.pdf";
         const auto sink = host::newPdfSink(file);
+        sink->goesOn = true;
         for (int i = 0; i < 3; ++i) {
             DisplayList page = a4();
             page.hidesLayers = layers;
             page.width += i * 100;
             page.name = u"Sheet " + ZqString(1, char16_t(u'A' + i));
             addText(page, page.name, 20, 20);
-            add(page, DisplayList::fill, {}, {{200, 100}, {297, 100}, {297, 110}, {200, 110}});
+            add(page, DisplayList::fill, {}, {{200, 0}, {page.width, 0}, {page.width, 110}, {200, 110}});
             ASSERT_TRUE(sink->addPage(page));
         }
         EXPECT_FALSE(std::filesystem::exists(file));
@@ -436,7 +438,8 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
         ASSERT_EQ(sizes.size(), 3u);
         EXPECT_NEAR(sizes[2].first, 497, 0.01);
         EXPECT_NEAR(sizes[2].second, 210, 0.01);
-        EXPECT_EQ(PdfPage(file).color(296.9, 105), 0u); // to the very edge
+        EXPECT_EQ(PdfPage(file).color(296.9, 0.1), 0u); // to the very edge
+        EXPECT_EQ(PdfPage(file, 3).color(496.9, 0.1), 0u);
         EXPECT_EQ(pdfText(file), "Sheet A\n\fSheet B\n\fSheet C\n\f");
         std::filesystem::remove(file);
     }
