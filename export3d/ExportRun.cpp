@@ -14,7 +14,6 @@
 #include "publish/neighbours/Dialogs.h"
 #include "publish/reactors/Metadata.h"
 #include "publish/reactors/ReactorManager.h"
-#include "qvxcore/Exception.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/UUID.h"
 #include "qvxcore/Utf.h"
@@ -248,8 +247,6 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
             publisher.cancelled = true;
         }
         return publisher.end();
-    } catch (const QVXCore::QVXException& error) {
-        publisher.failure = error.explanation();
     } catch (const std::exception& error) {
         publisher.failure = QVXCore::toUtf16(error.what());
     }

@@ -1,5 +1,4 @@
 #include "host/runtime/Text.h"
-#include "qvxcore/Exception.h"
 #include "qvxcore/Utf.h"
 
 ZqString host::numberText(double number)
@@ -13,8 +12,6 @@ ZqString host::whyItFailed()
 {
     try {
         throw;
-    } catch (const QVXCore::QVXException& error) {
-        return error.explanation();
     } catch (const std::exception& error) {
         return QVXCore::toUtf16(error.what());
     } catch (...) {

@@ -4,6 +4,7 @@
 #include "qvxcore/CoreMemory.h"
 
 #include <cstdint>
+#include <exception>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -16,12 +17,11 @@ struct QVXCause {
     std::string path; // UTF-8, of the file in question
 };
 
-class QVXException : public QVXCoreMemory {
+class QVXException : public QVXCoreMemory, public std::exception {
 public:
     // The message is copied, as far as there is room; function and file must be static text.
     QVXException(std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line,
         const QVXCause& cause = {});
-    virtual ~QVXException() = default;
 
     virtual const char16_t* className() const = 0;
     const char16_t* message() const { return message_; }
@@ -30,6 +30,7 @@ public:
     std::uint32_t line() const { return line_; }
     const QVXCause& cause() const;
     std::u16string explanation() const; // for a person: the message, then the file and the system's reason, if known
+    const char* what() const noexcept override { return what_ ? what_->c_str() : function_; } // the same in UTF-8
 
 protected:
     QVXException(const QVXException&) = default;
@@ -40,7 +41,8 @@ private:
     const char* function_;
     const char16_t* file_;
     std::uint32_t line_;
-    std::shared_ptr<const QVXCause> cause_; // null when there is nothing to tell
+    std::shared_ptr<const QVXCause> cause_;   // null when there is nothing to tell
+    std::shared_ptr<const std::string> what_; // null when memory is short
 };
 
 #define QVX_EXCEPTION(Class, Base)                                        \

@@ -120,6 +120,8 @@ TEST(Exception, saysWhatFailedAndWhere)
         EXPECT_STREQ(e.function(), "QVXCore::QVXThreadMutex::unlock");
         EXPECT_EQ(std::u16string_view(e.file()), u"src/qvxcore/ansi/ThreadMutex.cpp");
         EXPECT_GT(e.line(), 0u);
+        const std::exception& forAnyone = e;
+        EXPECT_STREQ(forAnyone.what(), "Mutex not initialized");
     }
     try {
         QVXBufferInputStream damaged("PK\5\6", 4);
