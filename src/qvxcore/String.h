@@ -26,6 +26,9 @@ public:
 
     // Null for an empty string.
     operator const char16_t*() const { return text_.empty() ? nullptr : text_.c_str(); }
+    // Else these would be made of that pointer, and fail without it.
+    explicit operator std::u16string_view() const { return text_; }
+    explicit operator std::u16string() const { return text_; }
     std::u16string_view view() const { return text_; }
     std::size_t length() const { return text_.size(); }
     std::size_t bytes() const { return 2 * text_.size(); }

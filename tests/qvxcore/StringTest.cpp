@@ -31,6 +31,7 @@ TEST(String, anEmptyOneHasNoWideText)
     EXPECT_FALSE(text < QVXString());
     text = u"";
     EXPECT_EQ(static_cast<const char16_t*>(text), nullptr);
+    EXPECT_TRUE(std::u16string_view(text).empty() && std::u16string(text).empty());
 }
 
 TEST(String, isOrderedByItsText)
