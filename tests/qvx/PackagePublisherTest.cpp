@@ -554,6 +554,14 @@ TEST(PackagePublisher, writesNothingWhenASectionFails)
             EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { next.publish(*publisher); }), refusal);
             EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { publisher->publish(); }), refusal);
         }
+        for (const bool hasImages : {false, true}) {
+            const auto publisher = publisherOf(isXps, path);
+            auto gone = hasImages ? plan() : std::make_unique<QVXPlot>(u"Plan");
+            if (!hasImages) addFile(*gone, new QVXResource({}, u"metadata", u"text/plain", {}), "rain");
+            gone->publish(*publisher);
+            gone.reset();
+            EXPECT_THROW(publisher->publish(), QVXIllegalStateException);
+        }
         const auto publisher = publisherOf(isXps, path);
         const Estate estate(*publisher, 0);
         const WriteLimit fullDisk(1000);

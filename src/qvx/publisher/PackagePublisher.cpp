@@ -111,6 +111,8 @@ void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
 void QVXPackagePublisher::publish()
 {
     if (section_) QVX_THROW(QVXUnexpectedException, unfinished);
+    if (!std::ranges::all_of(lenders_, &Held<QVXPublishableSection>::operator bool))
+        QVX_THROW(QVXIllegalStateException, u"A model or sheet was deleted before the package was written");
     getPackageWriter().write(sourceVendor_, sourceName_, sourceVersion_, qvxVendor_, qvxVersion_, compressionLevel);
 }
 
@@ -278,8 +280,10 @@ void QVXPackagePublisher::fillSection(
         section.addResource(made.release(), true, true, true, nullptr);
     }
 
-    for (QVXResource* const resource : from.resourcesByRole())
+    const std::vector<QVXResource*> resources = from.resourcesByRole();
+    for (QVXResource* const resource : resources)
         section.addResource(resource, false, true, true, nullptr);
+    if (!resources.empty()) lenders_.emplace_back(&from);
     section.copyWithContainers(from);
 }
 

@@ -8,6 +8,7 @@
 #include "qvx/publisher/PublishedDefinedObject.h"
 #include "qvx/publisher/Publisher.h"
 
+#include <list>
 #include <map>
 
 namespace QVXToolkit {
@@ -77,7 +78,8 @@ private:
     std::uint64_t sections_ = 0;
     const std::unique_ptr<ContentElements> elements_;
     const std::unique_ptr<DefinedObjects> definitions_;
-    QVXSection* section_ = nullptr; // that is being made
+    QVXSection* section_ = nullptr;                  // that is being made
+    std::list<Held<QVXPublishableSection>> lenders_; // whose own resources the package needs
     QVXGraphicResource* graphics_ = nullptr;
     std::vector<QVXEmbeddedFont*> fonts_; // collected for it
     bool gathers_ = false;                // contents of several managers, of which these have no other owner
