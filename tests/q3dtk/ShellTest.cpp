@@ -456,6 +456,9 @@ TEST(Shell, isRefusedWhenItCannotBeRight)
     shell.set_vertex_marker_sizes(shell.points.data());
     ASSERT_TRUE(shell.points.resize(15));
     EXPECT_EQ(write(shell, {}), "failed: the attributes of a polyhedron do not fit its elements");
+
+    const float normal[] = {0, 0, 1};
+    EXPECT_EQ(TK_Shell().set_vertex_normals(normal), TK_Fail) << "There are no points yet";
 }
 
 // A cube of six squares, each with points of its own.

@@ -53,7 +53,7 @@ TK_Status TK_Polyhedron::set(ElementValues& values, const void* from)
     try {
         const std::size_t n = std::size_t(count(values.element));
         values.clear();
-        if (values.element == ElementValues::edge && n == 0) return TK_Fail;
+        if (n == 0 && (from || values.element == ElementValues::edge)) return TK_Fail; // it comes too early
         if (values.width)
             resize(values.floats, n * std::size_t(values.width));
         else
@@ -88,6 +88,7 @@ TK_Status TK_Polyhedron::set_vertex_parameters(const float* from, int width)
 TK_Status TK_Polyhedron::set_face_regions(const std::int32_t* from)
 {
     face_regions.clear();
+    if (from && face_count_ == 0) return TK_Fail;
     if (!face_regions.resize(std::size_t(face_count_))) return TK_Fail;
     if (from) std::copy_n(from, face_regions.size(), face_regions.begin());
     return TK_Ok;
