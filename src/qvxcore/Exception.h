@@ -13,8 +13,9 @@ namespace QVXCore {
 
 // What the system refused.
 struct QVXCause {
-    int error = 0;    // an errno, 0 when it is not known
-    std::string path; // UTF-8, of the file in question
+    int error = 0;          // an errno, 0 when it is not known
+    std::string path;       // UTF-8, of the file in question
+    std::string entry = {}; // also, if that is a package and lacks it
 };
 
 class QVXException : public QVXCoreMemory, public std::exception {
@@ -29,7 +30,7 @@ public:
     const char16_t* file() const { return file_; }
     std::uint32_t line() const { return line_; }
     const QVXCause& cause() const;
-    std::u16string explanation() const; // for a person: the message, then the file and the system's reason, if known
+    std::u16string explanation() const; // for a person: the message, then what is known of the cause
     const char* what() const noexcept override { return what_ ? what_->c_str() : function_; } // the same in UTF-8
 
 protected:

@@ -32,6 +32,7 @@ std::u16string QVXException::explanation() const
 {
     std::u16string text = message_;
     if (!cause().path.empty()) text += u": " + toUtf16(cause().path);
+    if (!cause().entry.empty()) text += u": " + toUtf16(cause().entry);
     if (cause().error) text += u": " + toUtf16(std::generic_category().message(cause().error));
     return text;
 }
