@@ -23,6 +23,8 @@ TEST(Docs, showProgramsThatWork)
     const TempFolder folder;
     runExample(folder, "publishing-models.md", "#include \"qvx/publisher/Model.h\"");
     runExample(folder, "publishing-models.md", "#include \"qvx/package/SpecialResources.h\"");
+    runExample(folder, "editing-packages.md", "#include \"qvx/qvx.h\"\n\n#include <iostream>\n#include <memory>\n\n",
+        "house.qvxx Estate");
     runExample(folder, "editing-packages.md", "#include", "all.qvx roof.qvx house.qvxx");
 
     QVXPackageReader reader(fileOf(folder / "all.qvx"), {});
@@ -30,7 +32,7 @@ TEST(Docs, showProgramsThatWork)
     std::vector<QVXString> titles;
     for (QVXSection* const section : manifest.sections())
         titles.push_back(section->title());
-    EXPECT_EQ(titles, (std::vector<QVXString>{u"Roof", u"House", u"Ground floor"}));
+    EXPECT_EQ(titles, (std::vector<QVXString>{u"Roof", u"Estate", u"Estate"}));
 
     QVXSection& plan = *manifest.sections().at(2);
     plan.readDescriptor(nullptr);
