@@ -1,5 +1,6 @@
 #include "Packages.h"
 
+#include "WriteLimit.h"
 #include "qvx/package/Instance.h"
 #include "qvx/presentation/PresentationResources.h"
 #include "qvxcore/Utf.h"
@@ -134,6 +135,10 @@ TEST(Packages, mergeTheSheetsOfOthers)
                     writer->addSection(reader->getManifest()->sections().at(0));
                     for (auto* const presentation : reader->getManifest()->presentations()->presentations.all())
                         writer->addPresentation(presentation, false);
+                }
+                {
+                    const WriteLimit fullDisk(1000);
+                    EXPECT_THROW(write(*writer), QVXIOException);
                 }
                 write(*writer);
             }
