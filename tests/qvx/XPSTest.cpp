@@ -144,6 +144,17 @@ TEST(Packages, refuseProxyPagesThatAreNoXPSDocument)
         u"The XPS document does not hold a part that it names");
 }
 
+TEST(Packages, refuseGraphicsThatWouldSpoilTheirPage)
+{
+    const TempFolder folder;
+    const auto writer = writerOf(true, folder / "package");
+    auto section = sheet(1);
+    section->findResourcesByRole(u"2d streaming graphics").get()->setInputStream(streamOf("<Canvas/><Path>"), 0);
+    writer->addSection(section.release());
+    EXPECT_EQ(messageOf<QVXIOException>([&] { write(*writer); }),
+        u"The graphics of a page cannot be read: mismatched tag [line: 1]");
+}
+
 // Fonts of one name, resources without a descriptor, links between resources, and what only the caller knows of.
 TEST(Packages, holdEveryPartThatTheyLinkTo)
 {
