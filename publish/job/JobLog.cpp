@@ -132,11 +132,8 @@ void JobLog::error(ZqStatus status, ZqText detail) { error(textFor(status), deta
 
 void JobLog::invalidEntry(unsigned status)
 {
-    constexpr unsigned texts[] = {zqMsg::noSuchSheet, zqMsg::noDrawing, zqMsg::invalidSheet, zqMsg::unreadableDrawing,
-        zqMsg::noSuchLayout, zqMsg::layoutNeverSetUp, zqMsg::invalidLayout, zqMsg::unreadableSetupDrawing,
-        zqMsg::noForeignPageSetup, zqMsg::noPageSetup, zqMsg::modelForDeviceLeftOut, zqMsg::knownSheetIsReady};
-    for (unsigned i = 0; i < std::size(texts); ++i)
-        if (status & 2u << i) error(texts[i]);
+    for (const SheetStatusTexts& texts : sheetStatusTexts)
+        if (status & texts.status && texts.logged) error(texts.logged);
 }
 
 void JobLog::warning(unsigned id, ZqText detail)

@@ -54,15 +54,8 @@ ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::doLayoutVal
 
 ZqString GetStatusDescription(unsigned status)
 {
-    constexpr struct {
-        unsigned bit, text;
-    } descriptions[] = {{2, zqMsg::noSuchSheet}, {4, zqMsg::noDrawing}, {8, zqMsg::invalidSheet},
-        {16, zqMsg::unreadableDrawing}, {32, zqMsg::noSuchLayout}, {64, zqMsg::layoutNeverSetUp},
-        {128, zqMsg::unusableLayout}, {256, zqMsg::unreadableSetupDrawing}, {512, zqMsg::noForeignPageSetup},
-        {1024, zqMsg::noPageSetup}, {2048, zqMsg::modelForDevice}, {1, zqMsg::sheetIsReady},
-        {4096, zqMsg::newSheetIsReady}};
-    for (const auto& [bit, id] : descriptions)
-        if (status & bit) return publish::text(id);
+    for (const auto& texts : publish::sheetStatusTexts)
+        if (status & texts.status) return publish::text(texts.description);
     return {};
 }
 

@@ -2,6 +2,7 @@
 // but for 3D sheets.
 #pragma once
 
+#include "host/api/PlotTexts.h"
 #include "host/api/PublishList.h"
 #include "publish/list/KrtInfo.h"
 
@@ -18,6 +19,11 @@ public:
         noPageSetup = 1024,
         modelForDevice = 2048, // a 3D sheet cannot go to a plotter
         distinctValid = 4096,  // valid, and looked at for the first time; only for those who ask for it
+
+        // Only other modules find these.
+        invalidSheet = 8,
+        unusableLayout = 128,
+        noForeignPageSetup = 512,
     };
     enum JobType { toFiles, toDevices };
 
@@ -39,6 +45,29 @@ private:
 ZqString GetStatusDescription(unsigned status); // the gravest reason
 
 namespace publish {
+
+struct SheetStatusTexts {
+    ZqPublishSheetValidator::DSDEntryReadStatus status;
+    unsigned description;
+    unsigned logged = description; // 0: nothing
+};
+
+// The gravest first.
+inline constexpr SheetStatusTexts sheetStatusTexts[] = {
+    {ZqPublishSheetValidator::noEntry, zqMsg::noSuchSheet},
+    {ZqPublishSheetValidator::noDrawing, zqMsg::noDrawing},
+    {ZqPublishSheetValidator::invalidSheet, zqMsg::invalidSheet},
+    {ZqPublishSheetValidator::unreadableDrawing, zqMsg::unreadableDrawing},
+    {ZqPublishSheetValidator::noLayout, zqMsg::noSuchLayout},
+    {ZqPublishSheetValidator::uninitializedLayout, zqMsg::layoutNeverSetUp},
+    {ZqPublishSheetValidator::unusableLayout, zqMsg::unusableLayout, zqMsg::invalidLayout},
+    {ZqPublishSheetValidator::unreadableSetupDrawing, zqMsg::unreadableSetupDrawing},
+    {ZqPublishSheetValidator::noForeignPageSetup, zqMsg::noForeignPageSetup},
+    {ZqPublishSheetValidator::noPageSetup, zqMsg::noPageSetup},
+    {ZqPublishSheetValidator::modelForDevice, zqMsg::modelForDevice, zqMsg::modelForDeviceLeftOut},
+    {ZqPublishSheetValidator::valid, zqMsg::sheetIsReady, 0},
+    {ZqPublishSheetValidator::distinctValid, zqMsg::newSheetIsReady, zqMsg::knownSheetIsReady},
+};
 
 // Whether a job plots an entry.
 struct PlottableTest {

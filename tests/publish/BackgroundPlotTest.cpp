@@ -25,7 +25,7 @@ protected:
             <layout name="Ground" tab="1" media="A4" plot="layout"/>
             <layout name="Upper" tab="2" media="A4" plot="layout"/>
         </drawing>)");
-        list.sheetType = 6;
+        list.sheetType = list.onePdf;
         list.destinationName = path("all.pdf");
         for (const ZqText layout : {u"Ground", u"Upper"}) {
             ZqPlDSDEntry& sheet = list.entries.emplace_back();
@@ -48,7 +48,7 @@ protected:
 TEST_F(Background, getsWholeLists)
 {
     zqbgAllowBGPlot = true;
-    list.sheetType = 2;
+    list.sheetType = list.devices;
     for (ZqPlDSDEntry& sheet : list.entries) {
         sheet.setupType = 1;
         sheet.NPS = u"PDF"; // what the device makes of them is one file

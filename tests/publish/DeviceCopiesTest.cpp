@@ -38,7 +38,7 @@ protected:
             entry.layout = QVXCore::toUtf16(name);
             plots.push_back({&entry, path(name), device("Plotter")});
         }
-        list.sheetType = 2;
+        list.sheetType = list.devices;
         list.noOfCopies = 3;
     }
 

@@ -6,19 +6,15 @@ using FolioNames = PublishFixture;
 
 TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
 {
+    using enum ZqPlDSDData::SheetType;
     const struct {
         int sheetType;
         ZqText destination;
         int configuration; // its standard number
     } cases[] = {
-        {0, u"/a.b/plan.qvx", 2},
-        {1, u"/a.b/plan.qvx", 2},
-        {2, u"/a.b/plan.qvxx", 2},
-        {3, u"/a.b/plan.qvxx", 8},
-        {4, u"/a.b/plan.qvxx", 8},
-        {5, u"/a.b/plan.pdf", 10},
-        {6, u"/a.b/plan.pdf", 10},
-        {7, u"/a.b/plan.qvxx", 2},
+        {qvxFiles, u"/a.b/plan.qvx", 2}, {oneQvx, u"/a.b/plan.qvx", 2}, {devices, u"/a.b/plan.qvxx", 2},
+        {qvxxFiles, u"/a.b/plan.qvxx", 8}, {oneQvxx, u"/a.b/plan.qvxx", 8}, {pdfFiles, u"/a.b/plan.pdf", 10},
+        {onePdf, u"/a.b/plan.pdf", 10}, {7, u"/a.b/plan.qvxx", 2}, // there is no such type
     };
     for (const auto& expected : cases)
         for (const ZqText before : {u"/a.b/plan", u"/a.b/plan.krt"}) {
@@ -31,7 +27,7 @@ TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
         }
 
     ZqPlDSDData dated;
-    dated.sheetType = 6;
+    dated.sheetType = dated.onePdf;
     for (const ZqText before : {u"/plan 12.05.2024", u"/plan 12.05.2024.QVX"}) {
         dated.destinationName = before;
         FixDestinationExtension(dated);
@@ -45,7 +41,7 @@ TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
 TEST_F(FolioNames, noTitleLeadsOutOfItsFolder)
 {
     ZqPlDSDData list;
-    list.sheetType = 5;
+    list.sheetType = list.pdfFiles;
     list.projectPath = u"/jobs";
     ZqPlDSDEntry entry;
     entry.title = u"../plan 1:50.2";
@@ -60,7 +56,7 @@ TEST_F(FolioNames, noTitleLeadsOutOfItsFolder)
 TEST_F(FolioNames, aListWithoutANameIsNamedAfterItsFirstDrawing)
 {
     ZqPlDSDData list;
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     list.destinationName = u"/old.pdf";
     UseFirstSheetKrtForQvx(list);
     EXPECT_EQ(list.destinationName, u"");

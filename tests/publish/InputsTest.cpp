@@ -52,6 +52,7 @@ protected:
 
 TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)
 {
+    using enum ZqPlDSDData::SheetType;
     const struct {
         int sheetType;
         bool isProtected;
@@ -61,13 +62,13 @@ TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)
         bool goesOn;
         int asked;
     } cases[] = {
-        {1, true, u"", u"new", true, u"new", true, 1},
-        {3, true, u"", u"new", false, u"", false, 1},
-        {4, true, u"", u"", true, u"", false, 1},
-        {0, true, u"known", u"new", true, u"known", true, 0},
-        {0, false, u"", u"new", true, u"", true, 0},
-        {2, true, u"", u"new", true, u"", true, 0},
-        {6, true, u"", u"new", true, u"", true, 0},
+        {oneQvx, true, u"", u"new", true, u"new", true, 1},
+        {qvxxFiles, true, u"", u"new", false, u"", false, 1},
+        {oneQvxx, true, u"", u"", true, u"", false, 1},
+        {qvxFiles, true, u"known", u"new", true, u"known", true, 0},
+        {qvxFiles, false, u"", u"new", true, u"", true, 0},
+        {devices, true, u"", u"new", true, u"", true, 0},
+        {onePdf, true, u"", u"new", true, u"", true, 0},
     };
     for (const auto& expected : cases) {
         ZqPlDSDData list;
@@ -89,6 +90,7 @@ TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)
 
 TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
 {
+    using enum ZqPlDSDData::SheetType;
     writeFile(folder / "plan.krt", R"(<drawing version="1">
         <pagesetup name="Paper" config="PostScript.kpc" media="A3"/>
         <pagesetup name="File" config="KRT To PDF.kpc" media="A3"/>
@@ -102,7 +104,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         entry.krtName = drawing;
         entry.NPS = pageSetup;
         entry.NPSSourceKRT = from;
-        entry.setupType = from.empty() ? 1 : 2;
+        entry.setupType = from.empty() ? entry.ofDrawing : entry.ofOtherDrawing;
         return entry;
     };
     const ZqPlDSDEntry paper = sheet(plan, u"Paper"), file = sheet(plan, u"File"), plain = sheet(plan, u"");
@@ -117,16 +119,16 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         int becomes;
         bool hasOtherDevice = false;
     } cases[] = {
-        {{paper, paper, fromPlan}, 1, 2, true, 2},
-        {{file, file}, 1, 2, true, 6},
-        {{file, file}, 1, 2, true, 2, true},
-        {{own, own}, 1, 2, true, 2},
-        {{file, file}, 0, 2, false, 2},
-        {{file, file}, 1, 5, false, 5},
-        {{file}, 1, 2, false, 2},
-        {{paper, file}, 1, 2, false, 2},
-        {{paper, other}, 1, 2, false, 2},
-        {{plain, plain}, 1, 2, false, 2},
+        {{paper, paper, fromPlan}, 1, devices, true, devices},
+        {{file, file}, 1, devices, true, onePdf},
+        {{file, file}, 1, devices, true, devices, true},
+        {{own, own}, 1, devices, true, devices},
+        {{file, file}, 0, devices, false, devices},
+        {{file, file}, 1, pdfFiles, false, pdfFiles},
+        {{file}, 1, devices, false, devices},
+        {{paper, file}, 1, devices, false, devices},
+        {{paper, other}, 1, devices, false, devices},
+        {{plain, plain}, 1, devices, false, devices},
     };
     for (const auto& expected : cases) {
         zqedSetVar(u"PUBLISHCOLLATE", expected.collate);
@@ -141,6 +143,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
 
 TEST_F(Inputs, settleWhereTheOutputGoes)
 {
+    using enum ZqPlDSDData::SheetType;
     const ZqString old = path("old.pdf"), other = path("other.pdf"), plan = path("plan.pdf");
     const ZqString newPackage = path("new.qvx"), newFile = path("new.pdf");
     for (const char* const name : {"old.pdf", "new-2.pdf"})
@@ -154,16 +157,16 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         bool goesOn;
         ZqText becomes;
     } cases[] = {
-        {"the list asks", 6, true, u"", old, {}, true, old},
-        {"the user cancels", 6, true, u"", u"", {}, false, plan},
-        {"named after the first sheet", 6, false, u"", u"", {}, true, plan},
-        {"the ending fits", 6, false, newPackage, u"", {}, true, newFile},
-        {"there is one, to be replaced", 6, false, old, u"", {u"Yes"}, true, old},
-        {"there is one, to be kept", 6, false, old, other, {u"No"}, true, other},
-        {"there is one, and nobody knows", 6, false, old, u"", {u""}, false, old},
-        {"single files, to be replaced", 5, true, u"", u"", {u"Yes"}, true, plan},
-        {"single files, to be kept", 5, true, u"", u"", {u"No"}, false, plan},
-        {"devices", 2, true, u"", u"", {}, true, u""},
+        {"the list asks", onePdf, true, u"", old, {}, true, old},
+        {"the user cancels", onePdf, true, u"", u"", {}, false, plan},
+        {"named after the first sheet", onePdf, false, u"", u"", {}, true, plan},
+        {"the ending fits", onePdf, false, newPackage, u"", {}, true, newFile},
+        {"there is one, to be replaced", onePdf, false, old, u"", {u"Yes"}, true, old},
+        {"there is one, to be kept", onePdf, false, old, other, {u"No"}, true, other},
+        {"there is one, and nobody knows", onePdf, false, old, u"", {u""}, false, old},
+        {"single files, to be replaced", pdfFiles, true, u"", u"", {u"Yes"}, true, plan},
+        {"single files, to be kept", pdfFiles, true, u"", u"", {u"No"}, false, plan},
+        {"devices", devices, true, u"", u"", {}, true, u""},
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(expected.what);
@@ -184,7 +187,7 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
     }
 
     ZqPlDSDData list;
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     list.promptForQvxName = false;
     list.destinationName = old;
     list.entries.emplace_back();

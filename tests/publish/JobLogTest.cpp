@@ -65,7 +65,7 @@ TEST_F(PublishJobLog, namesJobAndSheets)
     log.startJob(list, true);
     log.sheet(list, list.entries[0]);
     log.startSheet();
-    log.invalidEntry(2 | 64);
+    log.invalidEntry(ZqPublishSheetValidator::noEntry | ZqPublishSheetValidator::uninitializedLayout);
     log.error(zqNoPlotConfig);
     log.endSheet(zqLogOnError);
     log.finish();

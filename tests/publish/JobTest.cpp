@@ -28,7 +28,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         ZqPublishJobResult result;
         const char* results;
     } cases[] = {
-        {[&] { list.sheetType = 6; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
+        {[&] { list.sheetType = list.onePdf; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
         {[&] { addSheet(u"Attic"); }, zqPublishedWithWarnings, "all.pdf: Kitchen Bedroom\n"}, // was never set up
         {[&] { // the file is whole without the model
              list.entries[2].layout = u"Model";
@@ -41,7 +41,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
          },
             zqPublished, "house.pdf: Kitchen Bedroom\n"},
         {[&] { // a page setup for model space
-             list.sheetType = 5;
+             list.sheetType = list.pdfFiles;
              list.entries[0].setupType = list.entries[0].ofDrawing;
              list.entries[0].NPS = u"Space";
          },
@@ -59,7 +59,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
             zqPublished, "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
         {[&] { list.entries[0].has3dQvxSetup = true; }, zqPublishedWithErrors, "___up_1.pdf: Bedroom\n"},
         {[&] {
-             list.sheetType = 2;
+             list.sheetType = list.devices;
              list.entries[0] = list.entries[1];
              list.entries[0].plotToFileName = path("out/own.ps");
          },
@@ -72,7 +72,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
          },
             zqPublished, "own.ps:\n"},
         {[&] { // no file can have such names
-             list.sheetType = 5;
+             list.sheetType = list.pdfFiles;
              device = nullptr;
              list.entries[0].plotToFileName.clear();
              list.entries[0].title = list.entries[1].title = ZqString(300, u'x');
@@ -80,7 +80,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
          },
             zqNothingPublished, ""},
         {[&] { // the part of model space that somebody remarked upon, by any two corners
-             list.sheetType = 6;
+             list.sheetType = list.onePdf;
              list.republish = true;
              list.entries.resize(1);
              list.entries[0].layout = u"Model";
@@ -114,17 +114,17 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
         int sheetType, copies;
         std::vector<const char*> files;
     } cases[] = {
-        {6, 1, {"out/all.pdf"}},
-        {5, 1, {"out/Ground.pdf", "out/Upper.pdf"}},
-        {1, 1, {"out/all.qvx"}},
-        {3, 1, {"out/Ground.qvxx", "out/Upper.qvxx"}},
-        {2, 1, {"out/Ground.ps"}},
-        {2, 2, {"spool/house-Ground-1.ps", "spool/house-Ground-2.ps"}},
+        {list.onePdf, 1, {"out/all.pdf"}},
+        {list.pdfFiles, 1, {"out/Ground.pdf", "out/Upper.pdf"}},
+        {list.oneQvx, 1, {"out/all.qvx"}},
+        {list.qvxxFiles, 1, {"out/Ground.qvxx", "out/Upper.qvxx"}},
+        {list.devices, 1, {"out/Ground.ps"}},
+        {list.devices, 2, {"spool/house-Ground-1.ps", "spool/house-Ground-2.ps"}},
     };
     for (const auto& [sheetType, copies, files] : cases) {
         list.sheetType = sheetType;
         list.noOfCopies = copies;
-        list.isHomogeneous = sheetType == 2;
+        list.isHomogeneous = sheetType == list.devices;
         if (copies > 1) device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
         std::filesystem::remove_all(folder / "out");
         std::filesystem::create_directory(folder / "out");
@@ -169,16 +169,16 @@ TEST_F(PublishJob, tellsOthersHowItGoes)
         std::function<void()> changeList;
         const char* heard;
     } cases[] = {
-        {[&] { list.sheetType = 6; }, "begin sheet sheet aggregation move ending end"},
+        {[&] { list.sheetType = list.onePdf; }, "begin sheet sheet aggregation move ending end"},
         {[&] { list.includeSheetInfo = true; }, "begin sheet sheet bookmarks aggregation move ending end"},
         {[&] { list.destinationName = path("none/all.pdf"); },
             "begin sheet sheet bookmarks aggregation move ending failed"},
-        {[&] { list.sheetType = 5; }, "begin sheet sheet end ending"},
+        {[&] { list.sheetType = list.pdfFiles; }, "begin sheet sheet end ending"},
         {[&] { list.password = u"secret"; }, "begin sheet sheet aggregation move move end ending"},
-        {[&] { list.sheetType = 2; }, "begin ending"},
-        {[&] { list.sheetType = 3; }, "begin sheet sheet aggregation move move end ending"},
-        {[&] { list.sheetType = 6, list.entries[1].layout = u"Roof"; }, "begin failed ending"},
-        {[&] { list.sheetType = 7; }, ""},
+        {[&] { list.sheetType = list.devices; }, "begin ending"},
+        {[&] { list.sheetType = list.qvxxFiles; }, "begin sheet sheet aggregation move move end ending"},
+        {[&] { list.sheetType = list.onePdf, list.entries[1].layout = u"Roof"; }, "begin failed ending"},
+        {[&] { list.sheetType = 7; }, ""}, // there is no such type
     };
     for (const auto& expected : cases) {
         Listener listener;
@@ -221,14 +221,14 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
 
     const std::string before = state();
     for (const ZqText password : {u"", u"secret"})
-        for (const int type : {1, 4, 0, 3}) {
+        for (const int type : {list.oneQvx, list.oneQvxx, list.qvxFiles, list.qvxxFiles}) {
             list.sheetType = type;
             list.password = password;
-            const std::string ending = type < 2 ? ".qvx" : ".qvxx";
+            const std::string ending = type == list.oneQvx || type == list.qvxFiles ? ".qvx" : ".qvxx";
             list.destinationName = path("out/all" + ending);
             EXPECT_EQ(publish(), zqPublished) << log();
             EXPECT_EQ(state(), before);
-            if (type == 1 || type == 4) {
+            if (type == list.oneQvx || type == list.oneQvxx) {
                 EXPECT_EQ(contentsOf("all" + ending), " Ground" + house + garden + " Upper");
                 std::swap(list.entries[0], list.entries[1]); // a model can also be the first
                 EXPECT_EQ(publish(), zqPublished) << log();
@@ -237,7 +237,7 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
             } else {
                 EXPECT_EQ(contentsOf("House" + ending) + contentsOf("Garden" + ending), house + garden);
                 const bool hasPage = readFile(folder / ("out/House" + ending)).find("FixedPage") != std::string::npos;
-                EXPECT_EQ(hasPage, type == 3); // for viewers that show no models
+                EXPECT_EQ(hasPage, type == list.qvxxFiles); // for viewers that show no models
                 EXPECT_EQ(contentsOf("Ground" + ending) + contentsOf("Upper" + ending), " Ground Upper");
             }
         }
@@ -265,8 +265,8 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
         ZqPublishJobResult result;
         const char *results, *reason;
     } cases[] = {
-        {5, [&] {}, zqPublishedWithErrors, "Ground.pdf: Kitchen\n", "Error 4219: "},
-        {0,
+        {list.pdfFiles, [&] {}, zqPublishedWithErrors, "Ground.pdf: Kitchen\n", "Error 4219: "},
+        {list.qvxFiles,
             [&] {
                 std::string house = readFile(folder / "house.krt");
                 house.insert(house.find("<text"), "<insert block=\"Row\" at=\"0 0\"/>");
@@ -276,7 +276,7 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
                 writeFile(folder / "house.krt", house);
             },
             zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "Left out of the model: gone.krt"},
-        {0,
+        {list.qvxFiles,
             [&] {
                 ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
                 ZqDbDatabase& house = *zqdbHostApplicationServices()->workingDatabase();
@@ -284,7 +284,7 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
                 zqdbOpen<ZqDbBlockTableRecord>(house.modelSpace)->entities.push_back(bad);
             },
             zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "Warning 6136: "},
-        {0,
+        {list.qvxFiles,
             [&] {
                 dialog.wantsNextSheet = [&, isClicked = false]() mutable {
                     return listener.heard == "begin sheet sheet" && !std::exchange(isClicked, true);
@@ -333,7 +333,7 @@ TEST_F(PublishJob, showsWhatModulesDrawThoughNoFileCanHoldIt)
 TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
 {
     addSheet(u"Model");
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     const struct {
         int sheet;
         bool wholeJob;
@@ -370,7 +370,7 @@ TEST_F(PublishJob, sendsNothingToTheDeviceAfterACancel)
 {
     addSheet(u"Model");
     list.entries[1].orgSheetPath = u"/second.krt";
-    list.sheetType = 2;
+    list.sheetType = list.devices;
     device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
     dialog.wantsToStop = [] {
         ZqString sheet;
@@ -398,7 +398,7 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
 {
     std::filesystem::create_directories(folder / "job/hall");
     writeFile(folder / "job/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "job/hall") + "\n");
-    list.sheetType = 2;
+    list.sheetType = list.devices;
     list.noOfCopies = 2;
     list.tempQVXKPCPath = path("job/Plotter.kpc"); // not the user's, though its name is the same
     EXPECT_EQ(publish(), zqPublished) << log();
@@ -412,9 +412,10 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
         ZqPublishJobResult result;
         const char* results;
     } cases[] = {
-        {2, "job/gone.kpc", zqNothingPublished, ""},
-        {2, "job/OneOffPlotCfg.KPC", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\n"}, // of an earlier host
-        {6, "job/gone.kpc", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\nall.pdf: Kitchen Bedroom\n"},
+        {list.devices, "job/gone.kpc", zqNothingPublished, ""},
+        {list.devices, "job/OneOffPlotCfg.KPC", zqPublishedWithWarnings,
+            "Ground.ps:\nUpper.ps:\n"}, // of an earlier host
+        {list.onePdf, "job/gone.kpc", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\nall.pdf: Kitchen Bedroom\n"},
     };
     for (const auto& expected : cases) {
         list.sheetType = expected.sheetType;
@@ -429,7 +430,7 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
 TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
 {
     writeFile(folder / "garden.krt", R"(<drawing version="1"><layout name="Model"/></drawing>)");
-    list.sheetType = 0;
+    list.sheetType = list.qvxFiles;
     list.entries[0].layout = u"Model";
     list.entries[0].has3dQvxSetup = true;
     Listener listener;
@@ -444,7 +445,7 @@ TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
     ASSERT_EQ(model.shapes.size(), 1u);
     EXPECT_EQ(model.shapes[0].text, u"Space");
 
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     listener.heard.clear();
     std::string files;
     listener.act = [&] {
@@ -456,8 +457,8 @@ TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
     EXPECT_EQ(listener.heard, "begin sheet aggregation move ending end");
     EXPECT_EQ(files, "all.pdf other.pdf other.pdf other.pdf* other.pdf* other.pdf* ");
 
-    list.sheetType = 0;
-    listener.act = [&] { list.sheetType = 5; }; // which takes no models
+    list.sheetType = list.qvxFiles;
+    listener.act = [&] { list.sheetType = list.pdfFiles; }; // which takes no models
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
     EXPECT_FALSE(std::filesystem::exists(folder / "out/Ground.pdf"));
 }
@@ -467,7 +468,7 @@ TEST_F(PublishJob, showsADrawingAsItWasAtTheFirstOfItsSheets)
     const std::string house = readFile(folder / "house.krt");
     std::string later = house;
     later.replace(later.find("Bedroom"), 7, "Library");
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     for (const bool isOpen : {false, true}) {
         writeFile(folder / "house.krt", house);
         if (isOpen) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
@@ -482,7 +483,7 @@ TEST_F(PublishJob, showsADrawingAsItWasAtTheFirstOfItsSheets)
 
 TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
 {
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     const std::string before = state();
     for (int call = 1; call <= 7; ++call) {
         writeFile(folder / "out/all.pdf", "old");
@@ -510,9 +511,9 @@ TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
 TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
 {
     list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
-    for (const int type : {6, 1}) {
+    for (const int type : {list.onePdf, list.oneQvx}) {
         list.sheetType = type;
-        const std::string file = folder / (type == 6 ? "out/all.pdf" : "out/all.qvx");
+        const std::string file = folder / (type == list.onePdf ? "out/all.pdf" : "out/all.qvx");
         list.destinationName = QVXCore::toUtf16(file);
         writeFile(file, "old");
         printed.clear();
@@ -520,7 +521,8 @@ TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
             const WriteLimit limit(500);
             EXPECT_EQ(publish(), zqNothingPublished);
         }
-        EXPECT_NE(printed.find(type == 6 ? "File too large" : "takes no more sheets"), printed.npos) << printed;
+        EXPECT_NE(printed.find(type == list.onePdf ? "File too large" : "takes no more sheets"), printed.npos)
+            << printed;
         EXPECT_EQ(readFile(file), "old");
         EXPECT_EQ(publish(), zqPublished);
         std::filesystem::remove(file);
@@ -529,7 +531,7 @@ TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
     }
 
     std::filesystem::remove(folder / "home/plot.log");
-    list.sheetType = 5;
+    list.sheetType = list.pdfFiles;
     const WriteLimit limit(4000);
     EXPECT_EQ(publish(), zqNothingPublished);
     EXPECT_NE(log().find("Sheet failed"), std::string::npos);
@@ -565,7 +567,7 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
         void plotEnded(ZqPlPlotObject& plot) override { plot.removeReactor(&pages); }
     } others;
     ZqGlobAddQXRReactor(&listener);
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     list.entries[1].title.clear(); // then it is called after its layout
     list.password = u"secret";
     list.pwdProtectPublishedQVX = true;
@@ -588,9 +590,9 @@ TEST_F(PublishJob, replacesNothingButPlots)
         if (name != "house.krt") writeFile(folder / name, "mine");
         const std::string before = readFile(folder / name);
         std::filesystem::create_symlink("../" + name, folder / "out/all.pdf");
-        for (const int sheetType : {2, 5, 6}) {
+        for (const int sheetType : {list.devices, list.pdfFiles, list.onePdf}) {
             list.sheetType = sheetType;
-            list.entries[0].plotToFileName = path(sheetType == 2 ? name : "out/all.pdf");
+            list.entries[0].plotToFileName = path(sheetType == list.devices ? name : "out/all.pdf");
             publish();
             EXPECT_EQ(readFile(folder / name), before) << sheetType;
         }
@@ -602,7 +604,7 @@ TEST_F(PublishJob, replacesNothingButPlots)
 
 TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
 {
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     writeFile(folder / "out/all.pdf", "old");
     dialog.wantsToStop = host::interrupted;
     Listener listener;
@@ -623,7 +625,7 @@ TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
 TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)
 {
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     list.acceptUninitialized = true;
     addSheet(u"Attic");
     std::filesystem::copy(folder / "house.krt", folder / "other.krt");
@@ -638,7 +640,7 @@ TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)
 
 TEST_F(PublishJob, knowsThePrecisionOrSaysSo)
 {
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     list.currentPrecision = u"Survay";
     EXPECT_EQ(publish(), zqNothingPublished);
     EXPECT_NE(log().find("Survay"), std::string::npos);

@@ -47,7 +47,7 @@ protected:
         writeFile(folder / "template.blk", "");
         writeFile(folder / "plate.krt", plate);
         EXPECT_EQ(drawing.readKrtFile(path("plate.krt")), zqOk) << printed;
-        list.sheetType = 1;
+        list.sheetType = list.oneQvx;
         list.includeBlockInfo = true;
         list.blockTemplatePath = path("template.blk");
         setPublishMgdServicesHost(&blocks);
@@ -121,8 +121,8 @@ TEST_F(MetadataReactors, leaveOutWhatCannotBeHad)
         {"no template", [&] { list.includeBlockInfo = true, list.blockTemplatePath += u"x"; }, 1, u"", "was not found"},
         {"no readable one", [&] { list.blockTemplatePath.pop_back(), blocks.isReadable = false; }, 1, u"", "be read"},
         {"nobody to read it", [&] { setPublishMgdServicesHost(nullptr); }, 1, u"", "be read"},
-        {"a device", [&] { list.sheetType = 2; }, 0, u"", ""},
-        {"a PDF", [&] { list.sheetType = 6; }, 0, u"", ""},
+        {"a device", [&] { list.sheetType = list.devices; }, 0, u"", ""},
+        {"a PDF", [&] { list.sheetType = list.onePdf; }, 0, u"", ""},
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(expected.what);

@@ -77,6 +77,7 @@ TEST_F(Options, carryThePrivateDataOfOthersButNoRecentFiles)
 
 TEST_F(Options, chooseTheKindOfOutput)
 {
+    using enum ZqPlDSDData::SheetType;
     const struct {
         int type;
         bool multiSheet;
@@ -84,13 +85,13 @@ TEST_F(Options, chooseTheKindOfOutput)
         bool formatStays; // as in the publish dialog, where the list has its own
         int becomes;
     } cases[] = {
-        {6, false, 2, false, 3},
-        {0, true, 3, false, 6},
-        {4, true, 1, false, 1},
-        {3, true, 9, false, 4},
-        {5, true, 1, true, 6},
-        {1, false, 3, true, 0},
-        {2, true, 3, false, 2},
+        {onePdf, false, 2, false, qvxxFiles},
+        {qvxFiles, true, 3, false, onePdf},
+        {oneQvxx, true, 1, false, oneQvx},
+        {qvxxFiles, true, 9, false, oneQvxx},
+        {pdfFiles, true, 1, true, onePdf},
+        {oneQvx, false, 3, true, qvxFiles},
+        {devices, true, 3, false, devices},
     };
     for (const auto& expected : cases) {
         ZqPublishOptionsBase options;
@@ -116,7 +117,7 @@ TEST_F(Options, nameTheOutput)
     };
     for (const auto& expected : cases) {
         ZqPlDSDData list;
-        list.sheetType = 6;
+        list.sheetType = list.onePdf;
         list.projectPath = expected.folder;
         list.destinationName = expected.destination;
         ZqPublishOptions options;
@@ -133,7 +134,7 @@ TEST_F(Options, nameTheOutput)
 TEST_F(Options, seeEachDifferenceFromAList)
 {
     const std::function<void(ZqPlDSDData&)> changes[] = {
-        [](auto& list) { list.sheetType = 3; },
+        [](auto& list) { list.sheetType = list.qvxxFiles; },
         [](auto& list) { list.pwdProtectPublishedQVX = true; },
         [](auto& list) { list.includeBlockInfo = true; },
         [](auto& list) { list.blockTemplatePath = u"/Blocks"; },
@@ -197,10 +198,10 @@ TEST_F(Options, ofAutoPublishingChooseTheFolder)
         options.publishFormat = options.toPDF;
         options.SaveToRegistry(GetZqAutoPublishRegPath());
         ZqPlDSDData list;
-        list.sheetType = 2;
+        list.sheetType = list.devices;
         list.projectPath = u"/drawings";
         publish::updateAutoPublishList(list);
         EXPECT_EQ(list.projectPath, to == 0 ? u"/out" : u"/drawings");
-        EXPECT_EQ(list.sheetType, 6);
+        EXPECT_EQ(list.sheetType, list.onePdf);
     }
 }

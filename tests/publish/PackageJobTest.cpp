@@ -64,12 +64,13 @@ protected:
 TEST_F(PackageJob, makesOneFileOrOneForEachSheet)
 {
     for (const ZqText password : {u"", u"secret"})
-        for (const int type : {1, 4, 0, 3}) {
+        for (const int type : {list.oneQvx, list.oneQvxx, list.qvxFiles, list.qvxxFiles}) {
             list.sheetType = type;
             list.pwdProtectPublishedQVX = !password.empty();
             list.password = password;
-            const bool isOneFile = type == 1 || type == 4;
-            const std::string ending = type < 2 ? ".qvx" : ".qvxx";
+            const bool isOneFile = type == list.oneQvx || type == list.oneQvxx;
+            const bool isQvx = type == list.oneQvx || type == list.qvxFiles;
+            const std::string ending = isQvx ? ".qvx" : ".qvxx";
             ASSERT_EQ(publish(), zqPublished) << log();
             for (const std::string name : isOneFile ? std::vector{"all"} : std::vector{"Ground", "Upper"}) {
                 const std::string file = folder / ("out/" + name + ending);
@@ -78,7 +79,7 @@ TEST_F(PackageJob, makesOneFileOrOneForEachSheet)
                 EXPECT_EQ(package.manifest.sections().front()->title(), isOneFile ? "Ground" : name.c_str());
                 auto sheet = package.manifest.sections().front()->findResourcesByRole(u"2d streaming graphics");
                 const double unit = dynamic_cast<QVXGraphicResource&>(*sheet.get()).transform[0]; // in millimetres
-                EXPECT_NEAR(unit, type < 2 ? 0.001 : 25.4 / 96, 1e-6);
+                EXPECT_NEAR(unit, isQvx ? 0.001 : 25.4 / 96, 1e-6);
                 const std::string embedded = package.publishList();
                 EXPECT_TRUE(embedded.starts_with("dsd for markup.dsd\n[QVX6Version]\n")) << embedded;
                 EXPECT_EQ(embedded.find("secret"), embedded.npos);
@@ -92,7 +93,7 @@ TEST_F(PackageJob, makesOneFileOrOneForEachSheet)
 
 TEST_F(PackageJob, isNeverUnprotectedByMistake)
 {
-    list.sheetType = 1;
+    list.sheetType = list.oneQvx;
     list.pwdProtectPublishedQVX = true;
     Listener listener;
     EXPECT_EQ(publish(), zqNothingPublished);
@@ -128,7 +129,7 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
 
 TEST_F(PackageJob, losesOnlyTheSheetWhosePackageFails)
 {
-    list.sheetType = 3;
+    list.sheetType = list.qvxxFiles;
     list.entries[0].plotToFileName = path("out/own.qvxx");
     const struct {
         int failing;
@@ -177,16 +178,16 @@ TEST_F(PackageJob, hasWhatOthersAdd)
     ZqGlobAddPublishReactor(&other);
     ZqGlobAddBookmarkReactor(&other);
     list.includeSheetInfo = true;
-    for (const int type : {1, 4}) {
+    for (const int type : {list.oneQvx, list.oneQvxx}) {
         list.sheetType = type;
         list.republish = false;
-        list.entries[1].has3dQvxSetup = type == 4; // it keeps out the list, but nothing else
+        list.entries[1].has3dQvxSetup = type == list.oneQvxx; // it keeps out the list, but nothing else
         ASSERT_EQ(publish(), zqPublished) << log();
-        const std::string file = folder / (type == 1 ? "out/all.qvx" : "out/all.qvxx");
+        const std::string file = folder / (type == list.oneQvx ? "out/all.qvx" : "out/all.qvxx");
         {
             const Package package(file);
             EXPECT_EQ(package.text(u"metadata"), "note.txt\nto be checked");
-            EXPECT_EQ(package.publishList().empty(), type == 4);
+            EXPECT_EQ(package.publishList().empty(), type == list.oneQvxx);
             ASSERT_TRUE(package.shared() && package.shared()->bookmark());
             const QVXBookmark& house = *package.shared()->bookmark()->children.at(0);
             EXPECT_EQ(house.name, u"House");
@@ -195,7 +196,7 @@ TEST_F(PackageJob, hasWhatOthersAdd)
             EXPECT_EQ(house.children[1]->name, u"Roof");
         }
         // Any reader of XML understands it.
-        const std::string name = type == 1 ? "*descriptor.xml" : "*/descriptor.xml";
+        const std::string name = type == list.oneQvx ? "*descriptor.xml" : "*/descriptor.xml";
         const std::string descriptor = outputOf("unzip -p '" + file + "' '" + name +
             "' | grep -ao '<Folio:Global.*</Folio:Global>' | xmllint --xpath \"//*[@*[local-name()='since' and "
             "namespace-uri()='urn:crm']='2020']/@value\" -");
@@ -225,7 +226,7 @@ TEST_F(PackageJob, keepsItsOldListWhenTheFirstSheetIsCancelled)
         R"(<drawing version="1"><layout name="Upper" media="A4"/>
         <layout name="Ground" media="A4">)" +
             lines + "</layout></drawing>");
-    list.sheetType = 1;
+    list.sheetType = list.oneQvx;
     list.republish = true;
     struct : ZqQXRReactor {
         int sheets = 0;
@@ -252,7 +253,7 @@ TEST_F(PackageJob, canBePublishedAnewFromItsList)
         entry.krtName = QVXCore::toUtf16((host::tempFolder() / "copy/house.krt").native());
     writeFile(folder / "once.kpc", "base=QVXx Folio (XPS Compatible).kpc\n");
     list.tempQVXKPCPath = path("once.kpc");
-    list.sheetType = 4;
+    list.sheetType = list.oneQvxx;
     ASSERT_EQ(publish(), zqPublished) << log();
     std::filesystem::remove_all(host::tempFolder() / "copy");
 
@@ -301,13 +302,13 @@ TEST_F(PackageJob, tellsWhatItsNodesStandFor)
     addSheet(u"Model").title = u"1";
     addSheet(u"Model").title = u"2";
     zqedSetVar(u"PUBLISHHATCH", 0);
-    for (const int type : {1, 4}) {
+    for (const int type : {list.oneQvx, list.oneQvxx}) {
         list.sheetType = type;
         ZqGlobAddQXRReactor(&describer);
         ASSERT_EQ(publish(), zqPublished) << log();
         ZqGlobRemoveQXRReactor(&describer);
 
-        const std::string file = folder / (type == 1 ? "out/all.qvx" : "out/all.qvxx");
+        const std::string file = folder / (type == list.oneQvx ? "out/all.qvx" : "out/all.qvxx");
         const Package package(file);
         QVXContent* content = nullptr;
         for (QVXSection* const section : package.manifest.sections())
@@ -331,9 +332,9 @@ TEST_F(PackageJob, tellsWhatItsNodesStandFor)
             ++count;
         });
         EXPECT_EQ(count, 4);
-        const std::string page = type == 4 ? outputOf("unzip -p '" + file + "' '*.fpage'") : "";
+        const std::string page = type == list.oneQvxx ? outputOf("unzip -p '" + file + "' '*.fpage'") : "";
         for (const int node : nodes)
-            EXPECT_EQ(page.find("\"node_" + std::to_string(node) + "_") == page.npos, type == 1) << node;
+            EXPECT_EQ(page.find("\"node_" + std::to_string(node) + "_") == page.npos, type == list.oneQvx) << node;
         EXPECT_EQ(nodes.size(), 2u);
     }
 }
@@ -341,15 +342,16 @@ TEST_F(PackageJob, tellsWhatItsNodesStandFor)
 TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
 {
     ZqPlDSDData other = list;
-    other.sheetType = 6;
+    other.sheetType = other.onePdf;
     other.destinationName = path("out/other.pdf");
     other.logFilePath = path("other.log");
     other.entries.push_back(other.entries.front());
     other.entries.back().has3dQvxSetup = true; // which is an error
     const std::string others = " begin sheet sheet aggregation move ending end";
-    for (const int type : {1, 0}) {
+    for (const int type : {list.oneQvx, list.qvxFiles}) {
         std::filesystem::remove(folder / "home/plot.log");
         list.sheetType = type;
+        const bool isOneFile = type == list.oneQvx;
         Listener listener, last;
         bool isOthers = false;
         listener.act = [&] {
@@ -362,11 +364,11 @@ TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
         last.act = [&] { file = ZqPublishGetReactorMgr()->reactorInfo.destinationName; };
         EXPECT_EQ(publish(), zqPublished) << log();
         EXPECT_EQ(listener.heard,
-            type == 1 ? "begin sheet sheet aggregation move ending end" + others
+            isOneFile ? "begin sheet sheet aggregation move ending end" + others
                       : "begin sheet sheet aggregation move move end" + others + " ending");
-        EXPECT_EQ(file, type == 1 ? list.destinationName : path("out/Upper.qvx"));
-        EXPECT_EQ(
-            Package(folder / (type == 1 ? "out/all.qvx" : "out/Upper.qvx")).manifest.sections().size(), type + 1u);
+        EXPECT_EQ(file, isOneFile ? list.destinationName : path("out/Upper.qvx"));
+        EXPECT_EQ(Package(folder / (isOneFile ? "out/all.qvx" : "out/Upper.qvx")).manifest.sections().size(),
+            isOneFile ? 2u : 1u);
         EXPECT_TRUE(std::filesystem::remove(folder / "out/other.pdf"));
 
         // Each has its own log.
@@ -381,7 +383,7 @@ TEST_F(PackageJob, looksLikeThePdf)
 {
     ASSERT_EQ(list.readDSD(u"samples/house-package.dsd"), zqOk) << printed;
     list.entries.resize(2);
-    for (const int type : {4, 6}) {
+    for (const int type : {list.oneQvxx, list.onePdf}) {
         list.sheetType = type;
         list.destinationName = path("out/house");
         ASSERT_EQ(publish(), zqPublished) << log();

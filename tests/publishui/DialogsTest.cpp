@@ -90,7 +90,7 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_EQ(show(publish::outputFileDialog, output, {}), 0);
 
     ZqPlDSDData exported;
-    exported.sheetType = 6;
+    exported.sheetType = exported.onePdf;
     ZqApHostDialogPublishSaveParams save;
     save.dsdData = &exported;
     EXPECT_EQ(show(publish::saveExportDialog, save, {path("house")}), 1);
@@ -136,11 +136,11 @@ TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
 
     other.heard.clear();
     ZqPlDSDData list;
-    list.sheetType = 4;
+    list.sheetType = list.oneQvxx;
     list.destinationName = path("house.qvxx");
     params.dsdData = &list;
     EXPECT_EQ(show(publish::publishOptionsDialog, params, {u"No"}), 0);
-    EXPECT_EQ(list.sheetType, 4);
+    EXPECT_EQ(list.sheetType, list.oneQvxx);
     EXPECT_EQ(other.heard, u"publish loaded ");
     EXPECT_EQ(show(publish::publishOptionsDialog, params,
                   {u"", u"", u"No", u"", u"2", u"", u"", u"Type", u"secret", u"secret", u"Yes", u"/blocks", u"Yes", u"",
@@ -161,7 +161,7 @@ TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
 TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
 {
     ZqPlDSDData list;
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     for (const ZqText title : {u"house-Cellar", u"house-Ground", u"house-Upper", u"house-Site"}) {
         ZqPlDSDEntry& entry = list.entries.emplace_back();
         entry.title = entry.layout = title;

@@ -112,7 +112,7 @@ ZqPlDSDData findSheet()
 {
     ZqPlDSDData list;
     zqplUpdateQuickPublishDSD(&list);
-    list.sheetType = 5;
+    list.sheetType = list.pdfFiles;
     list.promptForQvxName = false;
     GetProjectPathInRegistry(list.projectPath);
     ZqPlDSDEntry& sheet = list.entries.emplace_back();
