@@ -121,11 +121,30 @@ public:
         const double dots = dotsPerInch(page.width / 25.4, page.height / 25.4);
         cairo_surface_set_fallback_resolution(surface(), dots, dots);
         const CairoPtr<cairo_t> cairo = newPage();
-        drawItems(cairo.get(), page, page.items, false);
+        drawItems(cairo.get(), page, withOpaqueLines(page.items), false);
         return show(cairo);
     }
 
 private:
+    // What shines through makes an image of all around it, which is too much for a line across the sheet. Lines
+    // and letters are thinned with the white of the paper instead.
+    static ZqArray<DisplayList::Item> withOpaqueLines(ZqArray<DisplayList::Item> items)
+    {
+        constexpr float broadest = 2; // millimetres; broader lines would hide letters, so they count as areas
+        for (DisplayList::Item& item : items) {
+            const bool isLine = item.kind <= DisplayList::closedStroke && item.pen.width <= broadest;
+            if (!isLine && item.kind != DisplayList::text) continue;
+            uint32_t color = 0;
+            for (int shift = 0; shift < 24; shift += 8) {
+                const uint32_t part = item.pen.color >> shift & 0xFF;
+                color |= uint32_t(std::lround(255 - float(255 - part) * item.pen.opacity)) << shift;
+            }
+            item.pen.color = color;
+            item.pen.opacity = 1;
+        }
+        return items;
+    }
+
     // Of the images that stand where something shines through, and may take all of a page.
     static double dotsPerInch(double width, double height)
     {

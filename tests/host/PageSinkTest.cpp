@@ -194,6 +194,8 @@ TEST(PageSink, onlySpotsThatShineThroughBecomeImagesInPostScript)
     DisplayList page = a4();
     add(page, DisplayList::stroke, {.width = 2}, {{10, 100}, {90, 100}});
     add(page, DisplayList::fill, {.opacity = 0.5}, {{30, 80}, {60, 80}, {60, 120}, {30, 120}});
+    add(page, DisplayList::stroke, {.opacity = 0.5}, {{10, 10}, {290, 200}}); // it would take the whole page
+    addText(page, u"Hall", 100, 20, {.opacity = 0.5});
     const auto sink = host::newPostScriptSink(file);
     ASSERT_TRUE(sink && sink->addPage(page) && sink->finish());
     const std::string text = readFile(file);
