@@ -86,9 +86,13 @@ protected:
     // An error in drawing belongs to the page and would be forgotten with it.
     bool show(const CairoPtr<cairo_t>& cairo)
     {
+        if (stops()) { // an empty page takes no time
+            cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
+            cairo_paint(cairo.get());
+        }
         cairo_show_page(cairo.get());
         const cairo_status_t status = cairo_status(cairo.get());
-        if (status != CAIRO_STATUS_SUCCESS) failed_ = true;
+        if (status != CAIRO_STATUS_SUCCESS || stops()) failed_ = true;
         if (status != CAIRO_STATUS_SUCCESS && status != CAIRO_STATUS_WRITE_ERROR) // the file has told of that
             tellPlotFileError(QVXCore::toUtf16(cairo_status_to_string(status)));
         return works();
@@ -101,7 +105,7 @@ private:
     static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
     {
         auto& self = *static_cast<CairoSink*>(sink);
-        const bool goesOn = !(self.isUnwanted && self.isUnwanted()) && self.written_->write(data, count);
+        const bool goesOn = !self.stops() && self.written_->write(data, count);
         return goesOn ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
     }
 

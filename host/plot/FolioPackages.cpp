@@ -224,10 +224,9 @@ public:
     bool addPage(const DisplayList& page) override
     {
         return tried([&] {
-            const auto stops = [this] { return isUnwanted && isUnwanted(); };
             if (stops()) return false;
             if (!package_) begin(page);
-            return packages_->addSheet(*package_, page, stops);
+            return packages_->addSheet(*package_, page, [this] { return stops(); });
         });
     }
 

@@ -88,6 +88,8 @@ DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Re
 // Those that were shown last, since the same ones are shown many times: on a sheet, and on the next ones.
 class Shown {
 public:
+    std::function<bool()> isUnwanted;
+
     const ImageHeader& header(ZqText path)
     {
         const auto [found, isNew] = headers_.try_emplace(ZqString(path));
@@ -95,7 +97,8 @@ public:
         return found->second;
     }
 
-    cairo_surface_t* dots(ZqText path, const DotArea& area, int width, int height)
+    // Null also where the file has more dots than may still be read, which it takes from them.
+    cairo_surface_t* dots(ZqText path, const DotArea& area, int width, int height, uint64_t& toRead)
     {
         const auto known = std::ranges::find_if(kept_, [&](const Kept& kept) {
             return kept.path == path && kept.area == area && kept.width == width && kept.height == height;
@@ -104,6 +107,9 @@ public:
             kept_.splice(kept_.begin(), kept_, known);
             return kept_.front().dots.get();
         }
+        const uint64_t passed = uint64_t(header(path).width) * uint64_t(area.top + area.height);
+        if (passed > toRead) return nullptr;
+        toRead -= passed;
         size_t bytes = 4 * size_t(width) * size_t(height);
         for (auto kept = kept_.begin(); kept != kept_.end();) { // before there is another one
             bytes += bytesOf(kept->dots.get());
@@ -186,9 +192,11 @@ Picture readPicture(const std::filesystem::path& path)
 }
 
 void forgetImages() { the<Shown>() = {}; }
+void stopReadingImages(std::function<bool()> when) { the<Shown>().isUnwanted = std::move(when); }
 
 ShownImage Images::load(const DisplayList::Image& image, int clip)
 {
+    if (the<Shown>().isUnwanted && the<Shown>().isUnwanted()) return {};
     const ImageHeader& header = the<Shown>().header(image.path);
     if (header.width == 0) {
         warnOf(Lack::image, image.path);
@@ -211,8 +219,8 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double across = std::clamp(std::ceil(width * right * perMillimetre), 1.0, double(area.width));
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
     const double portion = std::min(std::sqrt(double(mostDots) / (across * down)), 1.0);
-    cairo_surface_t* const dots =
-        the<Shown>().dots(image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1));
+    cairo_surface_t* const dots = the<Shown>().dots(
+        image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
     if (!dots) warnOf(Lack::image, image.path);
     return {dots, turned * part};
 }

@@ -5,6 +5,7 @@
 #include "host/plot/DisplayList.h"
 
 #include <filesystem>
+#include <functional>
 #include <string>
 
 namespace host {
@@ -15,7 +16,8 @@ struct Picture {
 };
 Picture readPicture(const std::filesystem::path& path);
 
-void forgetImages(); // those that are kept for the next sheets
+void forgetImages();                                // those that are kept for the next sheets
+void stopReadingImages(std::function<bool()> when); // until they are forgotten
 
 // What a page shows of an image file: no more dots than the page takes, and of a large one only what lies on the page.
 struct ShownImage {
@@ -36,6 +38,7 @@ public:
 
 private:
     const DisplayList& page_;
+    uint64_t toRead_ = 10'000'000'000; // dots of files: ten of the largest. Each size takes them anew
 };
 
 // More about an image than its dots, by MIME types.

@@ -20,6 +20,9 @@ public:
 
     virtual bool addPage(const DisplayList& page) = 0;
     virtual bool finish() = 0;
+
+protected:
+    bool stops() const { return isUnwanted && isUnwanted(); }
 };
 
 // Null when there can be no such file.

@@ -117,7 +117,8 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::knownSheetIsReady, u"The sheet was checked before and is ready to be published"},
     {zqMsg::modelInPdf, u"A 3D sheet cannot go into a PDF file"},
     {zqMsg::imageMissing,
-        u"An image is missing or cannot be shown (PNG and JPEG without CMYK can, of up to 1,000 million dots)"},
+        u"An image is missing or cannot be shown (PNG and JPEG without CMYK can, of up to 1,000 million dots, ten "
+        u"times as many on a sheet)"},
     {zqMsg::linkedDrawingMissing, u"A linked drawing is missing, damaged or part of itself, and left out"},
     {zqMsg::fontMissing, u"A font is missing, and another one takes its place"},
     {zqMsg::lettersMissing, u"No font has all letters of this text"},

@@ -176,21 +176,22 @@ TEST_F(PlotEngine, aCancelledSheetIsLeftOut)
 
 TEST_F(PlotEngine, cancellingNeverLosesAWholePage)
 {
-    const std::string file = folder / "plan.pdf";
-    ZqPlPlotInfo info = validInfo(u"Ground");
-    for (const int wholePages : {0, 1}) {
-        writeFile(file, "old");
-        user.plotCancelled = false;
-        ASSERT_EQ(engine->beginPlot(&user), zqOk);
-        ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
-        for (int i = 0; i < wholePages; ++i)
-            EXPECT_EQ(addPage(info), zqOk);
-        user.plotCancelled = true;
-        EXPECT_EQ(addPage(info), wholePages > 0 ? zqOk : zqPlotFileError); // it was drawn, and is being written
-        engine->endDocument();
-        engine->endPlot();
-        EXPECT_EQ(readFile(file) == "old", wholePages == 0);
-    }
+    const std::string file = folder / "plan";
+    for (const ZqText layout : {u"Ground", u"First"}) // a PDF and PostScript
+        for (const int wholePages : {0, 1}) {
+            ZqPlPlotInfo info = validInfo(layout);
+            writeFile(file, "old");
+            user.plotCancelled = false;
+            ASSERT_EQ(engine->beginPlot(&user), zqOk);
+            ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
+            for (int i = 0; i < wholePages; ++i)
+                EXPECT_EQ(addPage(info), zqOk);
+            user.plotCancelled = true;
+            EXPECT_EQ(addPage(info), wholePages > 0 ? zqOk : zqPlotFileError); // it was drawn, and is being written
+            engine->endDocument();
+            engine->endPlot();
+            EXPECT_EQ(readFile(file) == "old", wholePages == 0);
+        }
 }
 
 TEST_F(PlotEngine, aCallersDialogMovesWithTheSheets)
