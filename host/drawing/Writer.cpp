@@ -4,6 +4,7 @@
 #include "host/drawing/Links.h"
 #include "host/drawing/Reader.h"
 #include "host/runtime/Terminal.h"
+#include "host/runtime/Text.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
@@ -14,30 +15,6 @@
 
 namespace host {
 namespace {
-
-// What XML cannot hold becomes U+FFFD.
-void appendEscaped(std::string& to, std::string_view text)
-{
-    for (size_t i = 0; i < text.size(); ++i) {
-        const char c = text[i];
-        if (c == '&')
-            to += "&amp;";
-        else if (c == '<')
-            to += "&lt;";
-        else if (c == '>')
-            to += "&gt;";
-        else if (c == '"')
-            to += "&quot;";
-        else if (c == '\t' || c == '\n' || c == '\r')
-            to += c == '\t' ? "&#9;" : c == '\n' ? "&#10;" : "&#13;";
-        else if (uint8_t(c) < ' ')
-            to += "\xEF\xBF\xBD";
-        else if (text.substr(i, 2) == "\xEF\xBF" && uint8_t(text[i + 2]) >= 0xBE)
-            to += "\xEF\xBF\xBD", i += 2;
-        else
-            to += c;
-    }
-}
 
 class Writer {
 public:
@@ -175,7 +152,7 @@ void Writer::may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids)
 void Writer::attribute(const char* name, const std::string& text)
 {
     ((out_ += ' ') += name) += "=\"";
-    appendEscaped(out_, text);
+    appendEscaped(out_, text, true);
     out_ += '"';
 }
 
@@ -333,7 +310,7 @@ template<class T> bool Writer::writeAs(const EntityElement<T>& element, ZqDbEnti
         (out_.append(2 * depth_, ' ') += '<') += element.name;
         attributes();
         out_ += '>';
-        appendEscaped(out_, QVXCore::toUtf8(object.text));
+        appendEscaped(out_, QVXCore::toUtf8(object.text), true);
         ((out_ += "</") += element.name) += ">\n";
     } else if constexpr (std::is_same_v<ZqDbBlockReference, T>)
         this->element(element.name, attributes, [&] { writeEntities(object.attributes, place::insert); });

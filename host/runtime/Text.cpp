@@ -1,6 +1,31 @@
 #include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 
+void host::appendEscaped(std::string& to, std::string_view text, bool keepsBreaks)
+{
+    constexpr std::string_view none = "\uFFFD";
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        const std::string_view three = text.substr(i, 3);
+        if (c == '&')
+            to += "&amp;";
+        else if (c == '<')
+            to += "&lt;";
+        else if (c == '>')
+            to += "&gt;";
+        else if (c == '"')
+            to += "&quot;";
+        else if (c == '\t' || c == '\n' || c == '\r')
+            to += !keepsBreaks ? " " : c == '\t' ? "&#9;" : c == '\n' ? "&#10;" : "&#13;";
+        else if (uint8_t(c) < ' ')
+            to += none;
+        else if (three == "\uFFFE" || three == "\uFFFF")
+            to += none, i += 2;
+        else
+            to += c;
+    }
+}
+
 ZqString host::numberText(double number)
 {
     char digits[400]; // the smallest numbers have the most

@@ -23,6 +23,9 @@ template<class Number, class... Base> bool readNumber(std::string_view text, Num
     return std::from_chars(text.data(), end, number, base...) == std::from_chars_result{end, std::errc()};
 }
 
+// As XML holds it. Its line breaks are kept, or become blanks. What XML cannot hold becomes U+FFFD.
+void appendEscaped(std::string& to, std::string_view text, bool keepsBreaks);
+
 ZqString numberText(double number); // with all its digits, never with an exponent
 
 ZqString whyItFailed(); // from the exception that is being handled
