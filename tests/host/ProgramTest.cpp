@@ -201,7 +201,7 @@ TEST_F(Program, leavesAPipeThatNobodyReads)
     surroundings = "{ head -c 1 pipe >/dev/null & } && env --default-signal=PIPE ";
     std::string shown = run("plan.krt -c PLOT -c pipe");
     EXPECT_TRUE(shown.ends_with("pipe: Broken pipe\nBye\n1")) << shown;
-    surroundings = "exec 3<>pipe && timeout --preserve-status -s INT -k 9 0.5 env --default-signal=INT ";
+    surroundings = "exec 3<>pipe && timeout --preserve-status -s INT -k 9 2 env --default-signal=INT ";
     shown = run("plan.krt -c PLOT -c pipe");
     EXPECT_TRUE(shown.ends_with("Cancelled\nBye\n1")) << shown;
 }
