@@ -599,6 +599,7 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
 
 void Reader::complain(const std::string& what) const
 {
+    if (!originalOf(path_).empty()) return; // the user was told when the drawing itself was opened
     const ZqString text = QVXCore::toUtf16(at(line()) + what);
     const ZqFileState state = ZqFileState::of(drawing_.fileName);
     const auto [told, isNew] = the<Complaints>().told.try_emplace(text, state);

@@ -118,7 +118,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
             unit.emplace(looks_.unitOf(block->externalDatabase.get()),
                 looks_.unitOf(block->objectId().database()) * std::abs(insert->scale.sx) * insert->linetypeScale);
         else if (block && block->isFromExternalReference())
-            warnOf(Lack::linkedDrawing, block->pathName);
+            warnOf(Lack::linkedDrawing, block->activePathName);
     }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);
     const QVXCore::ValueOverride rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
@@ -274,7 +274,7 @@ bool Painter::image(const ZqDbImage& image)
     }
 
     // Where an image is missing, a frame says which.
-    if (file && !file->isLoaded) warnOf(Lack::image, file->sourceFileName);
+    if (file && !file->isLoaded) warnOf(Lack::image, file->activeFileName);
     const ZqGePoint3d right = image.origin + image.u, top = right + image.v;
     const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
     add(DisplayList::closedStroke, 4, frame);

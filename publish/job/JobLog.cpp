@@ -4,6 +4,7 @@
 #include "publish/base/Files.h"
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
+#include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/FolioNames.h"
 #include "qvxcore/BufferOutputStream.h"
 #include "qvxcore/Exception.h"
@@ -163,6 +164,7 @@ void JobLog::field(ZqPlLogField field, ZqText value)
 void JobLog::sheet(const ZqPlDSDData& list, const ZqPlDSDEntry& entry)
 {
     sheet_ = entry;
+    if (isTemporaryCopy(entry.krtName)) sheet_.krtName = drawingOf(entry);
     if (!logger_) return;
     field(zqLogCategory, list.categoryName);
     field(zqLogSheet, entry.title);
