@@ -133,11 +133,11 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
         return false;
     };
     if (IsUrl(target)) {
-        if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::packageNotSent, target);
+        if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::fileNotSent, target);
     } else {
         if (!zqIsPlotFile(target, {})) return fail(zqMsg::noPlotFile, target); // it may be a link
         if (const int error = copy(source, target))
-            return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::packageNotMoved,
+            return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::fileNotMoved,
                 target + u": " + QVXCore::toUtf16(std::strerror(error)));
     }
     job.log.isPublished = true;
