@@ -130,6 +130,7 @@ constexpr host::NumberedText texts[] = {
         u"acceptUninitialized=yes"},
     {zqMsg::noPlotFile,
         u"Sheets only become files whose names end like those of plots: .pdf .ps .eps .plt .prn .qvx .qvxx .xps"},
+    {zqMsg::sentTo, u"Sent to %s\n"},
     {zqMsg::paperTooWide, u"The paper is too wide for the plot device"},
     {zqMsg::paperTooHigh, u"The paper is too high for the plot device"},
     {zqMsg::noRoomOnPaper, u"The margins leave no room on the paper"},

@@ -77,8 +77,9 @@ void DeviceCopies::giveUp(WaitingPlot& plot, unsigned reason, ZqText detail) con
     plot.device.reset();
 }
 
-bool DeviceCopies::send() const
+std::set<ZqString> DeviceCopies::send() const
 {
+    std::set<ZqString> devices;
     Channel channel;
     ZqPlPlotProgressDialog& dialog = *progress.get_progdlg();
     const int count = int(plots.size());
@@ -90,23 +91,24 @@ bool DeviceCopies::send() const
             if (!plot.device) continue;
             if (dialog.isPlotCancelled()) { // of all copies, and told once
                 giveUp(plot, zqMsg::cancelled);
-                return true;
+                return devices;
             }
             if (dialog.isSheetCancelled()) {
                 giveUp(plot, zqMsg::cancelled);
                 if (!allOrNothing) continue;
                 log.refuseJob();
-                return false;
+                log.isCancelled = true;
+                return devices;
             }
             progress.SetProgressInfo(plot.sheet->krtName, plot.sheet->title, sheet, count, 2);
             progress.SetPlotStatus(3, &dialog);
             if (const unsigned reason = channel.send(plot, copy, dialog))
                 giveUp(plot, reason, reason == zqMsg::cancelled ? ZqText() : nameOf(*plot.device));
             else
-                log.isPublished = true;
+                devices.insert(plot.device->deviceName);
         }
     }
-    return true;
+    return devices;
 }
 
 }

@@ -4,6 +4,8 @@
 #include "host/api/PlotEngine.h"
 #include "publish/job/JobLog.h"
 
+#include <set>
+
 namespace publish {
 
 // A file that waits for the whole job to be plotted. Whoever made it removes it.
@@ -22,7 +24,7 @@ struct DeviceCopies {
     JobLog& log;
     PlotProgressHelper& progress;
 
-    bool send() const; // false: the job is to end as cancelled
+    std::set<ZqString> send() const; // the names of the devices that have got a plot
 
 private:
     void giveUp(WaitingPlot& plot, unsigned reason, ZqText detail = {}) const;

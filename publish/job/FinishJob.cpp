@@ -2,6 +2,7 @@
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
+#include "publish/base/Texts.h"
 #include "publish/job/EmbeddedList.h"
 #include "publish/job/JobStatus.h"
 #include "publish/reactors/Metadata.h"
@@ -140,7 +141,6 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
             return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::fileNotMoved,
                 target + u": " + QVXCore::toUtf16(std::strerror(error)));
     }
-    job.log.isPublished = true;
     notifyOutputFile(target, job.list.viewFile);
     return true;
 }
@@ -169,7 +169,7 @@ void deliverSheets(JobRun& job)
             continue;
         }
         if (isAnnounced) announceMove(job, entry.tempQvxPath, entry.finalFilePath);
-        deliver(job, entry.tempQvxPath, entry.finalFilePath);
+        job.hasFile |= deliver(job, entry.tempQvxPath, entry.finalFilePath);
     }
 }
 
@@ -179,13 +179,12 @@ void deliverDocument(JobRun& job)
     beginAggregation(job);
     if (!writePackages(job)) return;
     if (!isThere(file)) return job.log.error(zqMsg::noPublishedFile);
-    deliverAll(job, file, job.list.destinationName);
+    job.hasFile |= deliverAll(job, file, job.list.destinationName);
 }
 
 ZqPublishJobResult finishFiles(JobRun& job)
 {
     const bool isOneFile = IsMultiSheetDSD(job.list);
-    job.log.isPublished = false; // until a file is where it belongs
     try {
         isOneFile ? deliverDocument(job) : deliverSheets(job);
     } catch (const QVXCore::QVXException& error) {
@@ -193,6 +192,7 @@ ZqPublishJobResult finishFiles(JobRun& job)
     } catch (...) {
         job.log.error(zqMsg::fileNotFinished);
     }
+    job.log.isPublished = job.hasFile;
     if (isOneFile) job.log.announceEnd();
     job.log.tellOfEnd();
     return job.log.finish();
@@ -207,38 +207,49 @@ void tellOfMissingSheets(const JobRun& job)
 
 ZqPublishJobResult finishPlots(JobRun& job)
 {
-    if (!job.plots.empty()) job.log.isPublished = job.hasFile; // these have still to get to their devices
     if (!job.plots.empty() && !job.isStopped) {
         PlotProgressHelper progress(job.data.parent, false, int(job.plots.size()), job.dialog, true, !job.allOrNothing);
-        job.log.isCancelled = !DeviceCopies{job.list, job.plots, job.allOrNothing, job.log, progress}.send();
-        if (job.log.isPublished && job.allOrNothing && !job.isWhole()) tellOfMissingSheets(job);
+        job.devices.merge(DeviceCopies{job.list, job.plots, job.allOrNothing, job.log, progress}.send());
     }
+    if (!job.devices.empty()) {
+        ZqString& place = job.data.place;
+        for (const ZqString& device : job.devices)
+            place += (place.empty() ? u"" : u", ") + device;
+        print(zqMsg::sentTo, place);
+        if (job.allOrNothing && !job.isWhole()) tellOfMissingSheets(job);
+    }
+    job.log.isPublished = job.hasFile || !job.devices.empty();
     return job.log.finish();
 }
 
 }
 
-void deliverAll(JobRun& job, const ZqString& source, ZqString target)
+bool deliverAll(JobRun& job, const ZqString& source, ZqString target)
 {
     const bool isWhole = job.isWhole();
     if (!isWhole) target = JobFiles::free(target);
     if (!job.toDevices) announceMove(job, source, target);
-    if (!deliver(job, source, target, isWhole)) return;
-    if (isWhole) return;
+    if (!deliver(job, source, target, isWhole)) return false;
+    if (isWhole) return true;
     job.data.place = target;
     tellOfMissingSheets(job);
+    return true;
 }
 
 ZqPublishJobResult finishJob(JobRun& job)
 {
     if (zqedIsEnding()) { // nobody is there to look at a part of the sheets
-        job.log.isPublished = false;
+        job.pages = 0;
         job.log.isCancelled = true;
         job.log.error(zqMsg::cancelled);
     }
-    if (job.isPreview) return job.log.finish();
-    if (job.log.isPublished && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
-    job.log.isPublished = false; // what was plotted goes nowhere
+    if (job.isPreview) {
+        job.log.isPublished = job.pages > 0;
+        return job.log.finish();
+    }
+    const bool hasPlots = job.hasFile || !job.devices.empty() || !job.plots.empty();
+    const bool isPlotted = job.toDevices ? hasPlots : job.pages > 0;
+    if (isPlotted && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
     job.log.reactors->SendOnCancelledOrFailedNotification();
     return job.log.finish();
 }

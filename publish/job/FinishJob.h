@@ -6,8 +6,8 @@
 namespace publish {
 
 // Brings the one file of all sheets to its place. When sheets are missing, an older file stays, and the new one gets
-// the next free number.
-void deliverAll(JobRun& job, const ZqString& source, ZqString target);
+// the next free number. False when it could not be brought there.
+bool deliverAll(JobRun& job, const ZqString& source, ZqString target);
 
 ZqPublishJobResult finishJob(JobRun& job);
 

@@ -47,9 +47,11 @@ struct JobRun {
     bool oneDocument = false;
     int pages = 0;          // that the one file of all sheets has
     bool embedsList = true; // in packages, unless they hold models or are published anew
-    bool hasFile = false;   // a plot lies where its sheet wants it
     bool isStopped = false; // by the user
     ZqArray<WaitingPlot> plots;
+
+    bool hasFile = false;       // one lies where the list wants it
+    std::set<ZqString> devices; // those that have got a plot, by the names that users know
 
     std::optional<EmbeddedList> republishList; // of a package that is published anew; it goes there again
     ZqPlPackageManager package;

@@ -204,7 +204,6 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
         return false;
     }
     job_.embedsList = false;
-    job_.log.isPublished = true;
     ++job_.pages;
     return true;
 }
@@ -344,9 +343,7 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const Device& device)
     const bool isFirst = !engine_.isDocumentOpen();
     if (isFirst) first_ = &entry, device_ = device;
     if (!job_.toDevices) return chooseSheetFile(entry, !device->hidesFilePath);
-    if (isFirst && !choosePlotFile(entry, *device)) return false;
-    if (!isFinal_) job_.data.place = device->deviceName;
-    return true;
+    return !isFirst || choosePlotFile(entry, *device);
 }
 
 bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
@@ -454,10 +451,8 @@ bool SheetPlotter::finishDocument()
 {
     const bool isFinished = isDone(engine_.endDocument());
     if (isFinished && pages_ > 0) {
-        job_.log.isPublished = true;
         job_.pages += pages_;
-        if (isFinal_ && !job_.isPreview) deliverPlot();
-        if (job_.toDevices && !isFinal_ && !file_.empty()) job_.plots.push_back({first_, file_, device_});
+        if (job_.toDevices && !job_.isPreview) deliverPlot();
     }
     pages_ = 0;
     return isDone(engine_.endPlot()) && isFinished;
@@ -465,13 +460,15 @@ bool SheetPlotter::finishDocument()
 
 void SheetPlotter::deliverPlot()
 {
-    if (target_.empty()) {
+    if (!isFinal_ && !file_.empty()) {
+        job_.plots.push_back({first_, file_, device_});
+    } else if (!isFinal_) {
+        job_.devices.insert(device_->deviceName);
+    } else if (target_.empty()) {
         job_.hasFile = true;
         notifyOutputFile(file_, job_.list.viewFile);
     } else if (!zqedIsEnding()) {
-        job_.log.isPublished = false;
-        deliverAll(job_, file_, target_);
-        job_.hasFile = job_.log.isPublished;
+        job_.hasFile |= deliverAll(job_, file_, target_);
     }
 }
 

@@ -51,9 +51,10 @@ protected:
     {
         publish::JobLog log({});
         log.startJob(list, true);
-        log.isPublished = true;
         PlotProgressHelper progress(nullptr, false, 2, &dialog, true, true);
-        const bool goesOn = publish::DeviceCopies{list, plots, true, log, progress}.send();
+        devices = publish::DeviceCopies{list, plots, true, log, progress}.send();
+        log.isPublished = !devices.empty();
+        const bool goesOn = !log.isCancelled;
         result = log.finish();
         return goesOn;
     }
@@ -71,6 +72,7 @@ protected:
     ZqArray<publish::WaitingPlot> plots;
     Dialog dialog;
     ZqPublishJobResult result;
+    std::set<ZqString> devices;
 };
 
 TEST_F(DeviceCopies, goToTheDeviceOneByOne)
@@ -91,6 +93,7 @@ TEST_F(DeviceCopies, goEachToItsOwnDevice)
     EXPECT_TRUE(send());
     EXPECT_EQ(spooled(), "AAA");
     EXPECT_EQ(readFile(folder / "hall/plan-B-3.ps"), std::string(10000, 'B'));
+    EXPECT_EQ(devices, (std::set<ZqString>{u"Hall", u"Plotter"}));
 }
 
 TEST_F(DeviceCopies, thatFailAreLoggedOnceAndDoNotStopTheOthers)

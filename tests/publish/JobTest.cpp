@@ -404,6 +404,7 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
     EXPECT_EQ(publish(), zqPublished) << log();
     for (const char* const plot : {"Ground-1", "Ground-2", "Upper-1", "Upper-2"})
         EXPECT_TRUE(std::filesystem::exists(folder / ("job/hall/house-" + std::string(plot) + ".ps")));
+    EXPECT_NE(printed.find("Sent to Plotter\n"), printed.npos) << printed;
     EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
 
     const struct {
