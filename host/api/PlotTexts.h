@@ -89,6 +89,7 @@ inline constexpr unsigned wouldReplaceWork = 4225;
 inline constexpr unsigned noSuchPrecision = 4226;
 inline constexpr unsigned layoutLeftOut = 4227;
 inline constexpr unsigned noPlotFile = 4228;
+inline constexpr unsigned drawingWasSaved = 4229;
 inline constexpr unsigned sentTo = 4230;
 inline constexpr unsigned paperTooWide = 5013;
 inline constexpr unsigned paperTooHigh = 5014;

@@ -130,6 +130,8 @@ constexpr host::NumberedText texts[] = {
         u"acceptUninitialized=yes"},
     {zqMsg::noPlotFile,
         u"Sheets only become files whose names end like those of plots: .pdf .ps .eps .plt .prn .qvx .qvxx .xps"},
+    {zqMsg::drawingWasSaved,
+        u"Somebody has saved a drawing while the job was running, so earlier sheets can show it as it was before"},
     {zqMsg::sentTo, u"Sent to %s\n"},
     {zqMsg::paperTooWide, u"The paper is too wide for the plot device"},
     {zqMsg::paperTooHigh, u"The paper is too high for the plot device"},

@@ -5,8 +5,9 @@
 
 namespace publish {
 
-JobDocuments::JobDocuments()
-    : before_(zqDocManagerPtr()->currentDocument()),
+JobDocuments::JobDocuments(JobLog& log)
+    : log_(log),
+      before_(zqDocManagerPtr()->currentDocument()),
       activation_(zqDocManagerPtr()->multiDocumentActivation, true)
 {
 }
@@ -29,7 +30,21 @@ bool JobDocuments::bringUpToDate(ZqApDocument& document)
     if (std::ranges::count(upToDate_, &document) > 0) return true;
     if (document.refresh() != zqOk) return false;
     upToDate_.push_back(&document);
+    compare(document);
     return true;
+}
+
+// Sheets of several drawings can show the same one, and a drawing whose sheets stand apart is read for each of them.
+void JobDocuments::compare(const ZqApDocument& document)
+{
+    ZqArray<ZqString> files{document.fileName};
+    for (const ZqDbObjectId id : zqdbGetHostKrtXrefGraph(document.database()))
+        files.push_back(zqdbOriginalXrefFullPathFor(zqdbOpen<ZqDbBlockTableRecord>(id)->externalDatabase.get()));
+    for (const ZqString& file : files) {
+        const ZqFileState now = ZqFileState::of(file);
+        const auto [known, isNew] = states_.try_emplace(file, now);
+        if (!isNew && std::exchange(known->second, now) != now) log_.warning(zqMsg::drawingWasSaved, file);
+    }
 }
 
 ZqApDocument* JobDocuments::open(ZqText path)
@@ -45,6 +60,7 @@ ZqApDocument* JobDocuments::open(ZqText path)
         if (manager.appContextOpenDocument(path) != zqOk) return nullptr;
         opened_.push_back(manager.currentDocument());
         upToDate_.push_back(manager.currentDocument());
+        compare(*manager.currentDocument());
     }
     applyBackgroundDictionary();
     return manager.currentDocument();

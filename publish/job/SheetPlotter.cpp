@@ -91,6 +91,7 @@ SheetPlotter::SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine)
     : job_(job),
       progress_(job.data.parent, job.isPreview, job.isPreview ? 1 : int(job.entries.size()), job.dialog, !job.isPreview,
           !job.allOrNothing),
+      documents_(job.log),
       count_(job.isPreview ? 1 : int(std::ranges::count_if(job.entries, job.isPlottable)))
 {
     engine_.engine = std::move(engine);

@@ -482,6 +482,39 @@ TEST_F(PublishJob, showsADrawingAsItWasAtTheFirstOfItsSheets)
     }
 }
 
+TEST_F(PublishJob, warnsOfADrawingThatIsReadInTwoStates)
+{
+    const std::string house = readFile(folder / "house.krt");
+    writeFile(folder / "other.krt", R"(<drawing version="1"><block name="House" path="house.krt"/>
+        <layout name="Upper" tab="1" media="A4" plot="layout"><insert block="House" at="0 0"/></layout></drawing>)");
+    list.sheetType = 6;
+    addSheet(u"Upper");
+    const struct {
+        const char *second, *third;
+        bool isSaved;
+        ZqPublishJobResult result;
+    } cases[] = {
+        {"other.krt", "house.krt", false, zqPublished},
+        {"other.krt", "house.krt", true, zqPublishedWithWarnings},
+        {"other.krt", "other.krt", true, zqPublishedWithWarnings}, // which shows the house
+        {"house.krt", "house.krt", true, zqPublished},
+    };
+    for (const auto& [second, third, isSaved, result] : cases) {
+        list.entries[1].krtName = path(second);
+        list.entries[2].krtName = path(third);
+        Listener colleague;
+        colleague.act = [&, isSaved = isSaved] {
+            if (isSaved && colleague.heard == "begin sheet") writeFile(folder / "house.krt", house + " ");
+        };
+        std::filesystem::remove(folder / "home/plot.log");
+        writeFile(folder / "house.krt", house);
+        EXPECT_EQ(publish(), result) << log();
+        const size_t warning = log().find("4229: ");
+        EXPECT_EQ(warning == std::string::npos, result == zqPublished) << log();
+        EXPECT_EQ(warning, log().rfind("4229: "));
+    }
+}
+
 TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
 {
     list.sheetType = list.onePdf;
