@@ -8,9 +8,9 @@
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
 #include "publish/job/JobLog.h"
-#include "publish/job/JobRun.h"
 #include "publish/list/FolioNames.h"
 #include "publish/list/LayoutEntries.h"
+#include "publish/list/SheetFiles.h"
 #include "publish/neighbours/BackgroundPlot.h"
 #include "publish/neighbours/Dialogs.h"
 #include "publish/options/Options.h"
@@ -60,12 +60,10 @@ bool applyQuickPublishFormat(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format,
 // Sheets that become files of their own would replace those of the last time.
 bool mayReplaceSheets(const ZqPlDSDData& list)
 {
-    JobFiles files; // several sheets may want the same
-    for (ZqPlDSDEntry sheet : list.entries) {
-        SetEntryFinalFilePath(list, sheet);
-        if (!sheet.plotToFileName.empty())
-            sheet.finalFilePath = plotFileOf(sheet, extensionOf(FolioFormatOfList(list)));
-        const ZqString file = files.unused(sheet.finalFilePath);
+    SheetFiles files(list);
+    const ZqText ending = extensionOf(FolioFormatOfList(list));
+    for (size_t i = 0; i < list.entries.size(); ++i) {
+        const ZqString file = files.give(i, wantedFile(list, list.entries[i], ending));
         if (isThere(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
     }
     return true;

@@ -222,12 +222,21 @@ ZqPublishJobResult finishPlots(JobRun& job)
     return job.log.finish();
 }
 
+// Numbered when there is such a file.
+ZqString freeName(const ZqString& path)
+{
+    ZqString name = path;
+    for (int number = 2; isThere(name); ++number)
+        name = numbered(path, number);
+    return name;
+}
+
 }
 
 bool deliverAll(JobRun& job, const ZqString& source, ZqString target)
 {
     const bool isWhole = job.isWhole();
-    if (!isWhole) target = JobFiles::free(target);
+    if (!isWhole) target = freeName(target);
     if (!job.toDevices) announceMove(job, source, target);
     if (!deliver(job, source, target, isWhole)) return false;
     if (isWhole) return true;

@@ -5,27 +5,22 @@
 #include "publish/job/EmbeddedList.h"
 #include "publish/job/JobPlotter.h"
 #include "publish/job/PackageManager.h"
-
-#include <map>
+#include "publish/list/SheetFiles.h"
 
 namespace publish {
 
-// Names the files of a job, so that no sheet takes the place of another.
-class JobFiles {
+// Names temporary files, and removes them when it goes.
+class TemporaryFiles {
 public:
-    JobFiles() = default;
-    ~JobFiles(); // removes the temporary ones
-    JobFiles(const JobFiles&) = delete;
-    JobFiles& operator=(const JobFiles&) = delete;
+    TemporaryFiles() = default;
+    ~TemporaryFiles();
+    TemporaryFiles(const TemporaryFiles&) = delete;
+    TemporaryFiles& operator=(const TemporaryFiles&) = delete;
 
-    ZqString temporary(ZqText name, ZqText ending);
-    ZqString unused(const ZqString& path);      // numbered when another sheet has the path
-    void release(const ZqString& path);         // its sheet goes elsewhere
-    static ZqString free(const ZqString& path); // numbered when there is such a file
+    ZqString add(ZqText name, ZqText ending);
 
 private:
-    ZqArray<ZqString> temporary_;
-    std::map<ZqString, int> used_; // the files, with the highest number that was tried
+    ZqArray<ZqString> files_;
 };
 
 struct JobRun {
@@ -55,7 +50,8 @@ struct JobRun {
 
     std::optional<EmbeddedList> republishList; // of a package that is published anew; it goes there again
     ZqPlPackageManager package;
-    JobFiles files;
+    TemporaryFiles temporaryFiles;
+    SheetFiles sheetFiles{list};
 
     bool isWhole() const { return pages == int(entries.size()); }
     bool lacksPassword() const { return list.pwdProtectPublishedQVX && list.password.empty(); }

@@ -4,7 +4,6 @@
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
 #include "publish/base/Lifetime.h"
-#include "publish/base/RegistryPaths.h"
 #include "publish/base/Texts.h"
 #include "publish/job/DeviceNotes.h"
 #include "publish/job/FinishJob.h"
@@ -183,7 +182,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
     if (!chooseSheetFile(entry, true)) return false;
     ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
     drawing.currentLayout = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->layoutId; // whose view the model gets
-    const ZqString model = job_.files.temporary(u"QVX", u".qvx");
+    const ZqString model = job_.temporaryFiles.add(u"QVX", u".qvx");
     bool isExported = false;
     {
         const ValueOverride target(entry.tempQvxPath, model);
@@ -352,14 +351,12 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
     const ZqText ending = extensionOf(FolioFormatOfList(job_.list));
     const bool isMultiSheet = IsMultiSheetDSD(job_.list);
     if (isMultiSheet) {
-        if (job_.package.packagePath.empty()) job_.package.packagePath = job_.files.temporary(u"QVX", ending);
+        if (job_.package.packagePath.empty()) job_.package.packagePath = job_.temporaryFiles.add(u"QVX", ending);
         file_ = job_.package.packagePath;
     } else {
-        SetEntryFinalFilePath(job_.list, entry);
-        if (!entry.plotToFileName.empty()) entry.finalFilePath = plotFileOf(entry, ending);
+        entry.finalFilePath = job_.sheetFiles.give(entry.number, wantedFile(job_.list, entry, ending));
         if (!zqIsPlotFile(entry.finalFilePath, ending)) return fail(zqMsg::noPlotFile, entry.finalFilePath);
-        entry.finalFilePath = job_.files.unused(entry.finalFilePath);
-        file_ = entry.tempQvxPath = job_.files.temporary(u"QVX", u"Temp" + ZqString(ending));
+        file_ = entry.tempQvxPath = job_.temporaryFiles.add(u"QVX", u"Temp" + ZqString(ending));
     }
     if (isLogged) job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
     return true;
@@ -367,25 +364,19 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
 
 bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 {
-    const auto temporary = [&] { return job_.files.temporary(u"plot", device.defaultExtension); };
+    const auto temporary = [&] { return job_.temporaryFiles.add(u"plot", device.defaultExtension); };
     isFinal_ = device.plotsToFile || !entry.plotToFileName.empty();
     target_.clear();
     file_.clear();
     if (!isFinal_) {
+        job_.sheetFiles.giveNone(entry.number);
         if (job_.list.noOfCopies > 1 || job_.oneDocument) file_ = temporary(); // until all sheets are plotted
         return true;
     }
-    if (!entry.plotToFileName.empty()) {
-        file_ = plotFileOf(entry, device.defaultExtension);
-    } else {
-        ZqString folder = job_.list.projectPath;
-        if (folder.empty()) GetProjectPathInRegistry(folder);
-        PathAddAndFixSlash(folder);
-        if (!canWriteTo(folder)) return fail(zqMsg::unwritableFolder, folder);
-        file_ = folder + fileNameOf(entry, true) + device.defaultExtension;
-    }
+    file_ = job_.sheetFiles.give(entry.number, wantedFile(job_.list, entry, device.defaultExtension));
+    const ZqString folder = file_.substr(0, file_.rfind(u'/') + 1);
+    if (entry.plotToFileName.empty() && !canWriteTo(folder)) return fail(zqMsg::unwritableFolder, folder);
     if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::noPlotFile, file_);
-    file_ = job_.files.unused(file_);
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
     std::error_code none;
     if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // nobody knows yet whether it will be whole
@@ -401,9 +392,7 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
     const ZqString file = entry.finalFilePath;
     job_.log.reactors->SendBeginSheet();
     zqDocManagerPtr()->setCurrentDocument(document); // others may have opened another one
-    if (entry.finalFilePath == file) return;
-    job_.files.release(file);
-    entry.finalFilePath = job_.files.unused(entry.finalFilePath);
+    if (entry.finalFilePath != file) entry.finalFilePath = job_.sheetFiles.exchange(file, entry.finalFilePath);
 }
 
 bool SheetPlotter::isDone(ZqStatus stage)

@@ -7,6 +7,16 @@
 
 using publish::OutputFormat;
 
+namespace {
+
+ZqString titledFile(ZqString folder, const ZqPlDSDEntry& sheet, bool keepDots, ZqText ending)
+{
+    PathAddAndFixSlash(folder);
+    return folder + publish::fileNameOf(sheet, keepDots) + ZqString(ending);
+}
+
+}
+
 bool IsMultiSheetDSD(const ZqPlDSDData& list) { return formatWith(&OutputFormat::oneFile, list.sheetType); }
 
 ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list)
@@ -47,7 +57,7 @@ ZqString zqplGetQvxConfigName(const ZqPlDSDData& list)
 
 void PathRenameExtensionFolio(const ZqPlDSDData& list, ZqString& path)
 {
-    path = publish::withExtensionOf(FolioFormatOfList(list), path);
+    path = publish::withExtension(path, publish::extensionOf(FolioFormatOfList(list)));
 }
 
 void FixDestinationExtension(ZqPlDSDData& list)
@@ -57,10 +67,7 @@ void FixDestinationExtension(ZqPlDSDData& list)
 
 void SetEntryFinalFilePath(const ZqPlDSDData& list, ZqPlDSDEntry& entry)
 {
-    entry.finalFilePath = list.projectPath;
-    PathAddAndFixSlash(entry.finalFilePath);
-    entry.finalFilePath += publish::fileNameOf(entry, false);
-    entry.finalFilePath += publish::extensionOf(FolioFormatOfList(list));
+    entry.finalFilePath = titledFile(list.projectPath, entry, false, publish::extensionOf(FolioFormatOfList(list)));
 }
 
 void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
@@ -78,12 +85,11 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
     PathRenameExtensionFolio(list, file);
 }
 
-ZqString publish::withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path)
+ZqString publish::withExtension(ZqText path, ZqText ending)
 {
-    if (path.empty() || path.back() == u'/') return ZqString(path); // there is nothing but a folder
     std::error_code none;
-    if (is_other(zqNativePath(path), none)) return ZqString(path); // nor has a device an ending
-    return ZqString(withoutExtension(path)) += extensionOf(format);
+    const bool isFile = !path.empty() && path.back() != u'/' && !is_other(zqNativePath(path), none);
+    return isFile ? ZqString(withoutExtension(path)) += ending : ZqString(path);
 }
 
 ZqText publish::withoutExtension(ZqText path)
@@ -109,11 +115,13 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
     return name;
 }
 
-ZqString publish::plotFileOf(const ZqPlDSDEntry& sheet, ZqText ending)
+ZqString publish::wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText ending)
 {
-    const ZqString& file = sheet.plotToFileName;
-    const bool isWhole = zqIsPlotFile(file, ending) || zqNativePath(file).has_extension();
-    return isWhole ? file : file + ZqString(ending);
+    const ZqString& own = sheet.plotToFileName;
+    if (!own.empty()) return zqIsPlotFile(own, ending) ? own : withExtension(own, ending);
+    ZqString folder = list.projectPath;
+    if (folder.empty() && plotsToDevices(list)) GetProjectPathInRegistry(folder);
+    return titledFile(folder, sheet, plotsToDevices(list), ending);
 }
 
 bool publish::isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name)

@@ -30,7 +30,9 @@ bool plotsToDevices(const ZqPlDSDData& list);               // else it makes fil
 bool makesPackages(const ZqPlDSDData& list);
 
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
-ZqString withExtensionOf(ZqPlDSDData::FolioFormat format, ZqText path);
+
+// Devices have no ending, nor has a folder alone.
+ZqString withExtension(ZqText path, ZqText ending);
 
 // Without the ending of a drawing or an output. Any other belongs to the name, such as that of "plan 12.05.2024".
 ZqText withoutExtension(ZqText path);
@@ -39,8 +41,9 @@ ZqText withoutExtension(ZqText path);
 // take no dots either.
 ZqString fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots);
 
-// Where the list wants the sheet. A name without an ending gets this one.
-ZqString plotFileOf(const ZqPlDSDEntry& sheet, ZqText ending);
+// Where the list wants the sheet, whoever else is to go there. SheetFiles settles that. What is not named like a plot
+// gets this ending.
+ZqString wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText ending);
 
 bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name); // case makes no difference
 

@@ -120,7 +120,8 @@ ZqString outputPath(ZqString folder, ZqText name, std::optional<ZqPlDSDData::Fol
     if (name.empty()) return {};
     PathAddAndFixSlash(folder);
     folder += name;
-    return format ? publish::withExtensionOf(*format, folder) : folder; // the name may have been typed with its ending
+    return format ? publish::withExtension(folder, publish::extensionOf(*format))
+                  : folder; // the name may have been typed with its ending
 }
 
 template<class Options> void apply(const ZqString& key, ZqPlDSDData& list)

@@ -146,7 +146,7 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
     using enum ZqPlDSDData::SheetType;
     const ZqString old = path("old.pdf"), other = path("other.pdf"), plan = path("plan.pdf");
     const ZqString newPackage = path("new.qvx"), newFile = path("new.pdf");
-    for (const char* const name : {"old.pdf", "new-2.pdf"})
+    for (const char* const name : {"old.pdf", "new-3.pdf"})
         writeFile(folder / name, "");
     const struct {
         const char* what;
@@ -175,10 +175,11 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         list.promptForQvxName = expected.asksForFile;
         list.destinationName = expected.destination;
         list.projectPath = path("");
-        ZqPlDSDEntry& sheet = list.entries.emplace_back();
-        sheet.orgSheetPath = u"/drawings/plan.krt";
-        sheet.title = u"new";
-        list.entries.push_back(sheet); // which gets a number
+        list.entries.resize(3);
+        for (ZqPlDSDEntry& sheet : list.entries) {
+            sheet.orgSheetPath = u"/drawings/plan.krt";
+            sheet.title = &sheet == &list.entries.back() ? u"new-2" : u"new"; // so that the second one gets a 3
+        }
         file = expected.chosen;
         answer(expected.answers);
         EXPECT_EQ(publish::promptForInputs(list), expected.goesOn);

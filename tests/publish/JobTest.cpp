@@ -4,6 +4,7 @@
 #include "host/drawing/Contents.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Terminal.h"
+#include "publish/base/Scope.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -57,6 +58,8 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              list.entries[0].plotToFileName = path("out/own");
          },
             zqPublished, "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
+        {[&] { list.entries[0].plotToFileName = path("out/A-101.1"); }, zqPublished,
+            "A-101.1.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
         {[&] { list.entries[0].has3dQvxSetup = true; }, zqPublishedWithErrors, "___up_1.pdf: Bedroom\n"},
         {[&] {
              list.sheetType = list.devices;
@@ -99,6 +102,28 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         std::filesystem::create_directory(folder / "out");
     }
     EXPECT_TRUE(host::commands().lacksContent); // a sheet
+}
+
+TEST_F(PublishJob, givesEachSheetTheSameFileWhateverBecomesOfTheOthers)
+{
+    addSheet(u"Model").title = u"Plan-2";
+    list.entries[0].title = u"Plan";
+    list.entries[1].title = u"PLAN";
+    for (const int sheetType : {list.pdfFiles, list.devices}) {
+        list.sheetType = sheetType;
+        if (sheetType == list.devices) device = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
+        ASSERT_EQ(publish(), zqPublished) << log();
+        const std::string whole = results();
+        EXPECT_EQ(whole, "PLAN-3.pdf: Bedroom\nPlan-2.pdf: Space\nPlan.pdf: Kitchen\n");
+        for (ZqPlDSDEntry& sheet : list.entries)
+            for (const ZqText layout : {u"Roof", u"Attic"}) { // there is none, and one that was never set up
+                const publish::ValueOverride failing(sheet.layout, ZqString(layout));
+                EXPECT_NE(publish(), zqPublished);
+                EXPECT_EQ(results(), whole);
+            }
+        std::filesystem::remove_all(folder / "out");
+        std::filesystem::create_directory(folder / "out");
+    }
 }
 
 TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
@@ -487,7 +512,7 @@ TEST_F(PublishJob, warnsOfADrawingThatIsReadInTwoStates)
     const std::string house = readFile(folder / "house.krt");
     writeFile(folder / "other.krt", R"(<drawing version="1"><block name="House" path="house.krt"/>
         <layout name="Upper" tab="1" media="A4" plot="layout"><insert block="House" at="0 0"/></layout></drawing>)");
-    list.sheetType = 6;
+    list.sheetType = list.onePdf;
     addSheet(u"Upper");
     const struct {
         const char *second, *third;

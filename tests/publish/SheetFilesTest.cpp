@@ -1,0 +1,54 @@
+#include "publish/list/SheetFiles.h"
+#include "PublishFixture.h"
+
+using SheetFiles = PublishFixture;
+
+TEST_F(SheetFiles, ofDevicesShareATitleUnlessTheirEndingsMayBeTheSame)
+{
+    ZqPlDSDData list;
+    list.sheetType = list.devices;
+    list.projectPath = path("");
+    list.entries.resize(3);
+    for (ZqPlDSDEntry& sheet : list.entries)
+        sheet.title = u"A-1.1";
+    const struct {
+        ZqText endings[3]; // empty: nobody knows it, for the sheet has failed
+        ZqText files[3];
+    } cases[] = {
+        {{u".ps", u".ps", u".ps"}, {u"A-1.1.ps", u"A-1.1-2.ps", u"A-1.1-3.ps"}},
+        {{u".ps", u".pdf", u".PS"}, {u"A-1.1.ps", u"A-1.1.pdf", u"A-1.1-3.PS"}},
+        {{u"", u".pdf", u".ps"}, {u"", u"A-1.1-2.pdf", u"A-1.1-3.ps"}},
+        {{u".ps", u"", u".pdf"}, {u"A-1.1.ps", u"", u"A-1.1-3.pdf"}},
+        {{u"none", u".pdf", u".ps"}, {u"", u"A-1.1.pdf", u"A-1.1.ps"}}, // it went to a plotter
+    };
+    for (const auto& [endings, files] : cases) {
+        publish::SheetFiles names(list);
+        for (size_t i = 0; i < 3; ++i) {
+            if (endings[i] == u"none") names.giveNone(i);
+            if (files[i].empty()) continue;
+            EXPECT_EQ(names.give(i, list.projectPath + u"A-1.1" + ZqString(endings[i])),
+                list.projectPath + ZqString(files[i]));
+        }
+    }
+}
+
+TEST_F(SheetFiles, neverMeetThroughLinksOrOtherModules)
+{
+    writeFile(folder / "old.pdf", "");
+    std::filesystem::create_symlink("old.pdf", folder / "link.pdf");
+    ZqPlDSDData list;
+    list.sheetType = list.pdfFiles;
+    list.projectPath = path("");
+    list.entries.resize(4);
+    for (size_t i = 0; i < 4; ++i)
+        list.entries[i].title = std::array{u"link", u"old", u"old-2", u"other"}[i];
+    publish::SheetFiles names(list);
+    const ZqString link = path("link.pdf"), device = u"/dev/null";
+    EXPECT_EQ(names.give(0, link), link);
+    EXPECT_EQ(names.give(1, path("old.pdf")), path("old-3.pdf"));
+    EXPECT_EQ(names.exchange(path("old-3.pdf"), path("other.pdf")), path("other.pdf"));
+    EXPECT_EQ(names.give(2, path("old-2.pdf")), path("old-2.pdf"));
+    EXPECT_EQ(names.give(3, path("other.pdf")), path("other-2.pdf"));
+    EXPECT_EQ(names.exchange(path("other-2.pdf"), device), device);
+    EXPECT_EQ(names.exchange(device, device), device);
+}
