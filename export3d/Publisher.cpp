@@ -120,7 +120,7 @@ void Zq3dQvxPublisher::leaveOut(const ZqDbEntity& entity)
     const auto link = linkShownBy(&entity);
     if (!zqrxCast<ZqDbImage>(&entity)) zqedLackContent(); // no model could hold that
     leftOut_.insert(link
-            ? link->pathName
+            ? link->activePathName
             : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
 }
 

@@ -30,7 +30,7 @@ private:
     const ValueOverride<bool> activation_;
     ZqArray<ZqApDocument*> opened_; // more than one only when the host would not close the others
     ZqArray<ZqApDocument*> upToDate_;
-    std::map<ZqString, ZqFileState> states_; // of the files that were read
+    std::map<ZqString, ZqFileState> states_; // how each file was when it was read
 };
 
 }

@@ -45,8 +45,8 @@ struct JobRun {
     bool isStopped = false; // by the user
     ZqArray<WaitingPlot> plots;
 
-    bool hasFile = false;       // one lies where the list wants it
-    std::set<ZqString> devices; // those that have got a plot, by the names that users know
+    bool hasFile = false;       // something lies where the list wants it
+    std::set<ZqString> devices; // the names of all that have got a plot
 
     std::optional<EmbeddedList> republishList; // of a package that is published anew; it goes there again
     ZqPlPackageManager package;

@@ -18,8 +18,8 @@ public:
     SheetFiles(const SheetFiles&) = delete;
     SheetFiles& operator=(const SheetFiles&) = delete;
 
-    // For sheets by their number in the list, in its order. Sheets whose devices make other kinds of files can share a
-    // name, so only here the ending counts. A device or a pipe takes all.
+    // The file of a sheet, by its number in the list, once its ending is known; the sheets come in the list's order. Two
+    // can share a title when their devices make different kinds of files. Devices and pipes take all.
     ZqString give(size_t sheet, const ZqString& wanted);
     void giveNone(size_t sheet); // it needs no file
 
@@ -27,8 +27,8 @@ public:
 
 private:
     struct Sheet {
-        const Sheet* rival = nullptr;   // the one before that has the same name, perhaps with another ending
-        int number = 1;                 // that tells it from its rivals
+        const Sheet* rival = nullptr;   // the sheet before it that has the same name, perhaps with another ending
+        int number = 1;                 // tells it from its rivals
         std::optional<ZqString> ending; // unknown as long as its device is
     };
 
@@ -36,8 +36,8 @@ private:
     ZqString unused(const ZqString& path);
 
     std::vector<Sheet> sheets_;
-    std::map<ZqString, const Sheet*> names_; // without endings, with the last sheet that wants each
-    std::map<ZqString, ZqString> folders_;   // as they are spelled, and where they lead
+    std::map<ZqString, const Sheet*> names_; // without endings, each with the last sheet that wants it
+    std::map<ZqString, ZqString> folders_;   // where each leads
     std::map<ZqString, int> given_;          // the files, with the highest number that was tried
 };
 

@@ -300,7 +300,7 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
                     "<insert block=\"Gone\" at=\"0 0\"/></block>");
                 writeFile(folder / "house.krt", house);
             },
-            zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "Left out of the model: gone.krt"},
+            zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "/gone.krt"},
         {list.qvxFiles,
             [&] {
                 ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
