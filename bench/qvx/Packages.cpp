@@ -66,9 +66,9 @@ template<class Writer, std::size_t count, std::size_t size> struct Job {
         Writer writer(file, {});
         auto* const section = new QVXFolioSection(u"sheet", {}, 0, {}, nullptr);
         for (const std::string& bytes : files) {
-            auto* const resource = new QVXResource({}, u"metadata", u"text/plain", {});
+            auto resource = std::make_unique<QVXResource>(QVXString(), u"metadata", u"text/plain", QVXString());
             resource->setInputStream(new QVXBufferInputStream(bytes.data(), bytes.size()), bytes.size());
-            section->addResource(resource, true, true, true, nullptr);
+            section->addResource(std::move(resource));
         }
         writer.addSection(section);
         writer.write({}, {}, {}, {}, {}, level);

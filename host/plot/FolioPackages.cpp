@@ -65,7 +65,7 @@ std::unique_ptr<QVXGraphicResource> graphicsOf(
             QVXString(ZqString(part.mimeType).c_str()), QVXString());
         file->setPinnedName(part.name.c_str());
         file->setInputStream(spool.keep(part.bytes), part.bytes.size());
-        section.addResource(file.release(), true, true, true, nullptr);
+        section.addResource(std::move(file));
     }
     return graphics;
 }
@@ -99,7 +99,7 @@ std::unique_ptr<QVXFolioGlobalSection> globalSection(const QVXSource& source, QV
     for (auto& property : metadata.properties)
         section->addProperty(property.release(), true);
     for (auto& resource : metadata.resources)
-        section->addResource(resource.release(), true, true, true, nullptr);
+        section->addResource(std::move(resource));
     section->provideBookmark(metadata.bookmarks.release());
     return section;
 }
@@ -162,11 +162,11 @@ bool FolioPackages::addSheet(Package& package, const DisplayList& page, const st
     paper.height = page.height;
     auto section = std::make_unique<QVXFolioSection>(QVXString(page.name), QVXString(), 0, sourceOf(page), &paper);
 
-    QVXGraphicResource* const sheet = graphicsOf(page, form == PackageForm::qvxx, *section, *spool_).release();
-    section->addResource(sheet, true, true, true, nullptr);
+    QVXGraphicResource* const sheet =
+        section->addResource(graphicsOf(page, form == PackageForm::qvxx, *section, *spool_));
 
     if (isUnwanted()) return false;
-    section->addResource(previewOf(page, *spool_).release(), true, true, true, sheet);
+    section->addResource(previewOf(page, *spool_), sheet);
 
     if (isUnwanted()) return false;
     for (const ZqQXRProperty& property : reactorMgr().currentSheetInfo().pageProperties)

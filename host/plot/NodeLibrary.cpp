@@ -121,7 +121,7 @@ void NodeLibrary::add(QVXPackageWriter& writer, QVXSection& section, QVXResource
     document->read(text.data(), text.size());
     instances->setInputStream(spool.keep(text), text.size());
     content.unloadResourceInstances(instances->objectID(), false);
-    section.addResource(instances.release(), true, true, true, &graphics);
+    section.addResource(std::move(instances), &graphics);
 }
 
 }

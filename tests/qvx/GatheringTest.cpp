@@ -37,11 +37,11 @@ QVXFolioSection* fullSheet(QVXPackageWriter& writer, int number)
     system->name = named("system ");
     dynamic_cast<QVXGraphicResource&>(*image).addCoordinateSystem(system);
     addFile(*section, new QVXFontResource(1, 2, 3, named("font "), {}), "letters " + mark);
-    auto* const share = new QVXSectionContentResource(library);
-    section->addResource(share, true, true, true, nullptr);
+    auto* const share = section->addResource(std::make_unique<QVXSectionContentResource>(library));
     for (const int node : {number, 100 + number})
         library->addInstance(share->objectID(), door, node);
-    auto* const presentations = new QVXContentPresentationResource(roles::contentPresentation);
+    auto* const presentations =
+        section->addResource(std::make_unique<QVXContentPresentationResource>(roles::contentPresentation));
     auto* const presentation = new QVXContentPresentation(named("presentation "));
     auto* const view = new QVXContentPresentationView;
     auto* const node = new QVXContentPresentationReferenceNode(u"node");
@@ -50,7 +50,6 @@ QVXFolioSection* fullSheet(QVXPackageWriter& writer, int number)
     view->addNode(node);
     node->setContentElement(door);
     node->setResource(icon, section);
-    section->addResource(presentations, true, true, true, nullptr);
     return section;
 }
 
@@ -358,7 +357,7 @@ TEST(Gathering, keepsLibrariesOfOneIdApart)
     next->addSection(reader.getManifest()->sections().at(0));
     for (const int number : {2, 3}) {
         auto section = sheet(number);
-        section->addResource(new QVXSectionContentResource(library), true, true, true, nullptr);
+        section->addResource(std::make_unique<QVXSectionContentResource>(library));
         next->addSection(section.release());
     }
     write(*next);

@@ -27,9 +27,8 @@ QVXContentPresentation* presentationOf(const QVXContentElement* element, QVXSect
 // Once for the sheet, and once for the package.
 void present(const QVXContentElement* element, QVXSection& section, QVXPackageWriter& writer)
 {
-    auto* const resource = new QVXContentPresentationResource(u"content presentation");
-    resource->addPresentation(presentationOf(element, section), true);
-    section.addResource(resource, true, true, true, nullptr);
+    section.addResource(std::make_unique<QVXContentPresentationResource>(u"content presentation"))
+        ->addPresentation(presentationOf(element, section), true);
     writer.addPresentation(presentationOf(element, section));
 }
 
@@ -189,10 +188,10 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
     QVXPackageReader reader(fileOf(folder / "1"), {});
     QVXSection* const section = reader.getManifest()->sections().at(0);
     section->readDescriptor(nullptr);
-    auto* const font = new QVXResource({}, u"font", u"application/vnd.ms-package.obfuscated-opentype", {});
+    auto* const font = section->addResource(std::make_unique<QVXResource>(
+        QVXString(), u"font", u"application/vnd.ms-package.obfuscated-opentype", QVXString()));
     font->setPinnedName(u"Letters.odttf"); // for its part
     font->setPackagePath(u"mine");         // in the first package
-    section->addResource(font, true, true, true, nullptr);
     for (const int round : {0, 1, 2, 3}) {
         const bool xps = round % 2;
         font->setInputStream(streamOf("letters"), 0);
@@ -232,8 +231,7 @@ TEST(Packages, holdTheInstancesOfTheirSections)
             QVXContent* const library = writer->getContentManager()->addContent(u"library");
             auto section = sheet(1);
             int documents = 0;
-            auto* const share = new Share(library, documents);
-            section->addResource(share, true, true, true, nullptr);
+            auto* const share = section->addResource(std::make_unique<Share>(library, documents));
             QVXObject* const door = library->addObject(library->addEntity(u"door"), nullptr, u"front-door");
             library->addInstance(share->objectID(), door, 7);
             writer->addSection(section.release());

@@ -234,9 +234,8 @@ TEST(Owners, keepTheirPresentationsAsTheyAre)
     {
         const auto writer = writerOf(false, folder / "1");
         auto section = sheet(1);
-        auto* const resource = new QVXContentPresentationResource(roles::contentPresentation);
-        resource->addPresentation(new QVXContentPresentation({}, u"old"), true);
-        section->addResource(resource, true, true, true, nullptr);
+        section->addResource(std::make_unique<QVXContentPresentationResource>(roles::contentPresentation))
+            ->addPresentation(new QVXContentPresentation({}, u"old"), true);
         writer->addSection(section.release());
         write(*writer);
     }

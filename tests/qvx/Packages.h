@@ -42,8 +42,7 @@ inline std::string allOf(QVXInputStream* stream)
 template<class T> T* addFile(QVXResourceContainer& section, T* resource, const std::string& bytes)
 {
     resource->setInputStream(streamOf(bytes), bytes.size());
-    section.addResource(resource, true, true, true, nullptr);
-    return resource;
+    return section.addResource(std::unique_ptr<T>(resource));
 }
 
 inline std::string fragment(int sheet)

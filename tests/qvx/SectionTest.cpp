@@ -194,9 +194,8 @@ TEST(ObjectDefinition, readsWhatItsResourceWrote)
                            "</ObjectDefinition>";
     QVXSection section(u"type", u"name", u"title", &package);
     for (const char* const href : {"d", "e"}) {
-        auto* const stored = new QVXResource(&package);
-        stored->parseAttributeList(std::array{"role", "object definition", "href", href, (const char*)nullptr}.data());
-        section.addResource(stored, true, true, true, nullptr);
+        section.addResource(std::make_unique<QVXResource>(&package))
+            ->parseAttributeList(std::array{"role", "object definition", "href", href, (const char*)nullptr}.data());
     }
     const std::unique_ptr<QVXObjectDefinition> definition(section.getObjectDefinition());
     EXPECT_EQ(definition->version(), 1.5);

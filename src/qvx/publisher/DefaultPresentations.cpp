@@ -40,9 +40,7 @@ QVXContentPresentationResource* presentationsOf(const QVXOperation& by, QVXModel
 
 QVXContentPresentationResource& makePresentations(QVXModel& model)
 {
-    auto* const made = new QVXContentPresentationResource(roles::contentPresentation);
-    model.addResource(made, true, true, true, nullptr);
-    return *made;
+    return *model.addResource(std::make_unique<QVXContentPresentationResource>(roles::contentPresentation));
 }
 
 }

@@ -193,8 +193,7 @@ QVXGraphicResource& QVXPackagePublisher::addGraphics(std::unique_ptr<QVXGraphicR
     const std::unique_ptr<QVXIterator<QVXCoordinateSystem*>> systems(from.getCoordinateSystems());
     for (; systems->valid(); systems->next())
         graphics->addCoordinateSystem(systems->get()->copy().release()); // it may be published again
-    graphics_ = graphics.get();
-    section.addResource(graphics.release(), true, true, true, nullptr);
+    graphics_ = section.addResource(std::move(graphics));
     return *graphics_;
 }
 
@@ -206,18 +205,18 @@ void QVXPackagePublisher::fillModelSection(QVXModel& model, QVXSection& section)
     QVXGraphicResource& graphics = addGraphics(std::move(made), model, model.getInputStream(), section);
 
     addViewsPresentation(model, viewsPresentationLabel);
-    QVXResource* metadata;
+    std::unique_ptr<QVXResource> metadata;
     if (metadataVersion_ == 0) {
         addNavigationPresentation(model, navigationPresentationLabel, std::exchange(elements_->instances, {}),
             elements_->visitor.excludedInstances);
         elements_->visitor.reset();
         elements_->visitor.resource = nullptr; // the section's from now on
-        metadata = elements_->resource.release();
+        metadata = std::move(elements_->resource);
     } else {
         definitions_->visitor.definitionResource = definitions_->properties.definitionResource = nullptr;
-        metadata = definitions_->resource.release();
+        metadata = std::move(definitions_->resource);
     }
-    section.addResource(metadata, true, true, true, &graphics);
+    section.addResource(std::move(metadata), &graphics);
     fillSection(model, section, &graphics);
 }
 
@@ -259,8 +258,7 @@ void QVXPackagePublisher::addImages(
         if (image->clip) std::ranges::copy(*image->clip, made->clip);
         made->colorDepth = image->colorDepth;
         made->setInputStream(image->getInputStream(), 0);
-        QVXImageResource* const added = made.release();
-        section.addResource(added, true, true, true, use.ofGraphics ? graphics : nullptr);
+        QVXImageResource* const added = section.addResource(std::move(made), use.ofGraphics ? graphics : nullptr);
         if (image->kind == QVXImage::icon) section.setLabelIconResource(added);
     }
 }
@@ -277,7 +275,7 @@ void QVXPackagePublisher::fillSection(
         auto made = std::make_unique<QVXFontResource>(font->getRequest(), font->getPrivilege(),
             font->getCharacterCode(), font->getFaceName(), font->getLogfontName());
         made->setInputStream(font->getInputStream(), 0);
-        section.addResource(made.release(), true, true, true, nullptr);
+        section.addResource(std::move(made));
     }
 
     const std::vector<QVXResource*> resources = from.resourcesByRole();

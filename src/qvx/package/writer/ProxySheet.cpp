@@ -108,9 +108,9 @@ public:
     {
         const bool isFont = kind == XPSPartKind::font;
         if (isFont && !fonts_.insert(lowerCase(part.name.view())).second) return; // many pages may share one
-        auto* const resource = new QVXResource(
-            isFont ? u"Font File" : u"", isFont ? roles::font : roles::rasterReference, typeOf(kind, part.name), {});
-        keep(*resource, name, part.stream.release());
+        auto resource = std::make_unique<QVXResource>(isFont ? u"Font File" : u"",
+            isFont ? roles::font : roles::rasterReference, typeOf(kind, part.name), QVXString());
+        keep(std::move(resource), name, part.stream.release());
     }
 
 private:
@@ -121,7 +121,7 @@ private:
         const QVXString type = typeOf(XPSPartKind::dictionary, part.name);
         const std::unique_ptr<QVXInputStream> content = take(std::move(part), dictionary);
         QVXUUID ids;
-        keep(*new QVXResource({}, roles::graphics2dDictionary, type, {}), name,
+        keep(std::make_unique<QVXResource>(QVXString(), roles::graphics2dDictionary, type, QVXString()), name,
             streamOf(documentOf(ids,
                          [&](QVXXMLSerializer& xml) {
                              xml.startElement(dictionary);
@@ -132,12 +132,12 @@ private:
                 true)
                 .release());
     }
-    void keep(QVXResource& resource, const QVXString& name, QVXInputStream* bytes)
+    void keep(std::unique_ptr<QVXResource> resource, const QVXString& name, QVXInputStream* bytes)
     {
         constexpr std::uint64_t longestName = 200;
-        resource.setPinnedName(name.length() > longestName ? QVXString() : name);
-        resource.setInputStream(bytes, 0);
-        sheet_.addResource(&resource, true, true, true, nullptr);
+        resource->setPinnedName(name.length() > longestName ? QVXString() : name);
+        resource->setInputStream(bytes, 0);
+        sheet_.addResource(std::move(resource));
     }
 
     Source& file_;
@@ -172,14 +172,14 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
             Part page = partOf(file, pageName, document.name);
             const QVXString name = page.name;
             std::unique_ptr<QVXInputStream> markup = collector.take(std::move(page), "FixedPage");
-            last = new QVXGraphicResource(u"ProxyFixedPage", roles::graphics2d, mimes::fixedPage, {});
+            last = sheet->addResource(std::make_unique<QVXGraphicResource>(
+                u"ProxyFixedPage", roles::graphics2d, mimes::fixedPage, QVXString()));
             last->setObjectID(ids.next(true));
             for (const int i : {0, 5, 10, 15})
                 last->transform[i] = 1 / 96.;
             last->extents[2] = paper.width;
             last->extents[3] = paper.height;
             last->setInputStream(markup.release(), 0);
-            sheet->addResource(last, true, true, true, nullptr);
 
             std::unique_ptr<QVXInputStream> links(file.read(relationshipsOf(name)));
             if (!links) continue;
