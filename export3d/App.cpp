@@ -7,6 +7,7 @@
 namespace {
 
 constexpr ZqText formatValue = u"DefaultQvxFormat";
+constexpr ZqText materialsValue = u"PublishWithMaterials";
 
 struct OptionsHandler {
     Zq3dQvxOptionsHandler* handler = nullptr;
@@ -17,7 +18,7 @@ struct OptionsHandler {
 CZq3dPublishApp::CZq3dPublishApp()
 {
     uint32_t withMaterials = 1;
-    ReadDlgRegKey(Get3dQvxOptionsRegPath(), u"PublishWithMaterials", withMaterials);
+    ReadDlgRegKey(Get3dQvxOptionsRegPath(), materialsValue, withMaterials);
     config_.dsdData.options3d.includeMaterials = withMaterials != 0;
 }
 
@@ -61,6 +62,7 @@ bool ZqPl3DQvxOptionsDialog(CWnd* parent)
         allObjects = params.isAllObject;
         const bool mustPick = !allObjects && config.entityRefs.empty(); // no dialog can carry entities
         if (mustPick && publish::selectNestedEntity(config) == 0) return publish::refuse(zqMsg::nothingSelected);
+        WriteDlgRegKey(Get3dQvxOptionsRegPath(), materialsValue, list.options3d.includeMaterials);
     }
     config.dsdData = std::move(list);
     config.allObjects = allObjects;

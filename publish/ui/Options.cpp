@@ -206,7 +206,6 @@ bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params)
     if (!form) return false;
     *params.options3d = options;
     params.isAllObject = isAllObject;
-    WriteDlgRegKey(Get3dQvxOptionsRegPath(), u"PublishWithMaterials", options.includeMaterials);
     return true;
 }
 

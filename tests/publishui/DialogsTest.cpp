@@ -219,5 +219,14 @@ TEST_F(Dialogs, modelsHaveAFormAndOptions)
     EXPECT_TRUE(params.isAllObject && options.includeMaterials && !options.groupByXrefHierarchy);
     EXPECT_EQ(show(publish::modelOptionsDialog, params, {u"No", u"Yes", u"No"}), 1);
     EXPECT_FALSE(params.isAllObject || options.includeMaterials || !options.groupByXrefHierarchy);
-    EXPECT_FALSE(CZq3dPublishApp().get3dQvxPublishOptions().dsdData.options3d.includeMaterials); // from now on
+
+    const auto includesMaterials = [] { // from now on
+        return CZq3dPublishApp().get3dQvxPublishOptions().dsdData.options3d.includeMaterials;
+    };
+    answer({u"No", u"Yes", u"No", u""}); // nothing is picked
+    EXPECT_FALSE(ZqPl3DQvxOptionsDialog(nullptr));
+    EXPECT_TRUE(includesMaterials());
+    answer({u"Yes", u"Yes", u"No"});
+    EXPECT_TRUE(ZqPl3DQvxOptionsDialog(nullptr)) << printed;
+    EXPECT_FALSE(includesMaterials());
 }
