@@ -170,6 +170,7 @@ inline constexpr unsigned nameAList = 6139;
 inline constexpr unsigned noWindow = 6140;
 inline constexpr unsigned nobodyToAsk = 6141;
 inline constexpr unsigned layoutsWithoutPaper = 6142;
+inline constexpr unsigned pdfIsOpen = 6143;
 inline constexpr unsigned exportingModel = 43003;
 
 }

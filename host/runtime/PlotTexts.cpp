@@ -257,6 +257,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::noWindow, u"Exports are set to a window, and in this drawing none was picked; EXPORTSETTINGS does that\n"},
     {zqMsg::nobodyToAsk, u"Not published, since nobody is there to be asked: %s\n"},
     {zqMsg::layoutsWithoutPaper, u"Left out, for want of a paper: %s\n"},
+    {zqMsg::pdfIsOpen, u"No password protects PDF files: anybody can open them\n"},
     {zqMsg::exportingModel, u"Exporting the model"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));

@@ -73,6 +73,7 @@ bool mayReplaceSheets(const ZqPlDSDData& list)
 
 bool promptForPassword(ZqPlDSDData& list)
 {
+    if (list.pwdProtectPublishedQVX && !makesPackages(list) && !plotsToDevices(list)) print(zqMsg::pdfIsOpen);
     if (!isProtectedPackage(list) || !list.password.empty()) return true;
     ZqApHostDialogQVXPasswordParams params;
     if (showDialog(passwordDialog, params) && showDialog(confirmPasswordDialog, params)) list.password = params.qvxPwd;
