@@ -80,19 +80,29 @@ bool saveOwnFile(OpenDrawing& drawing)
     return false;
 }
 
+bool isNameOfDrawing(const ZqString& path)
+{
+    const ZqString name = zqLower(path);
+    return name.ends_with(u".krt") || name.ends_with(u".krx");
+}
+
 bool saveUnderName(OpenDrawing& drawing)
 {
     const auto typed = askText(u"File name <" + drawing.fileName + u">: ");
     if (!typed) return false;
     ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
-    const ZqString name = zqLower(path);
-    if (!name.ends_with(u".krt") && !name.ends_with(u".krx")) path += u".krt"; // else plots would take its name
+    if (!isNameOfDrawing(path)) path += u".krt"; // else plots would take its name
     const ZqApDocument* const there = documents().document(path);
     if (there && there != &drawing) {
         refuse(path + u" is open; close it first");
         return false;
     }
-    return there ? saveOwnFile(drawing) : mayReplace(path) && save(drawing, path);
+    if (there) return saveOwnFile(drawing);
+    if (const ZqString file = zqFollowLinks(path); !isNameOfDrawing(file)) {
+        refuse(path + u" leads to " + file + u", which is no drawing");
+        return false;
+    }
+    return mayReplace(path) && save(drawing, path);
 }
 
 bool saveQuickly(OpenDrawing& drawing)

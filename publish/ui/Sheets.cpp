@@ -142,30 +142,36 @@ struct ListFile {
     ZqFileState state;
 };
 
-// What somebody else has saved there meanwhile goes only when the user says so.
+// What somebody else has saved there meanwhile goes only when the user says so, and what is no list stays in any case.
 bool mayReplaceList(const ZqString& path, const ListFile& own)
 {
     const ZqFileState now = ZqFileState::of(path);
     if (path == own.path && now == own.state) return true;
+    if (const ZqString target = zqFollowLinks(path); listName(target) != target) {
+        zqutPrintf(path + u" leads to " + target + u", which is no publish list\n");
+        return false;
+    }
     if (path == own.path && now.isThere()) zqutPrintf(path + u" was saved by somebody else since it was opened\n");
     return publish::mayReplaceInScripts(path);
 }
 
-void save(Form& form, ZqPlDSDData list, ListFile& own)
+bool save(Form& form, ZqPlDSDData list, ListFile& own)
 {
     ZqString path = own.path;
     form.file(u"Publish list", path);
     path = listName(path);
-    if (!form || path.empty() || !mayReplaceList(path, own)) return;
+    if (!form || path.empty() || !mayReplaceList(path, own)) return false;
     ZqString& output = list.destinationName; // which needs a folder in a list
     if (!output.empty() && folderOf(output).empty()) output = u"./" + output;
     if (list.writeDSD(path) != zqOk) {
         zqutPrintf(u"Not saved: " + path + u'\n');
-        return zqedFailCommand();
+        zqedFailCommand();
+        return false;
     }
     own = ListFile(path);
     zqutPrintf(u"Saved " + path + u'\n');
     rememberList(path);
+    return true;
 }
 
 }
@@ -191,9 +197,13 @@ bool publishSheets(ZqApPublishDialogParams& params)
         if (action == u"Remove") removeSheets(form, list);
         if (action == u"Type") chooseType(form, list);
         if (action == u"File") chooseFile(form, list);
-        if (action == u"Options" && !changeOptions(list, params) && !zqedIsAttended()) return false;
         if (action == u"PAgesetup") choosePageSetup(form, list, params);
-        if (action == u"Save") save(form, list, file);
+        const bool isDone =
+            (action != u"Options" || changeOptions(list, params)) && (action != u"Save" || save(form, list, file));
+        if (!isDone && !zqedIsAttended()) { // the lines that follow count on it
+            zqedFailCommand();
+            return false;
+        }
         if (!form || action == u"Close") return false;
     }
     zqplPublishExecute(

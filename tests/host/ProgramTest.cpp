@@ -166,6 +166,8 @@ TEST_F(Program, replacesNoFileWithoutLeave)
         EXPECT_TRUE(run("plan.krt -c PLOT -c " + name + " -c Yes").find("plots replace no drawings, lists or logs") !=
             std::string::npos);
     EXPECT_EQ(readFile(folder / "plan.krt"), drawing);
+    std::filesystem::create_symlink("old.pdf", folder / "link.krt");
+    EXPECT_TRUE(run("plan.krt -c SAVEAS -c link.krt -c Yes").find("which is no drawing") != std::string::npos);
     for (const std::string lines : {"-c PLOT -c old.pdf", "-c SAVEAS -c old.krt"})
         EXPECT_TRUE(run("plan.krt " + lines).ends_with("before this question was answered\nBye\n1"));
     run("plan.krt -c PLOT -c old.pdf -c No");

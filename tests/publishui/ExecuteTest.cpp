@@ -85,16 +85,21 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
 TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
 {
     const ZqString gone = path("gone/house"), goneFile = path("gone/house.pdf");
+    const ZqString list = writeList("sheetType=6"), link = path("link.dsd");
+    std::filesystem::create_symlink("house.krt", folder / "link.dsd");
+    const std::string before = readFile(house);
     const std::initializer_list<ZqText> refused[] = {{u"-PUBLISH", gone, u"QSAVE"}, {u"-PUBLISH", u"", u"QSAVE"},
         {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
         {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"},
         {u"PUBLISH", u"Type", u"Qvx", u"Yes", u"Options", u"Yes", u"", u"No", u"", u"", u"", u"", u"Type", u"secret",
-            u"secert", u"QSAVE"}};
+            u"secert", u"QSAVE"},
+        {u"PUBLISH", u"Save", list, u"No", u"QSAVE"}, {u"PUBLISH", u"Save", link, u"QSAVE"}};
     for (const auto& lines : refused) {
         run(lines);
         const std::string end = "The script ends at this line: " + QVXCore::toUtf8(*lines.begin()) + '\n';
         EXPECT_TRUE(printed.ends_with(end)) << printed; // so the last one was still to come
     }
+    EXPECT_EQ(readFile(house), before);
 }
 
 TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
