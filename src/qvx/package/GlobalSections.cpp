@@ -28,7 +28,7 @@ void QVXGlobalSection::followSections(const SectionNames& names)
         QVXBookmark* const bookmark = pending.back();
         pending.pop_back();
         if (!bookmark) continue;
-        names.follow(bookmark->href, this);
+        names.follow(bookmark->href, {origin(), this});
         for (const auto& child : bookmark->children)
             pending.push_back(child.get());
     }

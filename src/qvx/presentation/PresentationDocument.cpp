@@ -1,5 +1,6 @@
 #include "qvx/presentation/PresentationDocument.h"
 
+#include "qvx/package/Section.h"
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/xml/Ownership.h"
 #include "qvxcore/Throw.h"
@@ -66,6 +67,14 @@ void QVXContentPresentationContainer::removePresentation(QVXContentPresentation*
     if (!taken || deleteIt) return;
     taken.release();
     if (!presentation->disown(this, true)) presentation->unobserve(this);
+}
+
+void QVXContentPresentationContainer::followSections(const SectionNames& names, const QVXSection* from)
+{
+    for (const QVXContentPresentation* const presentation : presentations.all())
+        eachNode(*presentation, [&](QVXContentPresentationNode& node) {
+            node.followSections(names, {from ? from->origin() : presentation->origin, from});
+        });
 }
 
 void QVXContentPresentationContainer::ownedObjectDeleted(IQVXOwnable* object)

@@ -51,26 +51,27 @@ public:
     virtual void removePresentation(QVXContentPresentation* presentation, bool deleteIt);
 
     // Each before those within it.
-    template<class Visit> void eachNode(Visit visit) const
+    template<class Visit> static void eachNode(const QVXContentPresentation& presentation, Visit visit)
     {
         std::vector<QVXContentPresentationNode*> pending;
         const auto goInto = [&](const QVXContentPresentationNodeContainer& container) {
             const auto nodes = container.nodes.all();
             pending.insert(pending.end(), nodes.rbegin(), nodes.rend());
         };
-        for (const QVXContentPresentation* const presentation : presentations.all())
-            for (const QVXContentPresentationView* const view : presentation->views.all())
-                for (goInto(*view); !pending.empty();) {
-                    QVXContentPresentationNode* const node = pending.back();
-                    pending.pop_back();
-                    visit(*node);
-                    goInto(*node);
-                }
+        for (const QVXContentPresentationView* const view : presentation.views.all())
+            for (goInto(*view); !pending.empty();) {
+                QVXContentPresentationNode* const node = pending.back();
+                pending.pop_back();
+                visit(*node);
+                goInto(*node);
+            }
     }
-    virtual void followSections(const SectionNames& names, const QVXSection* from)
+    template<class Visit> void eachNode(Visit visit) const
     {
-        eachNode([&](QVXContentPresentationNode& node) { node.followSections(names, from); });
+        for (const QVXContentPresentation* const presentation : presentations.all())
+            eachNode(*presentation, visit);
     }
+    virtual void followSections(const SectionNames& names, const QVXSection* from); // null for the whole package's
 
     Children<QVXContentPresentation, QVXContentPresentationContainer, LetGo> presentations{this};
 
