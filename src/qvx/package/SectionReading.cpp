@@ -90,7 +90,7 @@ bool QVXSection::keepsDescriptor() const
 void QVXSection::completeFor(QVXResource* resource)
 {
     const ValueOverride<QVXResource*> leaving(leaving_, resource);
-    if (resource->isStored()) complete();
+    if (listed_.contains(keyOf(resource->entryName()))) complete();
 }
 
 QVXResource* QVXSection::_removeResource(QVXResource* resource, bool deleteIt)
