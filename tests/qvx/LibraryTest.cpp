@@ -344,11 +344,19 @@ TEST(Content, writesNoReferenceThatLeadsElsewhere)
     });
     QVXContent& other = *manager.addContent(u"other");
     QVXObject* const guest = other.addObject(other.addEntity(u"guest"), nullptr, u"guest");
-    refused(
-        u"guest", [=](QVXContent& c) { c.addObject(c.addEntity(u"e"), nullptr, u"o")->setEntity(guest->entity()); });
-    refused(u"guest", [=](QVXContent& c) { c.addObject(c.addEntity(u"f"), nullptr, u"p")->addChildObject(guest); });
-    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { manager.getContent({})->addInstance(u"r", guest, 1); }),
-        u"The renderable is in another library");
+    QVXContent& content = *manager.addContent(u"host");
+    QVXObject* const host = content.addObject(content.addEntity(u"host"), nullptr, u"host");
+    const std::pair<const char16_t*, std::function<void()>> mixtures[] = {
+        {u"The renderable is in another library", [&] { content.addInstance(u"r", guest, 1); }},
+        {u"The entity is in another library", [&] { host->setEntity(guest->entity()); }},
+        {u"The object is in another library", [&] { host->addChildObject(guest); }},
+        {u"The property set is in another library", [&] { host->referencePropertySet(guest); }},
+        {u"The property set is in another library", [&] { host->referencePropertyContainer(*guest); }},
+    };
+    for (const auto& [message, mix] : mixtures)
+        EXPECT_EQ(messageOf<QVXInvalidArgumentException>(mix), message);
+    QVXPropertySet own; // of no library
+    host->referencePropertySet(&own);
     QVXResource resource({}, roles::thumbnail, mimes::png, u"t");
     resource.addContentID(u"my library");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(resource, descriptorForm); }),
