@@ -212,9 +212,10 @@ namespace {
 
 // Of the new package, whose one sheet is read.
 struct Gathered {
-    Gathered(bool xps, const std::string& path, QVXSection* section) : reader(fileOf(path), {})
+    Gathered(bool xps, const std::string& path, QVXSection* section, const char16_t* password = u"")
+        : reader(fileOf(path), password)
     {
-        const auto writer = writerOf(xps, path);
+        const auto writer = writerOf(xps, path, password);
         writer->addInterface(new QVXInterface(u"viewer", {}, u"1"));
         writer->addSection(section);
         write(*writer);
@@ -302,7 +303,6 @@ TEST(Gathering, keepsWhatWasChangedBefore)
     }
 }
 
-// Nobody here knows what their descriptors say, so these go along as they are, with what they name.
 TEST(Gathering, findsWhatHasAnotherIdNow)
 {
     const TempFolder folder;
@@ -331,6 +331,32 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         const std::string all = describe(*next.section, *next.reader.getManifest());
         EXPECT_NE(all.find(", needs icon,"), std::string::npos) << all;
         EXPECT_NE(all.find(" leads to 81 and Sheet 1, icon\n"), std::string::npos) << all;
+    }
+}
+
+TEST(Gathering, knowsWhatAFileWithNewBytesIs)
+{
+    const TempFolder folder;
+    {
+        const auto writer = writerOf(false, folder / "1");
+        auto section = sheet(1);
+        section->findResourcesByRole(roles::thumbnail).get()->addProperty(u"Scan", u"1", {}, {}, {});
+        writer->addSection(section.release());
+        write(*writer);
+    }
+    for (const bool isTakenOut : {false, true}) {
+        QVXPackageReader reader(fileOf(folder / "1"), {});
+        QVXSection& from = *reader.getManifest()->sections().at(0);
+        QVXResource* const moved = from.findResourcesByRole(roles::thumbnail).get();
+        moved->setInputStream(streamOf("new"), 3);
+        if (isTakenOut) from.removeResource(moved, false);
+        auto* const to = new QVXDataSection(u"Notes", {}, nullptr);
+        to->addResource(moved, true, true, true, nullptr);
+        Gathered next(false, folder / "2", to);
+        QVXResource* const there = next.first(roles::thumbnail);
+        EXPECT_EQ(there->title(), u"<&>");
+        EXPECT_TRUE(there->findProperty(u"Scan", {}));
+        EXPECT_EQ(allOf(there->getInputStream()), "new");
     }
 }
 
@@ -455,33 +481,36 @@ TEST(Gathering, losesNoPresentationsOfOthers)
             }
 }
 
+// Nobody here knows what their descriptors say, so these go along as they are, with what they name.
 TEST(Gathering, takesSectionsOfOtherKinds)
 {
     const TempFolder folder;
-    for (const int forms : {0, 1, 2, 3}) {
+    for (int forms = 0; forms < 16; ++forms) {
         SCOPED_TRACE(forms);
         auto* const mine = new QVXSection(u"mine", u"Mine", {}, 0, 0, {});
         addFile(*mine, new QVXResource(u"notes", roles::note, u"text/plain", {}), "bytes");
         mine->QVXPropertyContainer::addProperty(u"Scale", u"1:50", {}, {}, {});
-        Gathered first(forms & 1, folder / "1", mine);
+        const char16_t *const password = forms & 4 ? u"secret" : u"", *const next = forms & 8 ? u"other" : u"";
+        Gathered first(forms & 1, folder / "1", mine, password);
         const auto descriptorOf = [](Gathered& gathered) {
             return allOf(gathered.first(roles::descriptor)->getInputStream());
         };
         const std::string descriptor = descriptorOf(first);
-        QVXDataSection reading({}, {}, nullptr);
-        QVXBufferInputStream stream(descriptor.data(), descriptor.size());
-        parseXMLStream(static_cast<QVXSectionDescriptorReader&>(reading), stream);
-        EXPECT_EQ(reading.findProperty(u"Scale", {})->value(), u"1:50");
-        EXPECT_EQ(reading.title(), u"Mine");
-        Gathered second(forms & 2, folder / "2", first.section);
-        EXPECT_EQ(descriptorOf(second), descriptor);
-        const std::unique_ptr<QVXInputStream> named(
-            second.reader.extract(reading.findResourcesByRole(roles::note).get()->href(), false));
-        ASSERT_TRUE(named);
+        Gathered second(forms & 2, folder / "2", first.section, next);
+        const bool wasProtected = (forms & 5) == 5, isProtected = (forms & 10) == 10; // as the types of parts tell
+        EXPECT_EQ(descriptorOf(second) == descriptor, wasProtected == isProtected);
+        for (Gathered* const gathered : {&first, &second}) {
+            QVXDataSection reading({}, {}, &gathered->reader);
+            const std::unique_ptr<QVXInputStream> stream(gathered->first(roles::descriptor)->getInputStream());
+            parseXMLStream(static_cast<QVXSectionDescriptorReader&>(reading), *stream);
+            EXPECT_EQ(reading.findProperty(u"Scale", {})->value(), u"1:50");
+            EXPECT_EQ(reading.title(), u"Mine");
+            EXPECT_EQ(allOf(reading.findResourcesByRole(roles::note).get()->getInputStream()), "bytes");
+        }
         EXPECT_EQ(allOf(second.first(roles::note)->getInputStream()), "bytes");
 
         // Two may name the same entry, and need a library that also becomes a part of another one.
-        QVXPackageReader twin(fileOf(folder / "1"), {});
+        QVXPackageReader twin(fileOf(folder / "1"), password);
         QVXSection* const other = twin.getManifest()->sections().at(0);
         QVXResource* const changed = other->findResourcesByRole(roles::note).get();
         changed->setInputStream(streamOf("others"), 6);
@@ -549,6 +578,13 @@ TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
         writer.addSection(shared);
         QVXSection* const section = fullSheet(writer, 1);
         writer.addSection(section);
+        auto* const presentation = new QVXContentPresentation;
+        auto* const view = new QVXContentPresentationView;
+        auto* const node = new QVXContentPresentationReferenceNode;
+        writer.addPresentation(presentation);
+        presentation->addView(view);
+        view->addNode(node);
+        node->setResource(section->findResourcesByRole(roles::icon).get(), section);
         QVXString address(u"section=");
         address.append(section->name());
         const_cast<QVXBookmark*>(shared->bookmark())
@@ -560,8 +596,12 @@ TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
         first.getManifest()->sections().at(0)->setBehavior({.renameOnPublish = !keepsName});
         {
             QVX6PackageWriter writer(fileOf(folder / "2"), {});
-            for (QVXPackageReader* const reader : {&first, &second})
+            for (QVXPackageReader* const reader : {&first, &second}) {
                 writer.addSection(reader->getManifest()->sections().at(0));
+                QVXContentPresentation* const shown = reader->getManifest()->presentations()->presentations.last();
+                shown->setID(reader == &first ? u"First" : u"Sheet 1");
+                writer.addPresentation(shown, false);
+            }
             writer.addSection(first.getManifest()->globalSections().at(0));
             first.getManifest()->sections().at(0)->setTitle(u"First");
             write(writer);
@@ -578,6 +618,11 @@ TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
             EXPECT_NE(
                 describe(*section, manifest).find(" and " + plain(section->title()) + ", icon\n"), std::string::npos);
         }
+        for (const QVXContentPresentation* const shown : manifest.presentations()->presentations.all())
+            QVXContentPresentationContainer::eachNode(*shown, [&](const QVXContentPresentationNode& node) {
+                const auto& reference = dynamic_cast<const QVXContentPresentationReferenceNode&>(node);
+                EXPECT_EQ(targetOf(reference.resourceURI(), manifest), plain(shown->id()) + ", icon");
+            });
     }
 }
 
