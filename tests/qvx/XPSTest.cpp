@@ -188,6 +188,7 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
         auto* const custom = new QVXSection(u"custom", u"Custom", {}, 1, 0, {});
         custom->setBehavior({.writeDescriptor = false, .listResourcesInManifest = false});
         addFile(*custom, new QVXResource({}, u"metadata", u"text/plain", {}), "notes");
+        addFile(*custom, new QVXResource({}, u"metadata", {}, {}), "of no type");
         writer.addSection(custom);
         auto* const odd = new QVXFolioGlobalSection(u"For all/100 %, \u00fc?.", u"Odd", nullptr);
         auto* const named = new QVXResource({}, u"metadata", u"text/plain", {});
@@ -215,8 +216,8 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
                     ++linked[std::filesystem::path(toUtf8(link.target.view())).extension()];
             }
         }
-        // One font, two textures; two texts; image and thumbnail. Protected sheets have no links of their own.
-        const std::map<std::string, int> plain{{".fpage", 4}, {".odttf", 3}, {".png", 2}, {".txt", 2}};
+        // One font, two textures; two texts, one of no type; image and thumbnail. Protected sheets have no links of their own.
+        const std::map<std::string, int> plain{{"", 1}, {".fpage", 4}, {".odttf", 3}, {".png", 2}, {".txt", 2}};
         if (!*password) {
             EXPECT_EQ(linked, plain);
         }

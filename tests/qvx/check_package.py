@@ -17,6 +17,8 @@ def check(name):
     folder = "/" + name.rpartition("/")[0]
 
     def start(element, attributes):
+        if element in ("Default", "Override") and "/" not in attributes.get("ContentType", ""):
+            errors.append(f"{attributes} has no type")
         if element == "Default":
             extensions.add(attributes["Extension"].lower())
         elif element == "Override":
