@@ -28,7 +28,10 @@ public:
         enter((hash & highHalf) | (place + 1));
     }
 
+    void clear() { slots_.assign(least, 0); } // takes no memory
+
 private:
+    static constexpr std::size_t least = 32;
     static constexpr std::uint64_t highHalf = ~0u * (1ull << 32);
 
     std::size_t first(std::uint64_t hash) const { return (hash >> 32) & (slots_.size() - 1); }
@@ -50,7 +53,7 @@ private:
 
     // At least twice as many as things, a power of two. Each has the high half of a hash, where the search for it
     // begins, and a place, from 1 on; 0 ends a search.
-    std::vector<std::uint64_t> slots_ = std::vector<std::uint64_t>(32);
+    std::vector<std::uint64_t> slots_ = std::vector<std::uint64_t>(least);
 };
 
 }
