@@ -43,9 +43,9 @@ void QVXGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
     if (isRoot) xml.endElement();
 }
 
-void QVXGlobalSection::writeDescriptor(QVXXMLSerializer& xml, unsigned flags, const QVXString& kind)
+void QVXGlobalSection::writeDescriptor(QVXXMLSerializer& xml, unsigned flags)
 {
-    startRoot(xml, "Global"_x, kind, true, false);
+    startRoot(xml, "Global"_x, flags, true, false);
     QVXGlobalSection::serializeXML(xml, flags);
     xml.endElement();
 }
@@ -53,13 +53,13 @@ void QVXGlobalSection::writeDescriptor(QVXXMLSerializer& xml, unsigned flags, co
 void QVXFolioGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXGlobalSection::serializeXML(xml, flags);
-    writeDescriptor(xml, (flags & ~kindForms) | folioForm, u"Folio:");
+    writeDescriptor(xml, (flags & ~kindForms) | folioForm);
 }
 
 void QVXOrbisGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXGlobalSection::serializeXML(xml, flags);
-    writeDescriptor(xml, (flags & ~kindForms) | orbisForm, u"Orbis:");
+    writeDescriptor(xml, (flags & ~kindForms) | orbisForm);
 }
 
 }

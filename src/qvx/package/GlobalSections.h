@@ -35,7 +35,7 @@ public:
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 protected:
-    void writeDescriptor(QVXCore::QVXXMLSerializer& xml, unsigned flags, const QVXCore::QVXString& kind);
+    void writeDescriptor(QVXCore::QVXXMLSerializer& xml, unsigned flags);
 
 private:
     QVXProperty* provideProperty(QVXProperty* property) override { return keepProperty(property); }

@@ -55,7 +55,7 @@ void QVXFolioSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
     flags = (flags & ~kindForms) | folioForm;
-    startRoot(xml, "Page"_x, u"Folio:", true, true);
+    startRoot(xml, "Page"_x, folioForm, true, true);
     if (color_ != 0xFFFFFF) xml.addAttribute("color"_x.text, colorText(color_));
     if (paper_) paper_->serializeXML(xml, flags);
     QVXSection::serializeXML(xml, flags);
@@ -79,7 +79,7 @@ void QVXOrbisSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
     flags = (flags & ~kindForms) | orbisForm;
-    startRoot(xml, "Space"_x, u"Orbis:", false, true);
+    startRoot(xml, "Space"_x, orbisForm, false, true);
     if (units_) units_->serializeXML(xml, flags);
     QVXSection::serializeXML(xml, flags);
     xml.endElement();
@@ -103,7 +103,7 @@ QVXInterface* QVXDataSection::buildInterface()
 void QVXDataSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
-    startRoot(xml, "Section"_x, u"Data:", true, true);
+    startRoot(xml, "Section"_x, dataForm, true, true);
     QVXSection::serializeXML(xml, (flags & ~kindForms) | dataForm);
     xml.endElement();
 }
@@ -127,7 +127,7 @@ QVXInterface* QVXSignatureSection::buildInterface()
 void QVXSignatureSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
-    startRoot(xml, "Section"_x, u"Signatures:", true, false);
+    startRoot(xml, "Section"_x, signaturesForm, true, false);
     QVXSection::serializeXML(xml, (flags & ~kindForms) | signaturesForm);
     xml.endElement();
 }

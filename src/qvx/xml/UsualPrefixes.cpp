@@ -13,16 +13,19 @@ namespace {
 constexpr std::size_t longestURI = 2000; // it may go to a great many elements
 
 // What readers expect in front of the names of a namespace; null when it is none of ours.
-const char* usualPrefix(const QVXString& uri)
+const char* usualPrefix(std::string_view name)
 {
-    static constexpr std::pair<const char16_t*, const char*> kinds[] = {{u"QVX-Common:", "Common:"},
-        {u"QVX-Folio:", "Folio:"}, {u"QVX-Orbis:", "Orbis:"}, {u"QVX-Data:", "Data:"},
-        {u"QVX-Signatures:", "Signatures:"}, {u"QVX-ContentPresentation:", ""}, {u"QVX-", "qvx:"}};
+    constexpr std::string_view ours = "QVX-";
+    if (name.starts_with(ours)) {
+        name.remove_prefix(ours.size());
+        for (const OwnPrefix& own : ownPrefixes)
+            if (name.starts_with(own.text)) return own.text.data();
+        return name.starts_with("ContentPresentation:") ? "" : "qvx:";
+    }
+    const QVXString uri(name.data());
     static constexpr std::pair<const char16_t*, const char*> standards[] = {{opc::xpsSpace, ""},
         {opc::relationshipsSpace, ""}, {opc::corePropertiesSpace, ""}, {opc::dublinCoreSpace, "dc:"},
         {opc::dublinTermsSpace, "dcterms:"}};
-    for (const auto& [start, prefix] : kinds)
-        if (uri.view().starts_with(start)) return prefix;
     for (const auto& [known, prefix] : standards)
         if (uri == known) return prefix;
     return uri.view().ends_with(u"/qvxx/2006/11") ? "" : nullptr;
