@@ -16,6 +16,8 @@ namespace host {
 struct PlaneMatrix {
     double xx = 1, yx = 0, xy = 0, yy = 1, x0 = 0, y0 = 0;
 
+    ZqGePoint2d at(double x, double y) const { return {xx * x + xy * y + x0, yx * x + yy * y + y0}; }
+
     PlaneMatrix operator*(const PlaneMatrix& first) const
     {
         return {xx * first.xx + xy * first.yx, yx * first.xx + yy * first.yx, xx * first.xy + xy * first.yy,
@@ -121,8 +123,10 @@ inline DisplayList::Rectangle boxOf(const PlaneMatrix& m, const DisplayList::Rec
 {
     DisplayList::Rectangle box = nowhere;
     for (const double x : {area.left, area.right})
-        for (const double y : {area.bottom, area.top})
-            box.reach(m.xx * x + m.xy * y + m.x0, m.yx * x + m.yy * y + m.y0);
+        for (const double y : {area.bottom, area.top}) {
+            const ZqGePoint2d corner = m.at(x, y);
+            box.reach(corner.x, corner.y);
+        }
     return box;
 }
 

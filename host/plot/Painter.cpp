@@ -5,6 +5,7 @@
 #include "qvxcore/Scope.h"
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <ranges>
 
@@ -178,6 +179,13 @@ PlaneMatrix Painter::placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, co
     return {a.x, a.y, b.x, b.y, o.x, o.y};
 }
 
+bool Painter::isSeen(const PlaneMatrix& m, const Rectangle& area) const
+{
+    const auto& [left, bottom, right, top] = area;
+    const std::array corners{m.at(left, bottom), m.at(right, bottom), m.at(right, top), m.at(left, top)};
+    return meets(DisplayList::fill, corners, strokes_.seen);
+}
+
 bool Painter::circle(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal)
 {
     return circularArc(center, radius, normal, normal.perpVector(), 2 * std::numbers::pi);
@@ -253,7 +261,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
         Rectangle letters = measureText(text, style.fileName);
         for (const double y : {0, 1}) // also where there is no font to measure
             letters.reach(0, y);
-        if (!overlap(boxOf(matrix, letters), strokes_.seen)) return isStopped();
+        if (!isSeen(matrix, letters)) return isStopped();
     }
     page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});
     page_.texts.push_back({ZqString(text), style.fileName, matrix});
@@ -264,7 +272,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
 bool Painter::image(const ZqDbImage& image)
 {
     const PlaneMatrix matrix = placed(image.origin, image.u, image.v);
-    if (isHidden() || isFlat(matrix) || !overlap(boxOf(matrix, {0, 0, 1, 1}), strokes_.seen)) return isStopped();
+    if (isHidden() || isFlat(matrix) || !isSeen(matrix, {0, 0, 1, 1})) return isStopped();
     const auto file = zqdbOpen<ZqDbFileReference>(image.definition);
     const double size = std::max(std::hypot(matrix.xx, matrix.yx), std::hypot(matrix.xy, matrix.yy));
     if (file && file->isLoaded && size <= largestImage) {

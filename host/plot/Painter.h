@@ -58,6 +58,7 @@ private:
 
     double scale() const; // of the current matrix
     PlaneMatrix placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const;
+    bool isSeen(const PlaneMatrix& matrix, const DisplayList::Rectangle& area) const; // when it lies there
     bool isHidden() const { return look_.layer && look_.layer->isHidden; }
 
     bool add(DisplayList::Kind kind, int count, const ZqGePoint3d* points);

@@ -122,22 +122,6 @@ Part partWithin(const Rectangle& area, const ZqGePoint2d& start, const ZqGePoint
     return part;
 }
 
-// Whether it runs through an area or covers it: the box around it may do so alone.
-bool meets(DisplayList::Kind kind, std::span<const ZqGePoint2d> points, const Rectangle& area)
-{
-    int turns = 0; // around the area
-    const size_t sides = points.size() - (kind == DisplayList::stroke);
-    for (size_t i = 0; i < sides; ++i) {
-        const ZqGePoint2d &from = points[i], &to = points[(i + 1) % points.size()];
-        const Part part = partWithin(area, from, to);
-        if (part.from <= part.to) return true;
-        const bool isUp = to.y > area.bottom;
-        if ((from.y > area.bottom) == isUp) continue;
-        if (between(from, to, (area.bottom - from.y) / (to.y - from.y)).x > area.left) turns += isUp ? 1 : -1;
-    }
-    return kind == DisplayList::fill && turns != 0;
-}
-
 // What of a line comes into an area, between two of its corners. Only whole patterns are left out, so that the dashes
 // stay where they are.
 template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqArray<Corner>& line,
@@ -299,6 +283,21 @@ bool isCorner(double turn, double shorterSide, double deviation)
 {
     constexpr double rounding = 1.01;
     return turn > sharpCorner && shorterSide / 2 * std::tan(turn / 4) > deviation * rounding;
+}
+
+bool meets(DisplayList::Kind kind, std::span<const ZqGePoint2d> points, const Rectangle& area)
+{
+    int turns = 0; // around the area
+    const size_t sides = points.size() - (kind == DisplayList::stroke);
+    for (size_t i = 0; i < sides; ++i) {
+        const ZqGePoint2d &from = points[i], &to = points[(i + 1) % points.size()];
+        const Part part = partWithin(area, from, to);
+        if (part.from <= part.to) return true;
+        const bool isUp = to.y > area.bottom;
+        if ((from.y > area.bottom) == isUp) continue;
+        if (between(from, to, (area.bottom - from.y) / (to.y - from.y)).x > area.left) turns += isUp ? 1 : -1;
+    }
+    return kind == DisplayList::fill && turns != 0;
 }
 
 ZqArray<ZqArray<ZqGePoint2d>> cutIntoDashes(

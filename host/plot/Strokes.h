@@ -15,6 +15,9 @@ inline constexpr size_t mostPoints = 50'000'000; // of a page
 // Where chords take the place of a curve, they turn, too, but not by more than the deviation between both allows.
 bool isCorner(double turn, double shorterSide, double deviation);
 
+// Whether a line runs through an area, or what is filled covers it: the box around them may do so alone.
+bool meets(DisplayList::Kind kind, std::span<const ZqGePoint2d> points, const DisplayList::Rectangle& area);
+
 // The dashes of a line, each as a line of its own.
 ZqArray<ZqArray<ZqGePoint2d>> cutIntoDashes(
     std::span<const ZqGePoint2d> points, bool closed, const ZqArray<double>& pattern);

@@ -361,7 +361,8 @@ TEST_F(Sheet, tellsOnlyWhatItShows)
           <line from="0 0" to="9 9"/><line layer="Secret" from="0 900" to="9 900"/>
           <line layer="Secret" from="0 60" to="60 0"/><text layer="Secret" at="26 0" height="5">patient</text>
           <hatch layer="Secret" points="-40 -40 40 -40 40 -30 -30 -30 -30 40 -40 40"/>
-          <image file="Photo" at="5 5" u="0 5" v="-5 0"/>
+          <text layer="Secret" at="0 60" height="5" rotation="-45">patient in the next room</text>
+          <image file="Photo" at="5 5" u="0 5" v="-5 0"/><image file="Photo" at="55 5" u="-50 50" v="5 5"/>
           <image file="Photo" at="900 0" u="5 0" v="0 5"/><image file="Lost" at="0 900" u="5 0" v="0 5"/>
         </layout>
         <layout name="Sheet" config="KRT To PDF.kpc" media="A4" scale="1:1"><viewport at="50 50" size="50 50"/></layout>)");
