@@ -192,11 +192,17 @@ Picture readPicture(const std::filesystem::path& path)
 }
 
 void forgetImages() { the<Shown>() = {}; }
-void stopReadingImages(std::function<bool()> when) { the<Shown>().isUnwanted = std::move(when); }
+void stopDrawing(std::function<bool()> isUnwanted) { the<Shown>().isUnwanted = std::move(isUnwanted); }
+
+bool Images::areUnwanted() const
+{
+    const auto& isUnwanted = the<Shown>().isUnwanted;
+    return isUnwanted && isUnwanted();
+}
 
 ShownImage Images::load(const DisplayList::Image& image, int clip)
 {
-    if (the<Shown>().isUnwanted && the<Shown>().isUnwanted()) return {};
+    if (areUnwanted()) return {};
     const ImageHeader& header = the<Shown>().header(image.path);
     if (header.width == 0) {
         warnOf(Lack::image, image.path);

@@ -16,8 +16,10 @@ struct Picture {
 };
 Picture readPicture(const std::filesystem::path& path);
 
-void forgetImages();                                // those that are kept for the next sheets
-void stopReadingImages(std::function<bool()> when); // until they are forgotten
+void forgetImages(); // those that are kept for the next sheets
+
+// Until the images are forgotten, a page is left unfinished as soon as nobody wants it any more.
+void stopDrawing(std::function<bool()> isUnwanted);
 
 // What a page shows of an image file: no more dots than the page takes, and of a large one only what lies on the page.
 struct ShownImage {
@@ -28,6 +30,8 @@ struct ShownImage {
 class Images {
 public:
     explicit Images(const DisplayList& page) : page_(page) {}
+
+    bool areUnwanted() const; // since nobody waits for the page any more
 
     // What cannot be read is told to the user. The unique id of the dots tells them from others, and with them goes
     // their file, a PNG or JPEG.

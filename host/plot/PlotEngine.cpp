@@ -165,7 +165,7 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
         document.sink->isUnwanted = [this] {
             return document_ && document_->pages == 0 && progress_ && progress_->isPlotCancelled();
         };
-        stopReadingImages(document.sink->isUnwanted);
+        stopDrawing(document.sink->isUnwanted);
     }
     configurations().current = document.config;
     document_ = std::move(document);
