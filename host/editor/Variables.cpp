@@ -1,5 +1,6 @@
 #include "host/editor/Variables.h"
 #include "host/api/Document.h"
+#include "host/api/PublishList.h"
 #include "host/api/Registry.h"
 #include "host/api/Views.h"
 #include "host/drawing/Contents.h"
@@ -99,7 +100,7 @@ const Variable variables[] = {
     {.name = u"AUTOMATICPUB", .isKept = true},
     {.name = u"EXPORTPAPERSPACE", .isKept = true},
     {.name = u"EXPORTMODELSPACE", .most = 2, .isKept = true},
-    {.name = u"EXPORTFOLIOFORMAT", .most = 2, .isKept = true},
+    {.name = u"EXPORTFOLIOFORMAT", .most = ZqPlDSDData::PDF, .isKept = true}, // the last format
     {.name = u"EXPORTPAGESETUP", .isKept = true},
     {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
     {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},

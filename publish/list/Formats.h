@@ -1,5 +1,10 @@
-// The output formats, each with all that sets it apart from the others. A new one needs its row here, its names in
-// ZqPlDSDData, and a device in the host.
+// The output formats, each with all that sets it apart from the others. A new one also needs
+// - its names in ZqPlDSDData, and its value in EXPORTFOLIOFORMAT (host/editor/Variables.cpp),
+// - its model and its number in host/api/PlotConfig.h, the device with them in host/plot/Configurations.cpp, and in
+//   host/plot/PlotEngine.cpp what writes its files,
+// - its ending among those of zqIsPlotFile,
+// - its texts in host/runtime/PlotTexts.cpp, where -EXPORT lists all keywords,
+// - for an EXPORT command of its own, a function in publish/commands/Exports.cpp and a row in Commands.cpp.
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -74,11 +79,20 @@ inline constexpr OutputFormat outputFormats[] = {
 
 // Null when none has that value.
 template<class Value>
-const OutputFormat* formatWith(Value OutputFormat::*field, const std::type_identity_t<Value>& value)
+constexpr const OutputFormat* formatWith(Value OutputFormat::*field, const std::type_identity_t<Value>& value)
 {
     const auto* const found = std::ranges::find(outputFormats, value, field);
     return found == std::end(outputFormats) ? nullptr : found;
 }
+
+static_assert(
+    [] {
+        for (size_t i = 0; i < std::size(outputFormats); ++i)
+            if (outputFormats[i].id != int(i) || !formatWith(&OutputFormat::exportValue, int(i))) return false;
+        return true;
+    }(),
+    "The rows stand in the order of their ids, and their export values count from 0");
+static_assert(std::rbegin(outputFormats)->id == ZqPlDSDData::PDF, "EXPORTFOLIOFORMAT must take the new format, too");
 
 // Options count the formats from 1, and may hold anything.
 inline int optionOf(ZqPlDSDData::FolioFormat format) { return format + 1; }

@@ -65,12 +65,18 @@ void askForFormat(Form& form, ZqPublishOptionsBase& options)
     options.publishFormat = format + 1;
 }
 
+bool makesPackages(const ZqPublishOptionsBase& options)
+{
+    const auto format = publish::formatOfOption(options.publishFormat);
+    return !format || publish::outputFormats[*format].isPackage;
+}
+
 // All but the first two matter to packages only. A password is typed where it is remembered.
 void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordModes = u"None Ask Type")
 {
     form.decide(u"Include the layers", options.includeLayerInfo);
     form.decide(u"Merge lines that cross", options.isLineMerge);
-    if (options.publishFormat == ZqPublishOptionsBase::toPDF) return;
+    if (!makesPackages(options)) return;
 
     form.choose(u"Password", passwordModes, options.passwordProtection);
     if (options.passwordProtection == ZqPublishOptionsBase::passwordInOptions) {
@@ -120,7 +126,7 @@ void askForPrecision(Form& form, ZqPlDSDData& list)
 
 void askForSheets(Form& form, ZqPublishOptions& options)
 {
-    if (options.publishFormat == ZqPublishOptionsBase::toPDF) return;
+    if (!makesPackages(options)) return;
     form.decide(u"Include the properties of sheets", options.includeSheetInfo);
     form.decide(u"Include the properties of the sheet set", options.includeSheetSetInfo);
     form.decide(u"Group 3D models by linked drawings", options.groupByXrefHierarchy);
