@@ -229,8 +229,7 @@ void cmdExportCli()
     if (settings().getPaperSpaceExportArea() != allLayouts && !askForPageSetup(*own, usesPageSetup)) return;
     settings().setPageSetupOverride(usesPageSetup);
     settings().setExportFormat(format);
-    const bool isKept = usesPageSetup || settings().getModelSpaceExportArea() == windowArea;
-    if (!isKept || settings().saveOverrideSettings(*own)) exportLayouts(format, true);
+    if (!usesPageSetup || settings().saveOverrideSettings(*own)) exportLayouts(format, true);
 }
 
 }

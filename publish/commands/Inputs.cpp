@@ -151,8 +151,11 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
 
 bool setExportPlotArea(ZqDbPlotSettings& settings, int area)
 {
-    zqplPageSetupOverrideManagerPtr()->setModelSpaceExportArea(area);
-    return area != windowArea || pickExportWindow(settings);
+    ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
+    // Without a window in the drawing, exports of model space would be refused from now on.
+    if (area == windowArea && !(pickExportWindow(settings) && exports.saveOverrideSettings(settings))) return false;
+    exports.setModelSpaceExportArea(area);
+    return true;
 }
 
 bool pickExportWindow(ZqDbPlotSettings& settings)

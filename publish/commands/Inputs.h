@@ -26,7 +26,7 @@ bool promptForListFile(ZqString& path); // the path is the default, and becomes 
 // The layouts that an export takes, with the quick-publish options. Also false when there are none.
 bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::FolioFormat format, bool askToSave);
 
-// Keeps the area for exports of model space. A window is picked at once, and lies in the settings.
+// Keeps the area for exports of model space. A window is picked first, and lies in the settings and the drawing.
 bool setExportPlotArea(ZqDbPlotSettings& settings, int area);
 bool pickExportWindow(ZqDbPlotSettings& settings); // also false for the settings of a sheet
 

@@ -105,6 +105,10 @@ TEST_F(Exports, keepAWindowThatWasPicked)
 {
     show(u"Model");
     const auto kept = [] { return zqplPageSetupOverrideManagerPtr()->getOverrideSettings()->window[2]; };
+    run({u"-EXPORT", u"", u"Window", u"90,-10"}); // and nothing more
+    run({u"EXPORTPDF", target});
+    EXPECT_EQ(words("out/export.pdf"), "Left Right") << printed;
+    std::filesystem::remove(folder / "out/export.pdf");
     zqedSetVar(u"EXPORTMODELSPACE", 2); // of another drawing
     run({u"EXPORTPDF", target});
     EXPECT_TRUE(host::commands().failed);
