@@ -379,7 +379,9 @@ int Strokes::fittedDashes(int dashes, double length, bool closed)
 {
     const double stretch = stretchFor(page_.dashes[size_t(dashes)], length, closed);
     if (stretch == 0) return -1;
-    const int steps = int(std::lround(stretch * finestStretch));
+    // Were the pattern too short for a closed line, a speck of a dash would follow, whose corner with the first one may
+    // have a long tip.
+    const int steps = int(closed ? std::floor(stretch * finestStretch) + 1 : std::round(stretch * finestStretch));
     const auto [found, isNew] = fitted_.try_emplace({dashes, steps}, dashes);
     if (isNew && steps != finestStretch) {
         ZqArray<double> stretched = page_.dashes[size_t(dashes)];

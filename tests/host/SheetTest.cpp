@@ -175,6 +175,30 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
     EXPECT_NE(page.color(59.9, 99.8), 0xFFFFFFu); // an arc has no corners in between
 }
 
+// A speck of one more dash would get a corner with the first, and on a wide line its long tip.
+TEST_F(Sheet, dashesOfClosedLinesEndWithAGap)
+{
+    std::string circles;
+    for (int radius = 10; radius < 60; ++radius)
+        circles += "<circle at=\"100 100\" radius=\"" + std::to_string(radius) + "\" linetype=\"Dashed\"/>";
+    open("<linetype name=\"Dashed\" dashes=\"6 -3\"/><layout name=\"Sheet\" config=\"KRT To PDF.kpc\" paper=\"200 "
+         "200\">" +
+        circles + "</layout>");
+    const ZqPlPlotInfo info = validInfo(u"Sheet");
+    host::DisplayList page;
+    ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
+    ASSERT_EQ(page.items.size(), 50u);
+    for (const auto& item : page.items) {
+        const auto& dashes = page.dashes.at(size_t(item.pen.dashes));
+        double length = 0;
+        for (uint32_t i = 0; i < item.count; ++i) {
+            const ZqGePoint2d &from = page.points[item.first + i], &to = page.points[item.first + (i + 1) % item.count];
+            length += std::hypot(to.x - from.x, to.y - from.y);
+        }
+        EXPECT_GT(std::fmod(length, dashes[0] + dashes[1]), dashes[0]) << length;
+    }
+}
+
 TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
 {
     writeFile(folder / "part.krt", // in another unit
