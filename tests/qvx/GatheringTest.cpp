@@ -306,7 +306,8 @@ TEST(Gathering, keepsWhatWasChangedBefore)
 TEST(Gathering, findsWhatHasAnotherIdNow)
 {
     const TempFolder folder;
-    for (const int forms : {0, 1, 2, 3}) {
+    for (int forms = 0; forms < 8; ++forms) {
+        SCOPED_TRACE(forms);
         {
             const auto writer = writerOf(forms & 1, folder / "1");
             writer->addSection(fullSheet(*writer, 1));
@@ -320,6 +321,7 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         QVXSection& sheet = *reader.getManifest()->sections().at(0);
         sheet.readDescriptor(nullptr);
         sheet.findResourcesByRole(roles::icon).get()->setObjectID(u"sign");
+        sheet.setBehavior({.renameOnPublish = (forms & 4) == 0});
         Gathered next(forms & 2, folder / "2", reader.getManifest()->sections().at(0));
         const QVXContent& shown =
             *next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
