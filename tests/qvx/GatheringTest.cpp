@@ -336,6 +336,41 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
     }
 }
 
+TEST(Gathering, findsWhatPresentationsOfThePackageShowed)
+{
+    const TempFolder folder;
+    for (const int forms : {0, 1, 2, 3}) {
+        {
+            const auto writer = writerOf(forms & 1, folder / "1");
+            writer->addSection(fullSheet(*writer, 1));
+            writer->addSection(fullSheet(*writer, 5));
+            auto* const presentation = new QVXContentPresentation;
+            auto* const view = new QVXContentPresentationView;
+            auto* const node = new QVXContentPresentationReferenceNode;
+            writer->addPresentation(presentation);
+            presentation->addView(view);
+            view->addNode(node);
+            node->parseAttributeList(std::array{"contentElementRefs", "second first", (const char*)nullptr}.data());
+            write(*writer);
+        }
+        QVXPackageReader reader(fileOf(folder / "1"), {});
+        QVXManifest& manifest = *reader.getManifest();
+        QVXContent& library = *manifest.contentManager()->getContent({});
+        library.complete();
+        library.all<QVXObject>().find(u"first")->setId(u"front");
+        library.all<QVXEntity>().find(u"first")->setId(u"oak");
+        const auto writer = writerOf(forms & 2, folder / "2");
+        writer->addSection(manifest.sections().at(0));
+        writer->addPresentation(manifest.presentations()->presentations.last(), false);
+        write(*writer);
+        QVXPackageReader next(fileOf(folder / "2"), {});
+        next.getManifest()->presentations()->eachNode([](const QVXContentPresentationNode& node) {
+            EXPECT_EQ(
+                dynamic_cast<const QVXContentPresentationReferenceNode&>(node).contentElementRefs(), u"second front");
+        });
+    }
+}
+
 TEST(Gathering, knowsWhatAFileWithNewBytesIs)
 {
     const TempFolder folder;

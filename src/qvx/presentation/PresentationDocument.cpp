@@ -1,5 +1,6 @@
 #include "qvx/presentation/PresentationDocument.h"
 
+#include "qvx/package/Content.h"
 #include "qvx/package/Section.h"
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/xml/Ownership.h"
@@ -75,6 +76,17 @@ void QVXContentPresentationContainer::followSections(const SectionNames& names, 
         eachNode(*presentation, [&](QVXContentPresentationNode& node) {
             node.followSections(names, {from ? from->origin() : presentation->origin, from});
         });
+}
+
+void QVXContentPresentationContainer::followElements(const QVXContent& content)
+{
+    for (const QVXContentPresentation* const presentation : presentations.all()) {
+        if (presentation->origin && !presentation->origin.isOfOnePackageWith(content.stored())) continue;
+        eachNode(*presentation, [&](QVXContentPresentationNode& node) {
+            if (auto* const reference = dynamic_cast<QVXContentPresentationReferenceNode*>(&node))
+                reference->followElements(content);
+        });
+    }
 }
 
 void QVXContentPresentationContainer::ownedObjectDeleted(IQVXOwnable* object)

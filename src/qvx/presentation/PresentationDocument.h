@@ -72,6 +72,7 @@ public:
             eachNode(*presentation, visit);
     }
     virtual void followSections(const SectionNames& names, const QVXSection* from); // null for the whole package's
+    virtual void followElements(const QVXContent& content);                         // to the ids that they have now
 
     Children<QVXContentPresentation, QVXContentPresentationContainer, LetGo> presentations{this};
 

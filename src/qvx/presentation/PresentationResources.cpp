@@ -108,11 +108,8 @@ void QVXContentPresentationResource::followSections(const SectionNames& names, c
 
 void QVXContentPresentationResource::followElements(const QVXContent& content)
 {
-    if (!content.hasFormerIds() || !readIfItHas("contentElementRefs=")) return;
-    eachNode([&](QVXContentPresentationNode& node) {
-        if (auto* const reference = dynamic_cast<QVXContentPresentationReferenceNode*>(&node))
-            reference->followElement(content);
-    });
+    if (content.hasFormerIds() && readIfItHas("contentElementRefs="))
+        QVXContentPresentationDocument::followElements(content);
 }
 
 void QVXContentPresentationResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)

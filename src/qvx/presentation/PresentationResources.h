@@ -22,7 +22,7 @@ public:
     void dropHalf(); // where reading failed: it would take the place of the whole
     void gatherContentIDs() override;
     void followSections(const SectionNames& names, const QVXSection* from) override;
-    void followElements(const QVXContent& content);
+    void followElements(const QVXContent& content) override;
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
     const QVXCore::QVXXMLNamespaceBase& addNamespace(
