@@ -254,7 +254,9 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::modelNotWritten, u"The model could not be written"},
     {zqMsg::alreadyPublishing, u"Something else is being published, so this has to wait\n"},
     {zqMsg::nameAList, u"A publish list is needed, and none was published before\n"},
-    {zqMsg::noWindow, u"Exports are set to a window, and in this drawing none was picked; EXPORTSETTINGS does that\n"},
+    {zqMsg::noWindow,
+        u"Exports are set to a window, and in this drawing none was picked. EXPORTSETTINGS does that, and SETVAR "
+        u"EXPORTMODELSPACE chooses another area\n"},
     {zqMsg::nobodyToAsk, u"Not published, since nobody is there to be asked: %s\n"},
     {zqMsg::layoutsWithoutPaper, u"Left out, for want of a paper: %s\n"},
     {zqMsg::pdfIsOpen, u"No password protects PDF files: anybody can open them\n"},
