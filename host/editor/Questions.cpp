@@ -155,6 +155,10 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
             terminal().complain(u"Only Backspace edits here; \"rlwrap zqhost\" knows the other keys");
             continue;
         }
+        if (answer && answer->find(u'\0') != answer->npos) { // the name of a file would end there
+            zqedAskAgain(u"No answer holds a zero: " + *answer);
+            return {};
+        }
         if (answer || !needed) return answer;
         terminal().complain(interrupted() ? u"Cancelled" : u"The input ended before this question was answered");
         commands().fail();

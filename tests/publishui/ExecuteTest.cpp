@@ -85,11 +85,12 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
 TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
 {
     const ZqString gone = path("gone/house"), goneFile = path("gone/house.pdf");
+    const ZqString cut = path("house.krt") + u'\0' + u".pdf"; // the system reads it as the drawing
     const ZqString list = writeList("sheetType=6"), link = path("link.dsd");
     std::filesystem::create_symlink("house.krt", folder / "link.dsd");
     const std::string before = readFile(house);
     const std::initializer_list<ZqText> refused[] = {{u"-PUBLISH", gone, u"QSAVE"}, {u"-PUBLISH", u"", u"QSAVE"},
-        {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
+        {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"EXPORTPDF", cut, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
         {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"},
         {u"PUBLISH", u"Type", u"Qvx", u"Yes", u"Options", u"Yes", u"", u"No", u"", u"", u"", u"", u"Type", u"secret",
             u"secert", u"QSAVE"},
