@@ -1,6 +1,6 @@
 // Sheets go from package to package, in either form, whatever was read of them before. Nothing that a reader finds there
 // may be lost or lead elsewhere.
-#include "Packages.h"
+#include "FullSheet.h"
 
 #include "qvx/package/Instance.h"
 #include "qvx/presentation/PresentationResources.h"
@@ -13,45 +13,6 @@
 #include <sstream>
 
 namespace {
-
-std::string plain(const QVXString& text) { return toUtf8(text.view()); }
-
-// A sheet with all that sheets may have, and a door of its own in a library that has the same id in every package.
-QVXFolioSection* fullSheet(QVXPackageWriter& writer, int number)
-{
-    const std::string mark = std::to_string(number);
-    const auto named = [&](const char* name) { return QVXString((name + mark).c_str()); };
-    QVXContent* const library = writer.getContentManager()->addContent(u"library");
-    const QVXString id(number > 4 ? u"second" : u"first");
-    QVXEntity* const entity = library->addEntity(id);
-    entity->addProperty(u"Width", named("8"), {}, {}, {});
-    QVXObject* const door = library->addObject(entity, nullptr, id);
-    auto* const section = sheet(number).release();
-    section->setLabel(named("label "));
-    auto* const icon = addFile(*section, new QVXGraphicResource(u"icon", roles::icon, mimes::png, {}), "icon " + mark);
-    section->setLabelIconResource(icon);
-    auto* const image = section->findResourcesByRole(roles::rasterOverlay).get();
-    image->addRelationship(icon, u"http://example.org/icon");
-    image->addProperty(u"Scan", mark.c_str(), {}, {}, {});
-    auto* const system = new QVXCoordinateSystem;
-    system->name = named("system ");
-    dynamic_cast<QVXGraphicResource&>(*image).addCoordinateSystem(system);
-    addFile(*section, new QVXFontResource(1, 2, 3, named("font "), {}), "letters " + mark);
-    auto* const share = section->addResource(std::make_unique<QVXSectionContentResource>(library));
-    for (const int node : {number, 100 + number})
-        library->addInstance(share->objectID(), door, node);
-    auto* const presentations =
-        section->addResource(std::make_unique<QVXContentPresentationResource>(roles::contentPresentation));
-    auto* const presentation = new QVXContentPresentation(named("presentation "));
-    auto* const view = new QVXContentPresentationView;
-    auto* const node = new QVXContentPresentationReferenceNode(u"node");
-    presentations->addPresentation(presentation, true);
-    presentation->addView(view);
-    view->addNode(node);
-    node->setContentElement(door);
-    node->setResource(icon, section);
-    return section;
-}
 
 // What an address leads to.
 std::string targetOf(const QVXString& address, const QVXManifest& manifest)
@@ -316,7 +277,10 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         QVXPackageReader reader(fileOf(folder / "1"), {});
         QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
         library.load(nullptr, QVXContentReader::entitiesPart);
-        library.all<QVXEntity>().find(u"first")->setId(u"oak"); // which the objects do not know yet
+        if (forms == 3)
+            library.complete(); // an entity keeps the id that the object gives up
+        else
+            library.all<QVXEntity>().find(u"first")->setId(u"oak"); // which the objects do not know yet
         library.all<QVXObject>().find(u"first")->setId(u"front");
         QVXSection& sheet = *reader.getManifest()->sections().at(0);
         sheet.readDescriptor(nullptr);
@@ -462,7 +426,11 @@ TEST(Gathering, keepsTwoStatesOfASheetApart)
     const TempFolder folder;
     {
         const auto writer = writerOf(false, folder / "1");
-        writer->addSection(fullSheet(*writer, 1));
+        QVXSection* const full = fullSheet(*writer, 1);
+        full->findResourcesByRole(roles::graphics2d)
+            .get()
+            ->addRelationship(full->findResourcesByRole(roles::contentDefinition).get(), u"shows");
+        writer->addSection(full);
         write(*writer);
     }
     QVXPackageReader before(fileOf(folder / "1"), {}), now(fileOf(folder / "1"), {});
@@ -489,6 +457,7 @@ TEST(Gathering, keepsTwoStatesOfASheetApart)
         for (std::size_t at = 0; (at = document.find("<qvx:Instance ", at)) != document.npos; ++at)
             ++found;
         EXPECT_EQ(found, instances);
+        EXPECT_NE(describe(section, *both.getManifest()).find(", needs ,"), std::string::npos);
     }
 }
 
@@ -661,6 +630,32 @@ TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
                 EXPECT_EQ(targetOf(reference.resourceURI(), manifest), plain(shown->id()) + ", icon");
             });
     }
+}
+
+TEST(Gathering, leadsToWhatWasPointedAtBeforeItWasRead)
+{
+    const TempFolder folder;
+    {
+        QVX6PackageWriter writer(fileOf(folder / "1"), {});
+        writer.addSection(fullSheet(writer, 1));
+        write(writer);
+    }
+    QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "1"), {});
+    QVXSection *const from = first.getManifest()->sections().at(0), *const to = second.getManifest()->sections().at(0);
+    to->setTitle(u"Second");
+    from->readDescriptor(nullptr);
+    from->readContentPresentations();
+    dynamic_cast<QVXContentPresentationResource&>(*from->findResourcesByRole(roles::contentPresentation).get())
+        .eachNode([&](QVXContentPresentationNode& node) {
+            dynamic_cast<QVXContentPresentationReferenceNode&>(node).setResource(
+                to->findResourcesByRole(roles::icon).get(), to);
+        });
+    QVX6PackageWriter writer(fileOf(folder / "2"), {});
+    for (QVXSection* const section : {from, to})
+        writer.addSection(section);
+    write(writer);
+    const std::string sheet = sheetsIn(folder / "2").at("Sheet 1");
+    EXPECT_NE(sheet.find(" and Second, icon\n"), sheet.npos) << sheet;
 }
 
 TEST(Gathering, readsASheetThatStandsInForOthers)
