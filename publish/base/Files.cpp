@@ -46,6 +46,12 @@ bool publish::isFolder(ZqText path)
     return std::filesystem::is_directory(zqNativePath(path), none);
 }
 
+bool publish::isReplaced(ZqText path)
+{
+    std::error_code none;
+    return isThere(path) && !is_other(zqNativePath(path), none);
+}
+
 bool publish::isSameFile(ZqText a, ZqText b)
 {
     return zqIsSameFile(a, b) || (zqStricmp(a, b) == 0 && !(isThere(a) && isThere(b)));

@@ -98,7 +98,7 @@ bool askForFile(ZqPlDSDData& list, Format format)
     FixDestinationExtension(list);
     // Where a user answers, the job asks this itself.
     const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
-    if (!mustAsk || !isThere(list.destinationName)) return true;
+    if (!mustAsk || !isReplaced(list.destinationName)) return true;
     const auto answer = askKeyword(text(zqMsg::mayReplaceTyped, list.destinationName), zqMsg::yesNoKeywords);
     return answer && *answer == u"Yes";
 }

@@ -64,7 +64,7 @@ bool mayReplaceSheets(const ZqPlDSDData& list)
     const ZqText ending = extensionOf(FolioFormatOfList(list));
     for (size_t i = 0; i < list.entries.size(); ++i) {
         const ZqString file = files.give(i, wantedFile(list, list.entries[i], ending));
-        if (isThere(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
+        if (isReplaced(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
     }
     return true;
 }
@@ -111,7 +111,7 @@ bool mayReplace(const ZqString& file, unsigned question)
 bool mayReplaceInScripts(const ZqString& file, unsigned question)
 {
     constexpr int yesOrNo = 52, yes = 6;
-    return !isThere(file) || zqMessageBox(text(question, file), text(zqMsg::publishingCaption), yesOrNo) == yes;
+    return !isReplaced(file) || zqMessageBox(text(question, file), text(zqMsg::publishingCaption), yesOrNo) == yes;
 }
 
 bool promptForListFile(ZqString& path)

@@ -165,6 +165,7 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         {"there is one, to be replaced", onePdf, false, old, u"", {u"Yes"}, true, old},
         {"there is one, to be kept", onePdf, false, old, other, {u"No"}, true, other},
         {"there is one, and nobody knows", onePdf, false, old, u"", {u""}, false, old},
+        {"a device stays", onePdf, false, u"/dev/null", u"", {}, true, u"/dev/null"},
         {"single files, to be replaced", pdfFiles, true, u"", u"", {u"Yes"}, true, plan},
         {"single files, to be kept", pdfFiles, true, u"", u"", {u"No"}, false, plan},
         {"devices", devices, true, u"", u"", {}, true, u""},
