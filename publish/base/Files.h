@@ -14,7 +14,7 @@ namespace publish {
 
 bool isThere(ZqText path);
 bool isFolder(ZqText path);
-bool isReplaced(ZqText path); // by what is written there, as all that exists but devices and pipes
+bool isReplaced(ZqText path);        // by what is written there, as all that exists but devices and pipes
 bool isSameFile(ZqText a, ZqText b); // as zqIsSameFile, but while one is missing, letter case makes no difference
 
 }
