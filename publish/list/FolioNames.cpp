@@ -118,7 +118,11 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
 ZqString publish::wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText ending)
 {
     const ZqString& own = sheet.plotToFileName;
-    if (!own.empty()) return zqIsPlotFile(own, ending) ? own : withExtension(own, ending);
+    if (!own.empty()) {
+        const ZqText known = ZqText(own).substr(withoutExtension(own).size()); // a list may have changed its format
+        const bool fits = known.empty() ? zqIsPlotFile(own, ending) : !zqStricmp(known, ending);
+        return fits ? own : withExtension(own, ending);
+    }
     ZqString folder = list.projectPath;
     if (folder.empty() && plotsToDevices(list)) GetProjectPathInRegistry(folder);
     return titledFile(folder, sheet, plotsToDevices(list), ending);

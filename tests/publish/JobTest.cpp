@@ -60,6 +60,8 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
             zqPublished, "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
         {[&] { list.entries[0].plotToFileName = path("out/A-101.1"); }, zqPublished,
             "A-101.1.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
+        {[&] { list.entries[0].plotToFileName = path("out/own.qvx"); }, zqPublished, // from when it made packages
+            "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
         {[&] { list.entries[0].has3dQvxSetup = true; }, zqPublishedWithErrors, "___up_1.pdf: Bedroom\n"},
         {[&] {
              list.sheetType = list.devices;
@@ -67,7 +69,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              list.entries[0].plotToFileName = path("out/own.ps");
          },
             zqPublished, ".._up.1.ps:\nown.ps:\n"},
-        {[&] { list.entries[1].plotToFileName = path("out/../out/own.ps"); }, zqPublished, "own-2.ps:\nown.ps:\n"},
+        {[&] { list.entries[1].plotToFileName = path("out/../out/own.pdf"); }, zqPublished, "own-2.ps:\nown.ps:\n"},
         {[&] { // both in the file of the first, of which the device gets no copies
              list.isHomogeneous = true;
              list.noOfCopies = 2;
