@@ -1,6 +1,7 @@
 #include "qvx/presentation/PresentationResources.h"
 
 #include "qvx/package/Content.h"
+#include "qvx/package/Section.h"
 #include "qvx/xml/Bytes.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
@@ -103,7 +104,9 @@ bool QVXContentPresentationResource::readIfItHas(std::string_view text)
 
 void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
 {
-    if (readIfItHas("section=")) QVXContentPresentationDocument::followSections(names, from);
+    if (!readIfItHas("section=")) return;
+    const StoredEntry& origin = stored() || !from ? stored() : from->origin(); // the section may be of another package
+    eachNode([&](QVXContentPresentationNode& node) { node.followSections(names, {origin, from}); });
 }
 
 void QVXContentPresentationResource::followElements(const QVXContent& content)

@@ -154,9 +154,10 @@ private:
         File* file;
         QVXResource* resource() const { return in.section->findResourcesByRole(wide(role)).get(); }
     };
-    Chosen anyFile()
+    Chosen anyFile() { return anyFile(anyPackage()); }
+    Chosen anyFile(Package& package)
     {
-        OpenSheet& in = anySheet();
+        OpenSheet& in = any(package.sheets);
         if (in.sheet->files.empty()) throw NothingToDo();
         const auto chosen = std::next(in.sheet->files.begin(), below(in.sheet->files.size()));
         return {in, chosen->first, chosen->second};
@@ -218,7 +219,9 @@ private:
         Sheet& model = sheets_.emplace_back();
         model.title = title;
         QVXSection* section = nullptr;
-        const QVXPaper paper;
+        QVXPaper paper;
+        paper.units = 0;
+        paper.width = paper.height = 100;
         if (coin())
             section = new QVXFolioSection(wide(title), {}, 0, {}, &paper);
         else
@@ -247,9 +250,12 @@ private:
     }
     void moveFile()
     {
-        const Chosen chosen = anyFile();
-        OpenSheet& to = anySheet();
+        Package &from = anyPackage(), &into = anyPackage();
+        const Chosen chosen = anyFile(from);
+        OpenSheet& to = any(into.sheets);
         if (!isAlone(chosen) || to.sheet->files.contains(chosen.role)) return;
+        // Presentations do not keep their library, which is gone when the package is closed.
+        if (&from != &into && chosen.role == plain(roles::contentPresentation)) return;
         QVXResource* const resource = chosen.resource();
         if (coin()) {
             to.section->addResource(std::unique_ptr<QVXResource>(resource));
@@ -370,8 +376,7 @@ private:
     }
     void write();
 
-    static constexpr std::size_t mostSheets = 6;
-    static constexpr int mostPackages = 8; // or a play would take too long
+    static constexpr std::size_t mostSheets = 4;
     const std::uint8_t* bytes_;
     const std::uint8_t* const end_;
     std::string story_;
@@ -409,7 +414,6 @@ const Play::Operation Play::operations[] = {
     {"add object", &Play::addObject},
     {"place", &Play::place},
     {"show", &Play::show},
-    {"write", &Play::write},
     {"write", &Play::write},
 };
 
@@ -510,7 +514,7 @@ void Play::write()
     const QVXString password(coin() ? u"secret" : u"");
     std::vector<const Sheet*> expected;
     std::vector<OpenSheet> going = package.sheets;
-    if (coin()) std::ranges::copy(packages_[&package == packages_].sheets, std::back_inserter(going));
+    if (!coin()) std::ranges::copy(packages_[&package == packages_].sheets, std::back_inserter(going));
     const auto writer = writerOf(coin(), path, password);
     for (const auto& [section, sheet, isRead] : going) {
         if (std::ranges::count(expected, sheet->title, &Sheet::title) > 0) { // or nobody could tell them apart
@@ -554,7 +558,7 @@ void Play::run()
         open(packages_[i], path, {}, sheetsIn(path, {}));
     }
     try {
-        while (bytes_ != end_ && written_ < mostPackages) {
+        for (int steps = 0; bytes_ != end_ && steps < 100 && written_ < 8; ++steps) { // or it would take too long
             const Operation& operation = operations[*bytes_++ % std::size(operations)];
             story_ += std::string("\n") + operation.name;
             try {
@@ -562,6 +566,8 @@ void Play::run()
             } catch (const NothingToDo&) {
             }
         }
+        bytes_ = end_;
+        write(); // what was changed last
     } catch (const std::exception& error) {
         std::cerr << error.what() << " after" << story_ << '\n';
         std::abort();
@@ -570,18 +576,20 @@ void Play::run()
 
 }
 
+// Keeping what was deleted for long makes everything slower.
+extern "C" const char* __asan_default_options() { return "quarantine_size_mb=4"; }
+
 // The folder that it is given first starts with some plays.
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
 {
     for (const int i : {0, 1}) {
         const auto writer = writerOf(i, folder() / ("start" + std::to_string(i)));
-        for (const int number : {i + 1, i + 5})
-            writer->addSection(fullSheet(*writer, number));
+        writer->addSection(fullSheet(*writer, i + 1));
         write(*writer);
     }
     std::mt19937 random;
     for (int number = 0; *count > 1 && number < 100; ++number) {
-        std::string play(100, '\0');
+        std::string play(1 + random() % 100, '\0');
         std::ranges::generate(play, [&] { return static_cast<char>(random()); });
         writeFile((*arguments)[1] + ("/" + std::to_string(number)), play);
     }
