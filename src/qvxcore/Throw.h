@@ -66,7 +66,8 @@ struct QVXOperation {
         return ::QVXCore::QVXOperation{qvxName.data(), u"" __FILE__, __LINE__}; \
     }()
 
-#define QVX_THROW_FOR(operation, Type, message) throw Type(message, operation.name, operation.file, operation.line)
+#define QVX_THROW_FOR(operation, Type, message, ...) \
+    throw Type(message, operation.name, operation.file, operation.line __VA_OPT__(, ) __VA_ARGS__)
 
 // Behind the message may stand a QVXCause.
 #define QVX_THROW(Type, message, ...)                                                           \

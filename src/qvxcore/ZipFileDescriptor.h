@@ -24,7 +24,8 @@ enum QVXZipEncryption { entriesEncrypted = 0, entriesPlain = 1, encryptionUnknow
 class QVXZipFileDescriptor : public QVXFileDescriptor, public QVXOwnable {
 public:
     QVXZipFileDescriptor(const QVXFile& file, int mode);
-    explicit QVXZipFileDescriptor(QVXInputStream* source); // unzips what stays the caller's
+    // Unzips what stays the caller's. Errors name the file.
+    explicit QVXZipFileDescriptor(QVXInputStream* source, const QVXFile& file = QVXFile(QVXString()));
     ~QVXZipFileDescriptor() override;                      // an archive that was not closed is not saved
 
     int mode() const { return mode_; }

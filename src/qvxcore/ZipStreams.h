@@ -2,6 +2,7 @@
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
+#include "qvxcore/Exception.h"
 #include "qvxcore/InputStream.h"
 #include "qvxcore/OutputStream.h"
 #include "qvxcore/ZipFileDescriptor.h"
@@ -27,11 +28,13 @@ public:
     void ownedObjectDeleted(IQVXOwnable*) override { archive_ = nullptr; }
 
 private:
+    QVXCause cause() const; // where it went wrong
     bool isOpen() const;
     void letGo(); // of the attached archive
 
     std::shared_ptr<ZipReader> reader_;
     std::uint64_t entry_ = 0; // its number among those opened
+    QVXString name_;
     std::uint64_t available_ = 0;
     QVXZipFileDescriptor* archive_ = nullptr;
     std::unique_ptr<QVXZipFileDescriptor> ownedArchive_;

@@ -16,9 +16,9 @@ struct ArchiveSource {
 
 class SharedArchive : private ArchiveSource, public QVXZipFileDescriptor {
 public:
-    explicit SharedArchive(std::shared_ptr<const SharedFile> file)
-        : ArchiveSource{SharedFileStream(std::move(file))},
-          QVXZipFileDescriptor(&stream)
+    explicit SharedArchive(const std::shared_ptr<const SharedFile>& file)
+        : ArchiveSource{SharedFileStream(file)},
+          QVXZipFileDescriptor(&stream, file->file())
     {
     }
 };
@@ -34,7 +34,7 @@ bool leadsOut(const QVXString& entry)
 
 std::unique_ptr<QVXZipFileDescriptor> openArchive(std::shared_ptr<const SharedFile> file, ZipNameIndex& index)
 {
-    auto archive = std::make_unique<SharedArchive>(std::move(file));
+    auto archive = std::make_unique<SharedArchive>(file);
     archive->openIndexed(index);
     return archive;
 }

@@ -119,6 +119,7 @@ struct ZipReader {
     };
 
     PerhapsOwned<QVXInputStream> stream;
+    std::string file; // whose name errors tell
     ZipNameIndex index;
     const ZipDirectory::Entry* current = nullptr;
     std::unique_ptr<Entry> entry; // the open one
@@ -129,7 +130,8 @@ struct ZipReader {
 // Null when no archive is found in the last 64 KB; a damaged one throws. An empty index is filled. Any other is used: for
 // a stream as it is, for a file if the archive, which may have been saved again, still has the same directory.
 std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFile& file, ZipNameIndex& index);
-std::shared_ptr<ZipReader> unzLocal_OpenStream(const QVXOperation& by, QVXInputStream* stream, ZipNameIndex& index);
+std::shared_ptr<ZipReader> unzLocal_OpenStream(
+    const QVXOperation& by, QVXInputStream* stream, const QVXFile& file, ZipNameIndex& index);
 
 int unzLocateFile(ZipReader* archive, const QVXString& name);                // makes it the current entry
 QVXString unzNameInAnyCase(const ZipReader& archive, const QVXString& name); // empty when there is none

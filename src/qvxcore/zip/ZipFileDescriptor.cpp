@@ -2,6 +2,7 @@
 
 #include "qvxcore/PackageFileDescriptor.h"
 #include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
 #include "qvxcore/ZipStreams.h"
 #include "qvxcore/zip/Format.h"
 #include "qvxcore/zip/ZipArchive.h"
@@ -12,8 +13,8 @@ namespace QVXCore {
 
 QVXZipFileDescriptor::QVXZipFileDescriptor(const QVXFile& file, int mode) : QVXFileDescriptor(file), mode_(mode) {}
 
-QVXZipFileDescriptor::QVXZipFileDescriptor(QVXInputStream* source)
-    : QVXFileDescriptor(QVXFile(QVXString())),
+QVXZipFileDescriptor::QVXZipFileDescriptor(QVXInputStream* source, const QVXFile& file)
+    : QVXFileDescriptor(file),
       mode_(unzipMode),
       source_(source)
 {
@@ -31,9 +32,10 @@ void QVXZipFileDescriptor::openIndexed(ZipNameIndex& index)
 {
     if (mode_ == unzipMode) {
         if (reader_) QVX_THROW(QVXIOException, u"Zip archive already open for unzipping");
-        reader_ = source_ ? unzLocal_OpenStream(QVX_OPERATION, source_, index)
+        reader_ = source_ ? unzLocal_OpenStream(QVX_OPERATION, source_, file(), index)
                           : unzLocal_OpenFile(QVX_OPERATION, file(), index);
-        if (!reader_) QVX_THROW(QVXIOException, u"Failed to open zip archive for unzipping");
+        if (!reader_)
+            QVX_THROW(QVXIOException, u"Failed to open zip archive for unzipping", {0, toUtf8(file().name().view())});
     } else {
         if (writer_) QVX_THROW(QVXIOException, u"Zip archive already open for zipping");
         writer_ = zipOpen(file(), {});

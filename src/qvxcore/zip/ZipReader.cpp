@@ -83,13 +83,14 @@ int readIndex(ZipReader& archive, ZipNameIndex& index)
 }
 
 // Null when there is no archive.
-std::shared_ptr<ZipReader> openArchive(
-    const QVXOperation& by, PerhapsOwned<QVXInputStream> stream, ZipNameIndex& index, bool mayHaveChanged)
+std::shared_ptr<ZipReader> openArchive(const QVXOperation& by, PerhapsOwned<QVXInputStream> stream, const QVXFile& file,
+    ZipNameIndex& index, bool mayHaveChanged)
 {
     auto archive = std::make_shared<ZipReader>();
     archive->stream = std::move(stream);
+    archive->file = toUtf8(file.name().view());
     const int result = index && !mayHaveChanged ? zipOk : readIndex(*archive, index);
-    if (result == zipBadFile) QVX_THROW_FOR(by, QVXInvalidTypeException, u"Bad zip file");
+    if (result == zipBadFile) QVX_THROW_FOR(by, QVXInvalidTypeException, u"Bad zip file", {0, archive->file});
     if (result != zipOk) return nullptr;
     archive->index = index;
     archive->current = index->first;
@@ -174,12 +175,13 @@ std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFi
     QVX_OUT_OF_MEMORY(u"Failed to allocate file stream")
     stream->attach(descriptor.get());
     descriptor.release();
-    return openArchive(by, {stream.release(), true}, index, true);
+    return openArchive(by, {stream.release(), true}, file, index, true);
 }
 
-std::shared_ptr<ZipReader> unzLocal_OpenStream(const QVXOperation& by, QVXInputStream* stream, ZipNameIndex& index)
+std::shared_ptr<ZipReader> unzLocal_OpenStream(
+    const QVXOperation& by, QVXInputStream* stream, const QVXFile& file, ZipNameIndex& index)
 {
-    return openArchive(by, stream, index, false);
+    return openArchive(by, stream, file, index, false);
 }
 
 int unzLocateFile(ZipReader* archive, const QVXString& name)

@@ -1,6 +1,7 @@
 #include "qvxcore/ZipStreams.h"
 
 #include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
 #include "qvxcore/zip/Format.h"
 #include "qvxcore/zip/ZipArchive.h"
 
@@ -22,14 +23,17 @@ void QVXUnzippingInputStream::letGo()
     ownedArchive_.reset();
 }
 
+QVXCause QVXUnzippingInputStream::cause() const { return {0, reader_->file, toUtf8(name_.view())}; }
+
 bool QVXUnzippingInputStream::isOpen() const { return reader_ && reader_->entry && reader_->opened == entry_; }
 
 void QVXUnzippingInputStream::open(const QVXString& name, const QVXString& password)
 {
     if (!reader_) QVX_THROW(QVXIOException, u"No archive open for unzipping");
-    if (unzLocateFile(reader_.get(), name) != zipOk) QVX_THROW(QVXIOException, u"File not found in archive");
+    name_ = name;
+    if (unzLocateFile(reader_.get(), name) != zipOk) QVX_THROW(QVXIOException, u"File not found in archive", cause());
     if (unzOpenCurrentFile(reader_.get(), password) != zipOk)
-        QVX_THROW(QVXIOException, u"Failed to open archived file");
+        QVX_THROW(QVXIOException, u"Failed to open archived file", cause());
     entry_ = reader_->opened;
     available_ = reader_->current->size;
 }
@@ -56,8 +60,8 @@ std::uint64_t QVXUnzippingInputStream::read(void* buffer, std::uint64_t bytes)
 {
     if (!isOpen()) QVX_THROW(QVXIOException, u"No file open for unzipping");
     const std::int64_t count = unzReadCurrentFile(reader_.get(), buffer, bytes);
-    if (count == zipBadPassword) QVX_THROW(QVXInvalidPasswordException, u"Bad password provided");
-    if (count < 0) QVX_THROW(QVXIOException, u"Internal zip library error occured");
+    if (count == zipBadPassword) QVX_THROW(QVXInvalidPasswordException, u"Bad password provided", cause());
+    if (count < 0) QVX_THROW(QVXIOException, u"Internal zip library error occured", cause());
     available_ -= static_cast<std::uint64_t>(count);
     return static_cast<std::uint64_t>(count);
 }
