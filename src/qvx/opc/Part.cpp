@@ -3,6 +3,7 @@
 #include "qvx/xml/Bytes.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/Throw.h"
+#include "qvxcore/Utf.h"
 
 using namespace QVXCore;
 
@@ -46,7 +47,7 @@ void OPCPart::setInputStream(QVXInputStream* stream, std::uint64_t size, bool ow
 void OPCPart::write(QVXOutputStream& out)
 {
     const std::unique_ptr<QVXInputStream> stream(getInputStream());
-    if (!stream) QVX_THROW(QVXUnexpectedException, u"Error acquiring streams");
+    if (!stream) QVX_THROW(QVXUnexpectedException, u"Error acquiring streams", {0, {}, toUtf8(uri().view())});
     copyBytes(*stream, out);
 }
 
