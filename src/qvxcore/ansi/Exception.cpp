@@ -16,7 +16,8 @@ QVXException::QVXException(
 {
     message_[message.copy(message_, std::size(message_) - 1)] = 0;
     try {
-        if (cause.error || !cause.path.empty()) cause_ = std::make_shared<const QVXCause>(cause);
+        if (cause.error || !cause.path.empty() || !cause.entry.empty())
+            cause_ = std::make_shared<const QVXCause>(cause);
         what_ = std::make_shared<const std::string>(toUtf8(explanation()));
     } catch (const std::bad_alloc&) { // then the message has to do
     }
