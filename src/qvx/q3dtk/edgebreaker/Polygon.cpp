@@ -1,59 +1,59 @@
 #include "qvx/q3dtk/edgebreaker/Polygon.h"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
+#include <utility>
 
 namespace q3dtk::edgebreaker {
 
 namespace {
 
-// Corners of a concave polygon: the time for cutting off one after the other grows faster than they.
-constexpr std::size_t most_concave = 1000;
+// Corners of a concave polygon. The time for cutting off one after the other grows faster than they: a comb with so many
+// takes three times as long to write as a circle.
+constexpr std::size_t most_concave = 300;
 
+// Seen along the axis that it faces most, from where its corners run to the left.
 class Polygon {
 public:
     Polygon(std::span<const float> points, std::span<const std::int32_t> corners) : points_(points)
     {
-        for (std::size_t i = 2; i < corners.size(); ++i) {
-            const Vector part = cross(corners[0], corners[i - 1], corners[i]);
-            for (int axis = 0; axis < 3; ++axis)
-                normal_[axis] += part[axis];
+        double largest = 0;
+        for (const auto& [x, y] : {std::pair(0, 1), std::pair(1, 2), std::pair(2, 0)}) {
+            double area = 0;
+            for (std::size_t i = 2; i < corners.size(); ++i)
+                area += turn(x, y, corners[0], corners[i - 1], corners[i]);
+            if (std::abs(area) <= largest) continue;
+            largest = std::abs(area);
+            x_ = area > 0 ? x : y;
+            y_ = area > 0 ? y : x;
         }
         constexpr double rounding = 1e-6; // corners in a line may turn a little either way
-        least_ = -rounding * dot(normal_, normal_);
+        least_ = -rounding * largest;
     }
 
     // When no triangle turns against the polygon, they cover it without overlapping.
-    bool goes_along(std::int32_t a, std::int32_t b, std::int32_t c) const { return turn(a, b, c) >= least_; }
+    bool goes_along(std::int32_t a, std::int32_t b, std::int32_t c) const { return turn(x_, y_, a, b, c) >= least_; }
 
     // Whether the triangle at b can be cut off, so that the rest is a polygon, too.
     bool is_ear(std::span<const std::int32_t> corners, std::int32_t a, std::int32_t b, std::int32_t c) const
     {
         return goes_along(a, b, c) && std::ranges::none_of(corners, [&](std::int32_t p) {
-            return !same(p, a) && !same(p, b) && !same(p, c) && turn(a, b, p) >= 0 && turn(b, c, p) >= 0 &&
-                turn(c, a, p) >= 0;
+            return turn(x_, y_, c, a, p) >= 0 && turn(x_, y_, a, b, p) >= 0 && turn(x_, y_, b, c, p) >= 0 &&
+                !same(p, a) && !same(p, b) && !same(p, c);
         });
     }
 
 private:
-    using Vector = std::array<double, 3>;
-
-    std::span<const float> at(std::int32_t point) const { return points_.subspan(3 * std::size_t(point), 3); }
-    bool same(std::int32_t a, std::int32_t b) const { return a == b || std::ranges::equal(at(a), at(b)); }
-    static double dot(const Vector& a, const Vector& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; }
-    Vector cross(std::int32_t a, std::int32_t b, std::int32_t c) const
+    const float* at(std::int32_t point) const { return &points_[3 * std::size_t(point)]; }
+    bool same(std::int32_t a, std::int32_t b) const { return std::equal(at(a), at(a) + 3, at(b)); }
+    double turn(int x, int y, std::int32_t a, std::int32_t b, std::int32_t c) const // twice the triangle's area
     {
-        Vector u, v;
-        for (std::size_t axis = 0; axis < 3; ++axis) {
-            u[axis] = double(at(b)[axis]) - at(a)[axis];
-            v[axis] = double(at(c)[axis]) - at(a)[axis];
-        }
-        return {u[1] * v[2] - u[2] * v[1], u[2] * v[0] - u[0] * v[2], u[0] * v[1] - u[1] * v[0]};
+        const float *const p = at(a), *const q = at(b), *const r = at(c);
+        return (double(q[x]) - p[x]) * (double(r[y]) - p[y]) - (double(q[y]) - p[y]) * (double(r[x]) - p[x]);
     }
-    double turn(std::int32_t a, std::int32_t b, std::int32_t c) const { return dot(cross(a, b, c), normal_); }
 
     std::span<const float> points_;
-    Vector normal_{}; // twice as long as the area
+    int x_ = 0, y_ = 1;
     double least_;
 };
 
