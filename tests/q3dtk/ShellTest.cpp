@@ -125,7 +125,9 @@ TEST(Shell, comesBackFromItsShortForm)
 TEST(Shell, hasItsNormalsAndPointsInTheShortForm)
 {
     TK_Shell shell;
-    fill(shell, sheet(30, 40, [](int, int) { return 1; }));
+    Shape shape = sheet(30, 40, [](int, int) { return 1; });
+    shape.points.insert(shape.points.end(), {1, 1, 1}); // nothing is seen of a point without faces
+    fill(shell, shape);
     shell.suboptions |= shell.compressed_points;
     shell.suboptions2 = shell.global_quantization;
     std::vector<float> normals;
@@ -143,7 +145,7 @@ TEST(Shell, hasItsNormalsAndPointsInTheShortForm)
     const Reading reading = read(reader, stream);
     ASSERT_EQ(reading.opcodes, 1) << reader.message;
     auto& back = static_cast<TK_Shell&>(*reading.last);
-    ASSERT_EQ(back.point_count(), shell.point_count());
+    ASSERT_EQ(back.point_count(), shell.point_count() - 1);
     for (std::int32_t i = 0; i < back.point_count(); ++i) {
         const Point p = point(back, i);
         const double x = std::round(p[0]), y = std::round(p[1]);

@@ -108,10 +108,14 @@ bool TK_Polyhedron::carries(ElementValues::Element element) const
 
 bool TK_Polyhedron::carries(ElementValues::Element element, std::size_t number) const
 {
-    return std::ranges::any_of(attributes, [&](auto values) {
-        const ElementValues& v = this->*values;
-        return v.element == element && !v.empty() && (v.carried.empty() || v.carried[number]);
-    });
+    return std::ranges::any_of(attributes,
+        [&](auto values) { return (this->*values).element == element && (this->*values).has(number); });
+}
+
+bool TK_Polyhedron::has_marker(std::size_t vertex) const
+{
+    return vertex_marker_colors.has(vertex) || vertex_marker_indices.has(vertex) ||
+        vertex_marker_visibilities.has(vertex) || vertex_marker_symbols.has(vertex) || vertex_marker_sizes.has(vertex);
 }
 
 void TK_Polyhedron::Reset()
@@ -175,7 +179,7 @@ void TK_Polyhedron::gather(TK_Polyhedron& other, ElementValues::Element element,
         resize(to.carried, numbers.size());
         for (std::size_t i = 0; i < numbers.size(); ++i) {
             const std::size_t number = std::size_t(numbers[i]);
-            if (numbers[i] < 0 || (!from.carried.empty() && !from.carried[number])) continue;
+            if (numbers[i] < 0 || !from.has(number)) continue;
             to.carried[i] = 1;
             std::copy_n(from.floats.begin() + number * width, width, to.floats.begin() + i * width);
             if (width == 0) to.bytes[i] = from.bytes[number];
@@ -197,7 +201,7 @@ std::vector<std::int32_t> TK_Polyhedron::vertex_looks() const
             continue;
         looks.resize(v.size());
         for (std::size_t i = 0; i < v.size(); ++i) {
-            if (!v.carried.empty() && !v.carried[i]) continue;
+            if (!v.has(i)) continue;
             const std::size_t width = std::size_t(v.width);
             looks[i] += char(&values - attributes);
             if (width)

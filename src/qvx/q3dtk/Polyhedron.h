@@ -26,6 +26,7 @@ struct ElementValues {
 
     std::size_t size() const { return width ? floats.size() / std::size_t(width) : bytes.size(); }
     bool empty() const { return size() == 0; }
+    bool has(std::size_t number) const { return !empty() && (carried.empty() || carried[number]); }
     void clear();
 };
 
@@ -96,6 +97,7 @@ public:
     bool has_optional_attributes() const;
     bool carries(ElementValues::Element element) const; // anything
     bool carries(ElementValues::Element element, std::size_t number) const;
+    bool has_marker(std::size_t vertex) const; // with looks of its own
 
     q3dtk::NestedOpcodes collection; // that belong to the object
 

@@ -85,8 +85,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
     constexpr std::int32_t inner = -1; // an edge within what was one face
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
     const auto is_seen = [&v = edge_visibilities](std::int32_t edge) {
-        const auto i = std::size_t(edge);
-        return v.empty() || (!v.carried.empty() && !v.carried[i]) || v.bytes[i];
+        return !v.has(std::size_t(edge)) || v.bytes[std::size_t(edge)];
     };
     std::int32_t number = 0;
     bool is_whole = true;
@@ -153,7 +152,7 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
     for (std::size_t i = 0; i < numbers.vertices.size(); ++i)
         numbers.new_vertices[std::size_t(numbers.vertices[i])] = std::int32_t(i);
     for (std::size_t i = 0; i < n; ++i)
-        if (numbers.new_vertices[i] < 0 && carries(ElementValues::vertex, i)) return; // no triangle takes it along
+        if (numbers.new_vertices[i] < 0 && has_marker(i)) return; // it is seen without a triangle, too
     auto shell = std::make_unique<TK_Shell>();
     if (block->strips) shell->suboptions = triangle_strips;
     if (!renumber(numbers, *shell, cuts_faces)) return; // a face that is only a line has no triangle
