@@ -206,9 +206,9 @@ TEST(ZipArchive, noticesDamage)
 
 TEST(ZipArchive, tellsAWrongPassword)
 {
-    Contents contents;
+    Contents contents; // too much for a wrong key to give it by chance
     for (char16_t i = 0; i < 500; ++i)
-        contents[std::u16string(1, u'一' + i)] = std::string(i + 1, 'x');
+        contents[std::u16string(1, u'一' + i)] = noise(i + 10);
     const std::string bytes = packed(contents, u"secret");
     QVXBufferInputStream stream(bytes.data(), bytes.size());
     QVXZipFileDescriptor archive(&stream);
