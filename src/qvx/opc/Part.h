@@ -51,8 +51,8 @@ private:
 };
 
 // Puts another part in the place of one that its holder owns and links to. The one before is the caller's.
-template<class Part>
-Part* exchangePart(OPCRelationshipContainer& holder, Held<Part>& held, Part* part, const QVXCore::QVXString& type)
+template<class Part, class Type> // a text, which destructors must not copy: that may fail
+Part* exchangePart(OPCRelationshipContainer& holder, Held<Part>& held, Part* part, const Type& type)
 {
     if (part && held.get() == part) return nullptr;
     if (held) holder.deleteRelationshipsByTarget(held.get());

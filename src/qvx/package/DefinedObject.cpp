@@ -85,11 +85,10 @@ QVXDefinedObjectInstance* QVXDefinedObject::instance(const QVXString& node)
     if (node.empty()) QVX_THROW(QVXInvalidArgumentException, u"Instance node must be specified");
     try {
         auto made = std::make_unique<QVXDefinedObjectInstance>(this, node);
+        made->observe(this);
         QVXDefinedObjectInstance*& known = instances_[node];
         if (known) known->unobserve(this);
-        known = made.get();
-        known->observe(this);
-        return made.release();
+        return known = made.release();
     }
     QVX_OUT_OF_MEMORY(u"Failed to allocate instance")
 }
