@@ -1,4 +1,4 @@
-// How the toolkit reports failure. Throw with QVX_THROW (Throw.h), catch by reference.
+// How the toolkit reports failure, besides std::bad_alloc. Throw with QVX_THROW (Throw.h), catch by reference.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"

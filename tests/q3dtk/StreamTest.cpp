@@ -483,7 +483,7 @@ TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
         std::uint64_t left = 1;
         std::uint64_t available() override { return left; }
         std::uint64_t read(void*, std::uint64_t) override { throw QVXCore::QVXIOException(u"broken", "", u"", 0); }
-        std::int64_t seek(int, std::int64_t) override { throw QVXCore::QVXIOException(u"broken", "", u"", 0); }
+        std::int64_t seek(int, std::int64_t) override { throw std::bad_alloc(); }
     } input;
     TestToolkit tk;
     tk.SetExternalInput(input);

@@ -225,7 +225,7 @@ TK_Status BStreamFileToolkit::ReadBytes(void* buffer, std::size_t size, std::siz
             // A file that has become shorter may promise bytes that never come.
             if (external_input_->available() > 0) amount = external_input_->read(buffer, size);
             return amount || size == 0 ? TK_Ok : Error("end of stream");
-        } catch (const QVXCore::QVXException&) {
+        } catch (const std::exception&) {
             return Error("QVXException occured - i/o error");
         }
     }
@@ -251,7 +251,7 @@ TK_Status BStreamFileToolkit::PositionFile(std::int64_t offset)
         try {
             external_input_->seek(offset < 0 ? QVXCore::fromEnd : QVXCore::fromStart, offset);
             return TK_Ok;
-        } catch (const QVXCore::QVXException&) {
+        } catch (const std::exception&) {
             return Error("QVXException - i/o error");
         }
     }
@@ -269,7 +269,7 @@ TK_Status BStreamFileToolkit::GetFileSize(std::uint64_t& size)
         try {
             size = external_input_->available();
             return TK_Ok;
-        } catch (const QVXCore::QVXException&) {
+        } catch (const std::exception&) {
             return Error("QVXException - i/o error");
         }
     }
