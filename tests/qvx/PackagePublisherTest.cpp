@@ -560,8 +560,12 @@ TEST(PackagePublisher, writesNothingWhenASectionFails)
             if (!hasImages) addFile(*gone, new QVXResource({}, u"metadata", u"text/plain", {}), "rain");
             gone->publish(*publisher);
             gone.reset();
-            EXPECT_THROW(publisher->publish(), QVXIllegalStateException);
+            EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { publisher->publish(); }),
+                u"A model or sheet was deleted before the package was written");
         }
+        const auto orphan = house(u"House", publisherOf(isXps, path)->getContent(), 0);
+        EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { orphan->publish(*publisherOf(isXps, path)); }),
+            u"The library of this model was deleted");
         const auto publisher = publisherOf(isXps, path);
         const Estate estate(*publisher, 0);
         const WriteLimit fullDisk(1000);

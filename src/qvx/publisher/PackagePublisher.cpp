@@ -281,7 +281,8 @@ void QVXPackagePublisher::fillSection(
     const std::vector<QVXResource*> resources = from.resourcesByRole();
     for (QVXResource* const resource : resources)
         section.addResource(resource, false, true, true, nullptr);
-    if (!resources.empty()) lenders_.emplace_back(&from);
+    const std::unique_ptr<QVXIterator<QVXPublishableResource*>> images(from.getResources());
+    if (!resources.empty() || (images && images->valid())) lenders_.emplace_back(&from);
     section.copyWithContainers(from);
 }
 
