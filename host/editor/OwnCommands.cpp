@@ -91,6 +91,7 @@ bool saveUnderName(OpenDrawing& drawing)
     const auto typed = askText(u"File name <" + drawing.fileName + u">: ");
     if (!typed) return false;
     ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
+    if (path.ends_with(u'/')) path += zqediGetDocumentName(&drawing);
     if (!isNameOfDrawing(path)) path += u".krt"; // else plots would take its name
     const ZqApDocument* const there = documents().document(path);
     if (there && there != &drawing) {

@@ -181,6 +181,8 @@ TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
     run({u"SAVEAS", path("folder.krt")});
     EXPECT_TRUE(host::commands().failed);
     EXPECT_EQ(documents.currentDocument()->fileName, plan + u".krt");
+    run({u"SAVEAS", path("folder.krt/")});
+    EXPECT_EQ(documents.currentDocument()->fileName, path("folder.krt/plan.krt"));
 }
 
 // Two people have the same drawing open, and a third one the drawing that is linked to it.
