@@ -22,6 +22,15 @@ ZqString absolutePath(ZqText path, ZqText folder)
     return zqIsSameFile(name, shorter) ? shorter : name; // behind a link, ".." leads elsewhere
 }
 
+ZqString findNamed(ZqText path, ZqText folder)
+{
+    const ZqString name = absolutePath(path, folder);
+    std::error_code none;
+    if (exists(zqNativePath(name), none)) return name;
+    const std::filesystem::path beforeLink = zqNativePath(name).lexically_normal();
+    return exists(beforeLink, none) ? QVXCore::toUtf16(beforeLink.native()) : name;
+}
+
 ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/') + 1)); }
 
 ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
@@ -72,7 +81,7 @@ ZqString zqFindTexture(const ZqString& path)
 ZqStatus ZqDbFileReference::load()
 {
     const ZqDbDatabase* const drawing = objectId().database();
-    activeFileName = host::absolutePath(sourceFileName, drawing ? host::folderOf(drawing->fileName) : ZqString());
+    activeFileName = host::findNamed(sourceFileName, drawing ? host::folderOf(drawing->fileName) : ZqString());
     isLoaded = isFile(activeFileName);
     return isLoaded ? zqOk : zqFailed;
 }

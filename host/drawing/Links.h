@@ -7,6 +7,11 @@ namespace host {
 
 // A relative path starts at the folder, or at the working folder when there is none.
 ZqString absolutePath(ZqText path, ZqText folder);
+
+// The same for a file that another one names. Where only that leads to a file, ".." leaves a linked folder by the way
+// that one came.
+ZqString findNamed(ZqText path, ZqText folder);
+
 ZqString folderOf(ZqText path); // with its "/"
 
 // How a file in that folder names another one: a name that was relative stays so. Copies in the host's temporary folder

@@ -372,7 +372,7 @@ void Reader::startBlock()
     cost_ = {};
     if (!space_->isFromExternalReference()) return;
     places_.back() = place::leaf;
-    space_->activePathName = absolutePath(space_->pathName, folderOf(drawing_.fileName));
+    space_->activePathName = findNamed(space_->pathName, folderOf(drawing_.fileName));
     if (!drawing_.readsLinks) return;
     space_->externalDatabase = linkedDrawing(space_->activePathName);
     if (space_->externalDatabase) costs_[space_->objectId()] = space_->externalDatabase->contents().modelCost;

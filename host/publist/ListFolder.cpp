@@ -40,7 +40,7 @@ ListFolder::ListFolder(ZqText list) : given_(folderOf(list)), whole_(folderOf(ab
 ZqString ListFolder::findSource(ZqText name)
 {
     if (isEmptyOrUrl(name)) return ZqString(name);
-    const ZqString whole = absolutePath(name, whole_);
+    const ZqString whole = findNamed(name, whole_);
     if (isFile(zqNativePath(whole)) || name.starts_with(u'/')) return whole;
 
     ZqString here = withSlashes(name);

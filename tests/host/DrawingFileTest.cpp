@@ -1,7 +1,12 @@
 #include "Damage.h"
 #include "HostFixture.h"
 #include "WriteLimit.h"
+#include "host/drawing/Contents.h"
+#include "host/drawing/Writer.h"
 #include "qvxcore/Utf.h"
+
+#include <algorithm>
+#include <sstream>
 
 namespace {
 
@@ -280,6 +285,45 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
     ZqDbDatabase changed;
     ASSERT_EQ(changed.readKrtFile(temporary), zqOk);
     EXPECT_EQ(zqdbGetHostKrtXrefGraph(&changed).size(), 1u);
+}
+
+// Whoever came by a linked folder named its neighbours from there.
+TEST_F(DrawingFile, neighboursOfALinkedFolderAreFound)
+{
+    for (const char* place : {"home/library", "disk/jobs/work"})
+        std::filesystem::create_directories(folder / place);
+    std::filesystem::create_directory_symlink("../disk/jobs/work", folder / "home/work");
+    const auto write = [this](const std::string& name, int count) {
+        std::string text = "<drawing version=\"1\">";
+        for (int i = 1; i < count; ++i)
+            text += "<layer name=\"" + std::to_string(i) + "\"/>";
+        writeFile(folder / name, text + "</drawing>");
+    };
+    write("home/library/door.krt", 2);
+    writeFile(folder / "home/library/logo.png", "");
+    writeFile(folder / "home/work/plan.krt",
+        "<drawing version=\"1\"><block name=\"Door\" path=\"../library/door.krt\"/>"
+        "<file name=\"Logo\" kind=\"image\" source=\"../library/logo.png\"/></drawing>");
+    const auto layers = [this] {
+        const auto links = zqdbGetHostKrtXrefGraph(&drawing);
+        return links.empty()
+            ? 0
+            : zqdbOpen<ZqDbBlockTableRecord>(links[0])->externalDatabase->contents().tables[host::Kind::layers].size();
+    };
+    ASSERT_EQ(drawing.readKrtFile(path("home/work/plan.krt")), zqOk);
+    EXPECT_EQ(printed, "");
+    EXPECT_EQ(layers(), 2u);
+
+    // Saved, it names them by a way that holds for everybody.
+    ASSERT_EQ(drawing.saveAs(path("home/work/copy.krt")), zqOk);
+    ASSERT_EQ(drawing.readKrtFile(path("disk/jobs/work/copy.krt")), zqOk);
+    EXPECT_EQ(printed, "");
+    EXPECT_EQ(layers(), 2u);
+
+    std::filesystem::create_directory(folder / "disk/jobs/library");
+    write("disk/jobs/library/door.krt", 3); // there it leads
+    ASSERT_EQ(drawing.readKrtFile(path("home/work/plan.krt")), zqOk);
+    EXPECT_EQ(layers(), 3u);
 }
 
 TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
