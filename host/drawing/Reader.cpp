@@ -434,9 +434,11 @@ void Reader::startLayout()
     if (!setup.isNull()) layout_->copyFrom(contents_.find(setup));
     const bool model = layout_->modelType;
     const ZqDbPlotSettings before(*layout_);
-    layout_->paperWidth = layout_->paperHeight = 0; // the page setup does not tell the size of another paper
+    layout_->paperWidth = layout_->paperHeight = 0;
     fields(attributes_, *layout_);
-    if (layout_->paperWidth == 0 && zqStricmp(layout_->canonicalMediaName, before.canonicalMediaName) == 0) {
+    const bool hasPaper = !layout_->canonicalMediaName.empty(), hadPaper = !before.canonicalMediaName.empty();
+    const bool tellsItsSize = !findPaper(before.canonicalMediaName); // else the name does, for no other paper
+    if (layout_->paperWidth == 0 && hasPaper == hadPaper && tellsItsSize) {
         layout_->paperWidth = before.paperWidth;
         layout_->paperHeight = before.paperHeight;
     }

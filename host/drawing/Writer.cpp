@@ -260,10 +260,13 @@ void Writer::writeLayout(ZqDbLayout& layout)
     const auto attributes = [&] {
         need("name", layout.layoutName);
         if (const auto setup = pageSetups_.find(zqLower(layout.plotSettingsName)); setup != pageSetups_.end()) {
+            auto& settings = contents_.get<ZqDbPlotSettings>(setup->second);
             attribute("pagesetup", QVXCore::toUtf8(layout.plotSettingsName));
             inherits_ = true;
-            fields(*this, contents_.get<ZqDbPlotSettings>(setup->second));
+            fields(*this, settings);
             inherits_ = false;
+            if (zqStricmp(settings.canonicalMediaName, layout.canonicalMediaName) != 0)
+                inherited_.erase("paper"); // another paper tells its own size
         }
         if (layout.objectId() == drawing_.currentLayout) attribute("current", "yes");
         fields(*this, layout);

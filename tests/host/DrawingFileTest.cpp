@@ -224,6 +224,35 @@ TEST_F(DrawingFile, noDrawingIsEndless)
     EXPECT_NE(printed.find("plan.krt: too large"), std::string::npos) << printed;
 }
 
+TEST_F(DrawingFile, layoutsKeepTheirPaper)
+{
+    const std::string setup =
+        R"(<drawing version="1"><pagesetup name="R" media="Banner" paper="2000 600"/><layout name="S" pagesetup="R" )";
+    const struct {
+        const char* media;
+        double width;
+        const char* saved;
+    } cases[] = {
+        {"", 2000, ""},
+        {R"(media="Roll" paper="2000 600")", 2000, R"( media="Roll" paper="2000 600")"},
+        {R"(media="Roll")", 2000, R"( media="Roll" paper="2000 600")"},
+        {R"(media="A3")", 420, R"( media="A3")"},
+        {R"(media="")", 0, R"( media="")"},
+    };
+    for (const auto& [media, width, saved] : cases) {
+        ASSERT_EQ(read(setup + media + "/></drawing>"), zqOk) << printed;
+        for (int i = 0; i < 2; ++i) {
+            const auto layout = zqdbOpen<ZqDbLayout>(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->at(u"S"));
+            EXPECT_EQ(layout->paperWidth, width) << media;
+            ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk) << printed;
+            EXPECT_NE(
+                readFile(folder / "plan.krt").find("pagesetup=\"R\"" + std::string(saved) + "/>"), std::string::npos)
+                << readFile(folder / "plan.krt");
+            ASSERT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
+        }
+    }
+}
+
 TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
 {
     writeFile(folder / "a.krt", "<drawing version=\"1\"><block name=\"B\" path=\"b.krt\"/></drawing>");
