@@ -2,25 +2,40 @@
 #include "host/api/Document.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Links.h"
-#include "host/drawing/Reader.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
+#include <algorithm>
 #include <cstring>
 #include <map>
+#include <ranges>
 #include <set>
 #include <stdexcept>
 
 namespace host {
 namespace {
 
+// Entities without a handle get the next ones when they are read, in the order of the file. So those above this one come
+// back by themselves.
+uint64_t lastNeededHandle(const ZqArray<uint64_t>& written)
+{
+    const uint64_t highest = written.empty() ? 0 : *std::ranges::max_element(written);
+    if (highest >= Contents::firstNamed / 2) return highest; // there might be no next ones
+    uint64_t last = highest;
+    for (const uint64_t handle : std::views::reverse(written))
+        if (handle == last) --last;
+    const bool isThere = last == 0 || std::ranges::find(written, last) != written.end();
+    return isThere ? last : last + 1;
+}
+
 class Writer {
 public:
     Writer(const ZqDbDatabase& drawing, ZqText path);
 
-    std::string write();         // throws a std::runtime_error when there is something that no reader would take
+    // Throws a std::runtime_error when there is something that no reader would take.
+    std::string write(uint64_t longest);
     std::string leftOut() const; // what modules have put into the drawing and no file can hold: "ZqDbXline 3F"
 
     template<class T> void need(const char* name, T&& field) { attribute(name, host::write(field)); }
@@ -56,6 +71,9 @@ private:
         return object;
     }
 
+    std::string writeOnce();
+    std::string& startLine() { return out_.append(hasBlanks_ ? 2 * depth_ : 0, ' '); }
+
     const std::string& nameOf(ZqDbObjectId id) const;
     std::string pathOf(const FilePath& file) const;
 
@@ -84,6 +102,9 @@ private:
     std::set<ZqDbObjectId> unwritten_;            // so far, of what lies in dictionaries and of the entities met
     std::string out_;
     int depth_ = 0;
+    bool hasBlanks_ = true;
+    uint64_t lastNeeded_ = ~uint64_t(0); // the handles above it are left out
+    ZqArray<uint64_t> handles_;          // of the entities, as they were written
 
     // What a layout has from its page setup; it then leaves out what is alike.
     std::map<std::string_view, std::string> inherited_;
@@ -177,7 +198,7 @@ template<class F> bool Writer::writesNothing(F&& attributes)
 
 template<class F, class G> void Writer::element(std::string_view name, F&& attributes, G&& inside)
 {
-    (out_.append(2 * depth_, ' ') += '<') += name;
+    (startLine() += '<') += name;
     attributes();
     const size_t end = out_.size();
     out_ += ">\n";
@@ -185,13 +206,26 @@ template<class F, class G> void Writer::element(std::string_view name, F&& attri
     inside();
     --depth_;
     if (out_.size() > end + 2)
-        ((out_.append(2 * depth_, ' ') += "</") += name) += ">\n";
+        ((startLine() += "</") += name) += ">\n";
     else
         out_.replace(end, 2, "/>\n");
 }
 
-std::string Writer::write()
+// A drawing that would be too long does without what it can.
+std::string Writer::write(uint64_t longest)
 {
+    std::string text = writeOnce();
+    if (text.size() <= longest) return text;
+    hasBlanks_ = false;
+    text = writeOnce();
+    if (text.size() <= longest) return text;
+    lastNeeded_ = lastNeededHandle(handles_);
+    return writeOnce();
+}
+
+std::string Writer::writeOnce()
+{
+    handles_.clear();
     element(
         "drawing",
         [this] {
@@ -216,7 +250,7 @@ std::string Writer::write()
             for (const auto& [name, id] : entries(drawing_.layoutDictionary))
                 if (auto* const layout = written<ZqDbLayout>(id)) writeLayout(*layout);
         });
-    return std::move(out_);
+    return std::exchange(out_, {});
 }
 
 template<class T> void Writer::writeTable(const char* name, Kind kind, size_t builtIn)
@@ -305,12 +339,14 @@ template<class T> bool Writer::writeAs(const EntityElement<T>& element, ZqDbEnti
     T& object = static_cast<T&>(entity);
     expect(object.extensionDictionary());
     const auto attributes = [&] {
-        attribute("handle", QVXCore::toUtf8(object.objectId().handle()));
+        const uint64_t handle = drawing_.contents().handleOf(object.objectId());
+        if (handle <= lastNeeded_) attribute("handle", QVXCore::toUtf8(object.objectId().handle()));
+        handles_.push_back(handle);
         entityFields(*this, object);
         fields(*this, object);
     };
     if constexpr (std::is_base_of_v<ZqDbText, T>) {
-        (out_.append(2 * depth_, ' ') += '<') += element.name;
+        (startLine() += '<') += element.name;
         attributes();
         out_ += '>';
         appendEscaped(out_, QVXCore::toUtf8(object.text), true);
@@ -324,7 +360,7 @@ template<class T> bool Writer::writeAs(const EntityElement<T>& element, ZqDbEnti
 
 }
 
-ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
+ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest)
 {
     QVXCore::SavedFile file;
     const auto fail = [&](ZqStatus status, const char* why) {
@@ -333,8 +369,8 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path)
     };
     try {
         Writer writer(drawing, path);
-        const std::string text = writer.write();
-        if (text.size() > longestDrawing) throw std::runtime_error("it would be too large to be opened again");
+        const std::string text = writer.write(longest);
+        if (text.size() > longest) throw std::runtime_error("it would be too large to be opened again");
         if (!file.open(QVXCore::toUtf8(path))) return fail(zqNotWritable, std::strerror(file.error()));
         if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
         if (path.starts_with(zqdbHostApplicationServices()->tempFolder()) && drawing.fileName != path)
@@ -351,7 +387,7 @@ bool fitsIntoFile(const ZqDbDatabase& drawing)
 {
     try {
         Writer writer(drawing, drawing.fileName);
-        writer.write();
+        writer.write(longestDrawing);
         return writer.leftOut().empty();
     } catch (const std::exception&) {
         return true; // saving tells why there can be no file

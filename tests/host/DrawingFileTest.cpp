@@ -253,6 +253,43 @@ TEST_F(DrawingFile, layoutsKeepTheirPaper)
     }
 }
 
+TEST_F(DrawingFile, largeOnesDoWithoutWhatReadingGivesAgain)
+{
+    const auto entities = [this] {
+        std::string all;
+        for (const ZqDbObjectId id : zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->entities)
+            all += QVXCore::toUtf8(id.handle()) + ' ';
+        return all;
+    };
+    const std::pair<std::string_view, int> cases[] = {
+        {"1 2 3 4 5", 0}, {"3 1 2 4 5", 2}, {"2 3 5 6 7", 3}, {"5 4 3 2 1", 4}, {"9 1 A 2 B", 3}, {"FFFFFFFFFF 1", 2}};
+    for (const auto& [handles, kept] : cases) {
+        std::string text =
+            "<drawing version=\"1\">\n  <layout name=\"Model\" tab=\"0\" model=\"yes\" plot=\"extents\">\n";
+        std::istringstream list{std::string(handles)};
+        for (std::string handle; list >> handle;)
+            text += "    <circle handle=\"" + handle + "\" at=\"0 0\" radius=\"1\"/>\n";
+        ASSERT_EQ(read(text + "  </layout>\n</drawing>\n"), zqOk) << printed;
+        const std::string before = entities();
+
+        ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk);
+        const uint64_t whole = std::filesystem::file_size(folder / "plan.krt");
+        ASSERT_EQ(host::writeDrawing(drawing, path("plan.krt"), whole - 1), zqOk);
+        const std::string dense = readFile(folder / "plan.krt");
+        EXPECT_EQ(dense.find("  "), dense.npos);
+        EXPECT_NE(dense.find("handle"), dense.npos);
+        const auto status = host::writeDrawing(drawing, path("plan.krt"), dense.size() - 1);
+        EXPECT_EQ(status, kept < std::ranges::count(handles, ' ') + 1 ? zqOk : zqFailed) << handles;
+        const std::string densest = readFile(folder / "plan.krt");
+        int written = 0;
+        for (size_t i = 0; (i = densest.find("handle", i)) != densest.npos; ++i)
+            ++written;
+        EXPECT_EQ(written, kept) << handles;
+        ASSERT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
+        EXPECT_EQ(entities(), before);
+    }
+}
+
 TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
 {
     writeFile(folder / "a.krt", "<drawing version=\"1\"><block name=\"B\" path=\"b.krt\"/></drawing>");
