@@ -40,12 +40,13 @@ struct ZqDbDatabase::Contents {
     // Of a linked drawing: model space of the one that is open and shows it. Else null.
     ZqDbObjectId shownIn;
 
-    // How much there is to draw in a block, with all that it shows.
+    // How much there is to draw.
     struct Cost {
         uint64_t strokes = 0;
         int depth = 0; // of blocks inside each other
     };
-    Cost modelCost;
+    std::map<ZqDbObjectId, Cost> costs; // of blocks and the contents of layouts, without linked drawings
+    Cost modelCost;                     // with them
 
     // The drawing's file and all that are linked to it, as they were before they were read; missing ones, too.
     std::map<ZqString, ZqFileState> files;

@@ -4,6 +4,7 @@
 #include "host/drawing/Attributes.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Hatch.h"
+#include "host/drawing/LinkCosts.h"
 #include "host/drawing/Links.h"
 #include "host/drawing/Paper.h"
 #include "host/runtime/Terminal.h"
@@ -19,11 +20,8 @@
 namespace host {
 namespace {
 
-constexpr size_t mostLinks = 16;             // inside each other
-constexpr uint64_t mostAgain = 32 << 20;     // bytes, times circles: of large or many drawings each is read only once
-constexpr int mostBlocks = 64;               // inside each other
-constexpr uint64_t mostStrokes = 10'000'000; // on a layout: no file may be small and endless on paper
-
+constexpr size_t mostLinks = 16;         // inside each other
+constexpr uint64_t mostAgain = 32 << 20; // bytes, times circles: of large or many drawings each is read only once
 constexpr size_t lettersOfAStroke = 16;
 constexpr int mostComplaints = 20; // about what can be left out; nobody reads on
 
@@ -69,6 +67,7 @@ private:
     void endElement();
     void characters(std::string_view some);
     void finish();
+    void fitLinks();
 
     void startDrawing();
     void startVariable();
@@ -121,7 +120,6 @@ private:
 
     ZqDbBlockTableRecord* space_ = nullptr; // takes the entities
     Contents::Cost cost_;                   // of them so far
-    std::map<ZqDbObjectId, Contents::Cost> costs_;
     ZqDbLayout* layout_ = nullptr;
     bool hasCurrentLayout_ = false;
     std::set<const DrawingVariable*> variables_; // that were there
@@ -207,6 +205,7 @@ void Reader::readLinks()
         auto& block = contents_.get<ZqDbBlockTableRecord>(id);
         if (block.isFromExternalReference()) block.externalDatabase = linkedDrawing(block.activePathName);
     }
+    fitLinks();
 }
 
 void Reader::parse(const std::string& bytes)
@@ -243,8 +242,9 @@ void Reader::parse(const std::string& bytes)
         guarded(user, [](Reader&) { throw Slip("a drawing has no processing instructions"); });
     });
 
-    if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) == XML_STATUS_OK) return;
-    throw Slip(problem_.empty() ? at(line()) + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
+    if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) != XML_STATUS_OK)
+        throw Slip(problem_.empty() ? at(line()) + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
+    parser_ = nullptr; // what is told from here on has no line
 }
 
 void Reader::startElement(const char* name, const char** attributes)
@@ -267,12 +267,8 @@ void Reader::endElement()
         textEntity_->text = QVXCore::toUtf16(characters_);
         count({characters_.size() / lettersOfAStroke, 0});
         characters_.clear();
-    } else if (place == place::block)
-        costs_[space_->objectId()] = cost_;
-    else if (place == place::modelSpace)
-        contents_.modelCost = cost_;
-    else if (place == place::sheet)
-        costs_[layout_->objectId()] = cost_;
+    } else if (place & (place::block | place::layout))
+        contents_.costs[space_->objectId()] = cost_;
 }
 
 void Reader::characters(std::string_view some)
@@ -289,11 +285,16 @@ void Reader::finish()
         for (const auto& [line, id] : handlesOutOfOrder_)
             if (id == twice) throw Slip(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " is there twice");
 
-    for (const auto& [line, id] : sheets_) {
-        const size_t windows = contents_.get<ZqDbLayout>(id).viewports.size() - 1;
-        if (costs_[id].strokes + windows * contents_.modelCost.strokes > mostStrokes)
+    for (const auto& [line, id] : sheets_)
+        if (ownStrokes(contents_.get<ZqDbLayout>(id)) > mostStrokes)
             throw Slip(at(line) + "its viewports show more than can be drawn");
-    }
+    fitLinks();
+}
+
+void Reader::fitLinks()
+{
+    for (const ZqString& path : leaveOutLargeLinks(drawing_))
+        complain(QVXCore::toUtf8(path) + ": more than can be drawn here; the linked drawing is left out");
 }
 
 void Reader::startDrawing()
@@ -375,7 +376,6 @@ void Reader::startBlock()
     space_->activePathName = findNamed(space_->pathName, folderOf(drawing_.fileName));
     if (!drawing_.readsLinks) return;
     space_->externalDatabase = linkedDrawing(space_->activePathName);
-    if (space_->externalDatabase) costs_[space_->objectId()] = space_->externalDatabase->contents().modelCost;
 }
 
 template<class T> T& Reader::addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object)
@@ -554,7 +554,7 @@ void Reader::settle(ZqDbBlockReference& insert)
     if (insert.blockTableRecord == space_->objectId())
         complain("the block " + inQuotes(QVXCore::toUtf8(space_->name)) + " contains itself, and is left out there");
     else {
-        const Contents::Cost& shown = costs_[insert.blockTableRecord];
+        const Contents::Cost& shown = contents_.costs[insert.blockTableRecord];
         count({shown.strokes, shown.depth + 1});
     }
 }

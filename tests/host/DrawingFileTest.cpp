@@ -290,6 +290,52 @@ TEST_F(DrawingFile, largeOnesDoWithoutWhatReadingGivesAgain)
     }
 }
 
+// Somebody has drawn more into what others show.
+TEST_F(DrawingFile, linkedDrawingsThatGrewTooLargeAreLeftOut)
+{
+    const auto nested = [](int depth) {
+        std::string text = "<drawing version=\"1\"><block name=\"0\"><circle at=\"0 0\" radius=\"1\"/></block>";
+        for (int i = 1; i <= depth; ++i)
+            text += "<block name=\"" + std::to_string(i) + "\"><insert at=\"0 0\" block=\"" + std::to_string(i - 1) +
+                "\"/></block>";
+        return text + "<layout name=\"Model\"><insert at=\"0 0\" block=\"" + std::to_string(depth) +
+            "\"/></layout></drawing>";
+    };
+    const std::string large = R"(<drawing version="1"><layout name="Model">
+        <hatch points="0 0 9000 0 9000 9000" spacing="0.1"/></layout></drawing>)";
+    const std::string small =
+        R"(<drawing version="1"><layout name="Model"><circle at="0 0" radius="1"/></layout></drawing>)";
+    std::string trees;
+    for (int i = 0; i < 40; ++i)
+        trees += R"(<insert block="Row" at="0 0"/>)";
+    const std::string park =
+        R"(<drawing version="1"><block name="Tree" path="tree.krt"/><block name="Hut" path="hut.krt"/>
+        <block name="Row"><insert block="Tree" at="0 0"/><insert block="Tree" at="9 0"/></block>
+        <layout name="Model">)" +
+        trees + R"(<insert block="Hut" at="0 0"/></layout>
+        <layout name="Sheet"><viewport at="0 0" size="1 1"/><viewport at="0 0" size="1 1"/></layout></drawing>)";
+    writeFile(folder / "hut.krt", small);
+    writeFile(folder / "tree.krt", small);
+    ASSERT_EQ(read(park), zqOk) << printed;
+    EXPECT_EQ(zqdbGetHostKrtXrefGraph(&drawing).size(), 2u);
+    EXPECT_EQ(printed, "");
+
+    const std::string message = folder / "plan.krt: " + (folder / "tree.krt") +
+        ": more than can be drawn here; the linked drawing is left out\n";
+    for (const std::string& tree : {large, nested(62)}) {
+        for (const bool isChanged : {false, true}) { // then only what is linked is read again
+            writeFile(folder / "tree.krt", small);
+            ASSERT_EQ(drawing.refresh(), zqOk);
+            drawing.dbmod = isChanged;
+            writeFile(folder / "tree.krt", tree);
+            ASSERT_EQ(drawing.refresh(), zqOk) << printed;
+            EXPECT_EQ(zqdbGetHostKrtXrefGraph(&drawing).size(), 1u);
+            drawing.dbmod = 0;
+        }
+    }
+    EXPECT_EQ(printed, message);
+}
+
 TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
 {
     writeFile(folder / "a.krt", "<drawing version=\"1\"><block name=\"B\" path=\"b.krt\"/></drawing>");
