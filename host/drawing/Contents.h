@@ -48,6 +48,8 @@ struct ZqDbDatabase::Contents {
     std::map<ZqDbObjectId, Cost> costs; // of blocks and the contents of layouts, without linked drawings
     Cost modelCost;                     // with them
 
+    ZqArray<ZqDbObjectId> fieldTexts; // that the file held; each sheet brings those of linked drawings up to date
+
     // The drawing's file and all that are linked to it, as they were before they were read; missing ones, too.
     std::map<ZqString, ZqFileState> files;
 

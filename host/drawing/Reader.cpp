@@ -539,6 +539,7 @@ void Reader::settle(ZqDbPolyline& line)
 void Reader::settle(ZqDbText& text)
 {
     textEntity_ = &text;
+    if (!text.field.empty()) contents_.fieldTexts.push_back(text.objectId());
     checkSlant(text.oblique);
 }
 

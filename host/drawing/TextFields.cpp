@@ -4,7 +4,6 @@
 
 #include <ctime>
 #include <map>
-#include <set>
 
 namespace {
 
@@ -47,14 +46,10 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
     // What stands in blocks and linked drawings follows the sheet that shows it.
     if (const auto shown = zqdbOpen<ZqDbLayout>(layout.isNull() ? currentLayout : layout))
         values[u"layout"] = shown->layoutName;
-    std::set<const ZqDbDatabase*> drawings{this};
+    for (const ZqDbObjectId id : contents_->tables[Contents::blocks])
+        evaluate(contents_->get<ZqDbBlockTableRecord>(id).entities, values);
     for (const ZqDbObjectId link : zqdbGetHostKrtXrefGraph(this))
-        drawings.insert(zqdbOpen<ZqDbBlockTableRecord>(link)->externalDatabase.get());
-    for (const ZqDbDatabase* const drawing : drawings) {
-        for (const ZqDbObjectId id : drawing->contents().tables[Contents::blocks])
-            evaluate(drawing->contents().get<ZqDbBlockTableRecord>(id).entities, values);
-        if (drawing != this) evaluate(zqdbOpen<ZqDbBlockTableRecord>(drawing->modelSpace)->entities, values);
-    }
+        evaluate(zqdbOpen<ZqDbBlockTableRecord>(link)->externalDatabase->contents().fieldTexts, values);
 
     for (const auto& [name, id] : contents_->get<ZqDbDictionary>(layoutDictionary).entries) {
         const auto known = zqdbOpen<ZqDbLayout>(id);
