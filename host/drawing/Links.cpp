@@ -46,10 +46,15 @@ ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
     return QVXCore::toUtf16((way / there.filename()).native());
 }
 
-ZqString& originalOf(ZqText copy)
+std::map<ZqString, ZqString>& originals()
 {
     struct Originals : std::map<ZqString, ZqString> {};
-    return the<Originals>()[ZqString(copy)];
+    return the<Originals>();
+}
+
+const ZqString& knownFile(const ZqDbDatabase& drawing)
+{
+    return drawing.knownAs.empty() ? drawing.fileName : drawing.knownAs;
 }
 
 }

@@ -1,7 +1,9 @@
 // Where the files lie that a drawing names.
 #pragma once
 
-#include "host/api/Types.h"
+#include "host/api/Database.h"
+
+#include <map>
 
 namespace host {
 
@@ -18,7 +20,10 @@ ZqString folderOf(ZqText path); // with its "/"
 // name files whole, for nothing moves together with them.
 ZqString nameFrom(ZqText folder, ZqText path, bool isRelative);
 
-// The drawing that such a copy shows with its unsaved changes; empty for other files.
-ZqString& originalOf(ZqText copy);
+// The drawings that such copies show with their unsaved changes, by the paths of the copies.
+std::map<ZqString, ZqString>& originals();
+
+// The file that the user knows a drawing by.
+const ZqString& knownFile(const ZqDbDatabase& drawing);
 
 }

@@ -602,7 +602,7 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
 
 void Reader::complain(const std::string& what) const
 {
-    if (!originalOf(path_).empty()) return; // the user was told when the drawing itself was opened
+    if (!drawing_.knownAs.empty()) return; // the user was told when the drawing itself was opened
     const ZqString text = QVXCore::toUtf16(at(line()) + what);
     const ZqFileState state = ZqFileState::of(drawing_.fileName);
     const auto [told, isNew] = the<Complaints>().told.try_emplace(text, state);
@@ -616,8 +616,10 @@ ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
     Family family;
     family.shownIn = drawing.modelSpace;
-    const ZqString& original = originalOf(path); // whose links back to it would show it as it was saved
-    family.open.push_back(original.empty() ? absolutePath(path, {}) : original);
+    const auto original = originals().find(ZqString(path));
+    drawing.knownAs = original == originals().end() ? ZqString() : original->second;
+    // A link back to the original of a copy would show it as it was saved.
+    family.open.push_back(drawing.knownAs.empty() ? absolutePath(path, {}) : drawing.knownAs);
     try {
         Reader(drawing, path, family).read();
         drawing.contents().files = std::move(family.files);
@@ -632,7 +634,7 @@ void readLinks(ZqDbDatabase& drawing)
 {
     Family family;
     family.shownIn = drawing.modelSpace;
-    family.open.push_back(drawing.fileName);
+    family.open.push_back(knownFile(drawing));
     Reader(drawing, drawing.fileName, family).readLinks();
     auto& files = drawing.contents().files;
     family.files[drawing.fileName] = files[drawing.fileName]; // for that, it was not read

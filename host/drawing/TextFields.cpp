@@ -1,5 +1,6 @@
 #include "host/api/Paths.h"
 #include "host/drawing/Contents.h"
+#include "host/drawing/Links.h"
 #include "qvxcore/Utf.h"
 
 #include <ctime>
@@ -36,7 +37,7 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
 {
     if (!(fieldEval & occasion)) return zqOk;
     Values values{{u"date", today()}};
-    if (const ZqString& name = knownAs.empty() ? fileName : knownAs; !name.empty()) {
+    if (const ZqString& name = host::knownFile(*this); !name.empty()) {
         CKqUiPathname path;
         path.Parse(name);
         values[u"file"] = path.GetBasename();

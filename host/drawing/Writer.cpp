@@ -373,8 +373,10 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
         if (text.size() > longest) throw std::runtime_error("it would be too large to be opened again");
         if (!file.open(QVXCore::toUtf8(path))) return fail(zqNotWritable, std::strerror(file.error()));
         if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
-        if (path.starts_with(zqdbHostApplicationServices()->tempFolder()) && drawing.fileName != path)
-            originalOf(path) = drawing.fileName;
+        if (path.starts_with(zqdbHostApplicationServices()->tempFolder())) {
+            const ZqApDocument* const open = zqDocManagerPtr()->document(&drawing);
+            originals()[ZqString(path)] = open ? open->fileName : knownFile(drawing); // a new one has no file yet
+        }
         const std::string leftOut = writer.leftOut();
         return leftOut.empty() ? zqOk
                                : fail(zqMissingPart, ("no file can hold " + leftOut + "; all else is saved").c_str());

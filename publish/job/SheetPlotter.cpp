@@ -142,7 +142,6 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(zqMsg::unreadableDrawing);
-    if (isTemporaryCopy(entry.krtName)) document->database()->knownAs = entry.orgSheetPath;
     if (isCancelled()) return false;
     document->pushDbmod();
     const AtExit countNoChange([document] { document->popDbmod(); });

@@ -154,7 +154,6 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
     // Fields are brought up to date in the copy, but tell of the drawing that the user knows.
     ZqDbDatabase copy;
     if (!publish::readDrawing(copy, path)) return zqFailed;
-    copy.knownAs = drawing->fileName;
     copy.evaluateFields(ZqDbDatabase::whenPublishing);
     copy.fieldEval = ZqDbDatabase::whenPublishing;
     return write(copy, path);
