@@ -8,7 +8,7 @@
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
-#include <map>
+#include <algorithm>
 #include <set>
 
 namespace host {
@@ -57,6 +57,26 @@ const ZqString& knownFile(const ZqDbDatabase& drawing)
     return drawing.knownAs.empty() ? drawing.fileName : drawing.knownAs;
 }
 
+std::map<const ZqDbDatabase*, ZqString> linkNames(const ZqDbDatabase& drawing)
+{
+    std::map<const ZqDbDatabase*, ZqString> names;
+    for (const ZqDbObjectId link : zqdbGetHostKrtXrefGraph(&drawing)) {
+        const ZqDbDatabase* const linked = zqdbOpen<ZqDbBlockTableRecord>(link)->externalDatabase.get();
+        names[linked] = linked->fileName.substr(0, linked->fileName.rfind(u'.'));
+    }
+    const auto whole = names;
+    for (auto& [linked, name] : names) {
+        size_t start = name.rfind(u'/');
+        const auto endsAlike = [&, &name = name](const auto& other) {
+            return other.second != name && other.second.ends_with(ZqText(name).substr(start));
+        };
+        while (start > 0 && std::ranges::any_of(whole, endsAlike))
+            start = name.rfind(u'/', start - 1);
+        name.erase(0, start + 1);
+    }
+    return names;
+}
+
 }
 
 namespace {
@@ -91,7 +111,7 @@ ZqStatus ZqDbFileReference::load()
     return isLoaded ? zqOk : zqFailed;
 }
 
-ZqArray<ZqDbObjectId> zqdbGetHostKrtXrefGraph(ZqDbDatabase* database)
+ZqArray<ZqDbObjectId> zqdbGetHostKrtXrefGraph(const ZqDbDatabase* database)
 {
     ZqArray<ZqDbObjectId> links;
     ZqArray<const ZqDbDatabase*> drawings{database};

@@ -1,5 +1,5 @@
 #include "host/plot/Looks.h"
-#include "host/api/Paths.h"
+#include "host/drawing/Links.h"
 
 #include <algorithm>
 #include <numeric>
@@ -94,8 +94,10 @@ Layer& Looks::layer(ZqDbObjectId id)
 
     // Linked drawings may have layers of the same names.
     ZqString name = record ? record->name : u"0";
-    if (CKqUiPathname path; database && database != drawing_ && path.Parse(database->fileName))
-        name = path.GetFilename() + u"|" + name;
+    if (database && drawing_ && database != drawing_) {
+        if (linkNames_.empty()) linkNames_ = linkNames(*drawing_);
+        name = linkNames_[database] + u"|" + name;
+    }
     page_.layers.push_back(name);
     return layer;
 }

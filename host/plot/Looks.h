@@ -53,6 +53,7 @@ private:
     const ZqDbDatabase* const drawing_;
 
     std::map<const ZqDbDatabase*, double> units_;
+    std::map<const ZqDbDatabase*, ZqString> linkNames_;
     std::unordered_map<uint64_t, Layer> layers_;
     std::unordered_map<uint64_t, Linetype> linetypes_;
     std::map<std::pair<uint64_t, double>, int> dashes_;

@@ -1,6 +1,8 @@
 #include "host/plot/Sheet.h"
 #include "PlotFixture.h"
 
+#include <algorithm>
+
 class Sheet : public PlotFixture {};
 
 TEST_F(Sheet, comesToItsPlaceOnPaper)
@@ -34,6 +36,28 @@ TEST_F(Sheet, comesToItsPlaceOnPaper)
         EXPECT_NEAR(pageSizes(file).at(0).second, expected.height, 0.01);
         expectInk(PdfPage(file), {0, 0, expected.width, expected.height}, expected.ink);
     }
+}
+
+TEST_F(Sheet, layersOfLinkedDrawingsAreToldApart)
+{
+    const std::string_view names[] = {"a/ground/plan", "a/first/plan", "b/first/plan", "site"};
+    std::string links, inserts;
+    for (const std::string_view name : names) {
+        const std::string file = std::string(name) + ".krt";
+        std::filesystem::create_directories(std::filesystem::path(folder / file).parent_path());
+        writeFile(folder / file,
+            R"(<drawing version="1"><layer name="Walls"/>
+               <layout name="Model"><line layer="Walls" from="0 0" to="9 9"/></layout></drawing>)");
+        links += "<block name=\"" + std::string(name) + "\" path=\"" + file + "\"/>";
+        inserts += "<insert block=\"" + std::string(name) + "\" at=\"0 0\"/>";
+    }
+    open(links + "<layout name=\"Sheet\" config=\"KRT To PDF.kpc\" paper=\"100 100\">" + inserts + "</layout>");
+    const auto layout = zqdbOpen<ZqDbLayout>(this->layout(u"Sheet"));
+    const auto config = zqplPlotConfigManagerPtr()->config(layout->plotCfgName);
+    host::DisplayList page;
+    ASSERT_EQ(host::drawSheet(layout->objectId(), *layout, *config, nullptr, page), zqOk);
+    for (const ZqText name : {u"ground/plan|Walls", u"a/first/plan|Walls", u"b/first/plan|Walls", u"site|Walls"})
+        EXPECT_EQ(std::ranges::count(page.layers, name), 1) << QVXCore::toUtf8(name);
 }
 
 TEST_F(Sheet, isFittedToAllThatItShows)
