@@ -1,7 +1,6 @@
 #include "host/editor/Commands.h"
 #include "host/editor/Documents.h"
 #include "host/editor/OwnCommands.h"
-#include "host/plot/TextLine.h"
 #include "host/runtime/RxClass.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Terminal.h"

@@ -16,7 +16,7 @@ void refuse(ZqText reason);
 // Asks before a file is replaced.
 bool mayReplace(ZqText path);
 
-void plotSelectedLayouts(OpenDrawing& drawing);
+void plotSelectedLayouts(OpenDrawing& drawing); // in plot/, which stands on this folder
 
 // Opens a drawing, or makes a new one when there is no path. False: it has told why not.
 bool openDrawing(ZqText path);

@@ -1,6 +1,7 @@
 #include "host/metadata/ReactorMgr.h"
 #include "host/api/Entities.h"
 #include "host/runtime/RxClass.h"
+#include "host/runtime/SystemRegistry.h"
 #include "host/runtime/The.h"
 #include "qvx/package/Property.h"
 

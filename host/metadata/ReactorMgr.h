@@ -47,8 +47,4 @@ private:
     EntityInfo entity_;
 };
 ReactorMgr& reactorMgr();
-
-// Offers the functions of the service.
-void offerMetadataService();
-
 }

@@ -1,6 +1,7 @@
 #include "host/plot/TextLine.h"
 #include "host/api/Graphics.h"
 #include "host/plot/ErrorHandler.h"
+#include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/The.h"
 #include "qvxcore/Utf.h"

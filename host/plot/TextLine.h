@@ -9,8 +9,6 @@
 
 namespace host {
 
-void renewFonts(); // when some were installed or removed
-
 // From the start of the first letter to the start of what would follow, and as high and deep as the letters are.
 DisplayList::Rectangle measureText(ZqText text, ZqText font);
 

@@ -1,15 +1,19 @@
-#include "host/plotprompt/PlotPrompt.h"
 #include "host/api/Document.h"
 #include "host/api/Editor.h"
+#include "host/api/PlotServices.h"
 #include "host/drawing/Paper.h"
 #include "host/editor/Questions.h"
 #include "host/plot/Sheet.h"
+#include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Text.h"
 
 #include <algorithm>
 
 namespace host {
 namespace {
+
+// What promptForDetailedPlotSettings can ask for, a bit each.
+enum PlotQuestion { askPaper = 1, askOrientation = 2, askArea = 8, askScale = 32 };
 
 constexpr int allAnswered = 100;
 constexpr int cancelled = -2;

@@ -2,8 +2,6 @@
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/Registry.h"
-#include "host/metadata/ReactorMgr.h"
-#include "host/plotprompt/PlotPrompt.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/ReactorList.h"

@@ -1,4 +1,4 @@
-// What stands in the system registry, by the folder that makes it.
+// What lower folders need of higher ones: what stands in the system registry, and a few services.
 #pragma once
 
 #include "host/api/Document.h"
@@ -13,4 +13,9 @@ ZqCommandStack& commandStack();
 ZqEditor& editor();
 ZqRxEvent& saveEvents();
 
+// What the modules that are part of the host do when they are loaded.
+void offerMetadataService();
+void offerPlotPrompt();
+
+void renewFonts(); // when some were installed or removed
 }
