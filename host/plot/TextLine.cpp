@@ -12,6 +12,7 @@
 #include <map>
 #include <pango/pangocairo.h>
 #include <span>
+#include <utility>
 
 namespace host {
 namespace {
@@ -154,33 +155,42 @@ private:
     Font* font_ = nullptr;
 };
 
+struct FontsInUse {
+    bool mayBeOld = false;
+};
+
+// To see whether fonts are new takes a look at all their folders, so it waits until a text is laid.
+Typesetter& typesetter()
+{
+    if (std::exchange(the<FontsInUse>().mayBeOld, false) && !FcConfigUptoDate(nullptr) && FcInitReinitialize()) {
+        pango_cairo_font_map_set_default(nullptr);
+        the<Typesetter>() = Typesetter();
+    }
+    return the<Typesetter>();
 }
 
-void renewFonts()
-{
-    if (FcConfigUptoDate(nullptr) || !FcInitReinitialize()) return;
-    pango_cairo_font_map_set_default(nullptr);
-    the<Typesetter>() = Typesetter();
 }
+
+void renewFonts() { the<FontsInUse>().mayBeOld = true; }
 
 DisplayList::Rectangle measureText(ZqText text, ZqText font)
 {
     PangoRectangle ink, logical;
-    pango_layout_line_get_extents(the<Typesetter>().lay(text, font, false), &ink, &logical);
-    const double unit = PANGO_SCALE * the<Typesetter>().capital();
+    pango_layout_line_get_extents(typesetter().lay(text, font, false), &ink, &logical);
+    const double unit = PANGO_SCALE * typesetter().capital();
     return {0, -(ink.y + ink.height) / unit, logical.width / unit, -ink.y / unit};
 }
 
 LaidLine layText(ZqText text, ZqText font)
 {
-    PangoLayoutLine* const line = the<Typesetter>().lay(text, font, true);
-    return {line, the<Typesetter>().text(), fontSize * PANGO_SCALE, the<Typesetter>().capital() * PANGO_SCALE};
+    PangoLayoutLine* const line = typesetter().lay(text, font, true);
+    return {line, typesetter().text(), fontSize * PANGO_SCALE, typesetter().capital() * PANGO_SCALE};
 }
 
 void drawText(cairo_t* cairo, ZqText text, ZqText font)
 {
-    PangoLayoutLine* const line = the<Typesetter>().lay(text, font, true);
-    const double size = 1 / the<Typesetter>().capital();
+    PangoLayoutLine* const line = typesetter().lay(text, font, true);
+    const double size = 1 / typesetter().capital();
     cairo_save(cairo);
     cairo_scale(cairo, size, -size);
     cairo_move_to(cairo, 0, 0);
