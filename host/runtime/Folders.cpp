@@ -1,6 +1,7 @@
 #include "host/runtime/Folders.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/The.h"
+#include "qvxcore/TempFile.h"
 #include "qvxcore/Utf.h"
 
 #include <dlfcn.h>
@@ -12,6 +13,7 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -68,18 +70,17 @@ private:
     void make()
     {
         remove();
-        std::error_code error;
-        std::string name = fs::temp_directory_path(error) / (std::string(prefix) + "XXXXXX");
-        if (!error && !mkdtemp(name.data())) error.assign(errno, std::generic_category());
-        if (!error) {
+        std::string name = QVXCore::temporaryFolder() + '/' + prefix + "XXXXXX";
+        if (mkdtemp(name.data())) {
             path_ = name;
             lock_ = openFolder(path_);
             flock(lock_, LOCK_EX); // whoever has it is removing the folder
             return;
         }
+        const char* const why = std::strerror(errno);
         path_ = "/dev/null/none"; // so that whoever needs one fails
         if (!std::exchange(complained_, true))
-            terminal().complain(u"There is no folder for temporary files: " + QVXCore::toUtf16(error.message()));
+            terminal().complain(u"There is no folder for temporary files: " + QVXCore::toUtf16(why));
     }
 
     void remove()
@@ -103,7 +104,7 @@ const fs::path& tempFolder() { return the<TempFolder>().get(); }
 void removeLeftFolders()
 {
     std::error_code none;
-    for (const auto& left : fs::directory_iterator(fs::temp_directory_path(none), none)) {
+    for (const auto& left : fs::directory_iterator(QVXCore::temporaryFolder(), none)) {
         struct stat status {};
         const bool isOurs = left.path().filename().native().starts_with(prefix) &&
             lstat(left.path().c_str(), &status) == 0 && status.st_uid == geteuid();

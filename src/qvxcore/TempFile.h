@@ -9,6 +9,10 @@
 
 namespace QVXCore {
 
+// Where temporary files go: $TMP or $TMPDIR, where that names a folder, else /tmp. Absolute, since they must be found
+// again from another working folder.
+std::string temporaryFolder();
+
 class QVXTempFile : public virtual QVXCoreMemory {
 public:
     // The name begins with the template, as far as that can stand in a file name. The caller deletes the result.

@@ -153,6 +153,9 @@ TEST_F(Runtime, temporaryFoldersOutliveTheirCleanersAndNoHost)
 
     std::filesystem::remove_all(first);
     EXPECT_TRUE(exists(zqNativePath(zqTempFileName(u"plot", u"pdf")).parent_path()));
+    setenv("TMP", (all / "gone").c_str(), 1);
+    std::filesystem::remove_all(host::tempFolder());
+    EXPECT_TRUE(exists(host::tempFolder())); // elsewhere
     setenv("TMP", "/proc", 1);
     std::filesystem::remove_all(host::tempFolder());
     EXPECT_FALSE(std::ofstream(zqNativePath(zqTempFileName(u"plot", u"pdf")))); // nor is it in the working folder

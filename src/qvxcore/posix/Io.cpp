@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <climits>
-#include <cstdlib>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -46,19 +44,6 @@ bool isFolder(int descriptor)
     if (fstat(descriptor, &status) != 0 || !S_ISDIR(status.st_mode)) return false;
     errno = EISDIR;
     return true;
-}
-
-// Names are texts everywhere, so a folder whose name is none can't serve.
-std::string temporaryFolder()
-{
-    std::error_code none;
-    for (const char* name : {"TMP", "TMPDIR"}) {
-        const char* const given = std::getenv(name);
-        if (!given || !std::filesystem::is_directory(given, none)) continue;
-        const std::string folder = std::filesystem::absolute(given, none);
-        if (!folder.empty() && toUtf8(toUtf16(folder)) == folder) return folder;
-    }
-    return "/tmp";
 }
 
 QVXCause causeOf(const QVXFile& file)

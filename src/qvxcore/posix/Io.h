@@ -17,9 +17,6 @@ bool writeAll(int descriptor, const void* data, std::size_t bytes, bool endsAtSi
 // The system opens folders for reading like files. Then errno says that it is one.
 bool isFolder(int descriptor);
 
-// Where temporary files go. Absolute, since they must be found again from another working folder.
-std::string temporaryFolder();
-
 // What errno says now, about this file.
 QVXCause causeOf(const QVXFile& file);
 

@@ -1,5 +1,6 @@
 #include "qvxcore/SavedFile.h"
 
+#include "qvxcore/TempFile.h"
 #include "qvxcore/posix/Io.h"
 
 #include <algorithm>

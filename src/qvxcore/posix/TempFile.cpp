@@ -7,7 +7,9 @@
 #include "qvxcore/posix/Io.h"
 
 #include <cerrno>
+#include <cstdlib>
 #include <fcntl.h>
+#include <filesystem>
 #include <unistd.h>
 #include <utility>
 
@@ -25,6 +27,19 @@ std::string plainName(std::u16string_view name)
     return toUtf8(plain);
 }
 
+}
+
+// Names are texts everywhere, so a folder whose name is none can't serve.
+std::string temporaryFolder()
+{
+    std::error_code none;
+    for (const char* name : {"TMP", "TMPDIR"}) {
+        const char* const given = std::getenv(name);
+        if (!given || !std::filesystem::is_directory(given, none)) continue;
+        const std::string folder = std::filesystem::absolute(given, none);
+        if (!folder.empty() && toUtf8(toUtf16(folder)) == folder) return folder;
+    }
+    return "/tmp";
 }
 
 QVXTempFile* QVXTempFile::Create(const QVXString& nameTemplate)
