@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
+#include <map>
 #include <optional>
 #include <sstream>
 #include <stdexcept>
@@ -28,6 +29,7 @@ constexpr ZqText profilesKey = u"Software\\zqhost\\Profiles"; // there as soon a
 struct Key {
     ZqString path;
     ZqArray<std::pair<ZqString, ZqRegValue>> values;
+    std::multimap<size_t, std::string> leftOut; // lines that are no settings, by the number of values above them
 };
 
 std::string escape(ZqText text)
@@ -39,6 +41,14 @@ std::string escape(ZqText text)
         else
             line += host::escaped(c);
     return line;
+}
+
+std::string lineOf(const std::pair<ZqString, ZqRegValue>& setting)
+{
+    const auto& [name, value] = setting;
+    const auto* const number = std::get_if<uint32_t>(&value);
+    return escape(name) + "=" + (number ? std::to_string(*number) : "\"" + escape(std::get<ZqString>(value)) + "\"") +
+        "\n";
 }
 
 ZqString unescape(std::string_view text) { return QVXCore::toUtf16(host::unescape(text)); }
@@ -153,12 +163,17 @@ void Settings::read()
     std::error_code none;
     const bool isMissing = std::filesystem::status(file_, none).type() == std::filesystem::file_type::not_found;
     std::istringstream in(isMissing ? std::string() : host::wholeFile(path, largest));
-    keys_.clear();
+    ZqArray<Key> old = std::exchange(keys_, {});
     std::string line;
     for (int number = 1; host::nextLine(in, line); ++number) {
         if (readLine(line)) continue;
-        if (keys_.empty()) throw std::runtime_error("it does not begin with a key");
+        if (keys_.empty()) {
+            keys_ = std::move(old);
+            throw std::runtime_error("it does not begin with a key");
+        }
         host::terminal().complain(QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
+        Key& key = keys_[reading_];
+        key.leftOut.emplace(key.values.size(), line); // whoever mends it finds it where it was
     }
     state_ = now;
     if (find(profilesKey)) tellFolder();
@@ -173,6 +188,7 @@ void Settings::tellFolder()
 bool Settings::readLine(std::string_view line)
 {
     if (line.empty()) return true;
+    if (const std::string plain = host::unescape(line); QVXCore::toUtf8(QVXCore::toUtf16(plain)) != plain) return false;
     if (line.front() == '[' && line.back() == ']') {
         reading_ = size_t(&make(unescape(line.substr(1, line.size() - 2))) - keys_.data());
         return true;
@@ -196,12 +212,11 @@ void Settings::save() const
     std::string text;
     for (const Key& key : keys_) {
         text += "[" + escape(key.path) + "]\n";
-        for (const auto& [name, value] : key.values) {
-            text += escape(name) + "=";
-            if (const auto* number = std::get_if<uint32_t>(&value))
-                text += std::to_string(*number) + "\n";
-            else
-                text += "\"" + escape(std::get<ZqString>(value)) + "\"\n";
+        auto leftOut = key.leftOut.begin();
+        for (size_t i = 0; i <= key.values.size(); ++i) {
+            for (; leftOut != key.leftOut.end() && leftOut->first == i; ++leftOut)
+                text += leftOut->second + "\n";
+            if (i < key.values.size()) text += lineOf(key.values[i]);
         }
     }
     const mode_t old = umask(0077);

@@ -88,10 +88,16 @@ TEST_F(Runtime, settingsOutliveTheHost)
 TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
 {
     std::filesystem::create_directory(folder / "home");
-    writeFile(folder / "home/registry", "[A]\nx=1\nx\n=99999999999\n[A\\B]\n[A]\ny=\"2\"\n");
-    EXPECT_EQ(zqRegValues(ZqCurrentUser, u"A"), (ZqArray<ZqString>{u"x", u"y"}));
     const std::string file = folder / "home/registry";
-    EXPECT_EQ(printed, file + ":3: no setting, left out\n" + file + ":4: no setting, left out\n");
+    writeFile(file, "[A]\nx=1\nx\n=99999999999\n[A\\B]\n[A]\ny=\"2\"\nz=\"M\xFCller\"\n");
+    EXPECT_EQ(zqRegValues(ZqCurrentUser, u"A"), (ZqArray<ZqString>{u"x", u"y"}));
+    std::string told;
+    for (const char* line : {"3", "4", "8"})
+        told += file + ":" + line + ": no setting, left out\n";
+    EXPECT_EQ(printed, told);
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u)); // which leaves them to whoever wrote them
+    EXPECT_TRUE(readFile(file).starts_with("[A]\nx=1\nx\n=99999999999\ny=3\nz=\"M\xFCller\"\n[A\\B]\n"))
+        << readFile(file);
 }
 
 TEST_F(Runtime, usersRegisterModulesInTheSettings)
@@ -135,6 +141,7 @@ TEST_F(Runtime, settingsOfOtherHostsStay)
     writeFile(file, byEditor);
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
     EXPECT_EQ(readFile(file), byEditor);
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"B", u"y"), ZqRegValue(2u)); // of those that were read before
     EXPECT_EQ(zqRegRead(ZqCurrentUser, u"A", u"x"), ZqRegValue(4u)); // as long as the host runs
     writeFile(file, "[B]\ny=2\n");
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"z", 5u));
