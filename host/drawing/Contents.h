@@ -52,6 +52,7 @@ struct ZqDbDatabase::Contents {
 
     // The drawing's file and all that are linked to it, as they were before they were read; missing ones, too.
     std::map<ZqString, ZqFileState> files;
+    size_t fileHash = 0; // the bytes of its own file, as they were read or saved
 
     // Of its variables, what the file keeps while they have other values for this run.
     std::map<ZqText, int> ownValues;

@@ -194,6 +194,7 @@ void Reader::read()
     } catch (const Slip& slip) {
         throw Slip(QVXCore::toUtf8(path_) + ": " + slip.what());
     }
+    contents_.fileHash = std::hash<std::string>()(bytes);
     family_.bytes += bytes.size();
     parse(bytes);
     finish();

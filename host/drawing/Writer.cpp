@@ -376,6 +376,8 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
         if (path.starts_with(zqdbHostApplicationServices()->tempFolder())) {
             const ZqApDocument* const open = zqDocManagerPtr()->document(&drawing);
             originals()[ZqString(path)] = open ? open->fileName : knownFile(drawing); // a new one has no file yet
+        } else {
+            drawing.contents().fileHash = std::hash<std::string>()(text);
         }
         const std::string leftOut = writer.leftOut();
         return leftOut.empty() ? zqOk

@@ -11,10 +11,13 @@
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
+#include "host/runtime/TextFiles.h"
 #include "qvxcore/Scope.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <optional>
+#include <stdexcept>
 
 namespace host {
 namespace {
@@ -60,14 +63,27 @@ bool save(OpenDrawing& drawing, ZqText path)
     return true;
 }
 
+// Nobody has changed the file since it was read or saved here. Others may have touched it, or put a copy in its place.
+bool isAsKnown(const ZqDbDatabase& drawing)
+{
+    auto& contents = drawing.contents();
+    const ZqFileState& known = contents.files[drawing.fileName];
+    const ZqFileState now = ZqFileState::of(drawing.fileName);
+    if (now == known) return true;
+    return now.size == known.size && now.size > 0 && // a pipe has none
+        std::hash<std::string>()(wholeFile(drawing.fileName, uint64_t(now.size))) == contents.fileHash;
+}
+
 // Somebody else may have saved the file since it was read. Their work goes only when the user says so.
 bool saveOwnFile(OpenDrawing& drawing)
 {
     const ZqString file = drawing.fileName;
-    {
+    try {
         const FileLock lock(zqNativePath(file));
-        const ZqFileState now = ZqFileState::of(file);
-        if (!now.isThere() || now == drawing.database()->contents().files[file]) return save(drawing, file);
+        if (!ZqFileState::of(file).isThere() || isAsKnown(*drawing.database())) return save(drawing, file);
+    } catch (const std::runtime_error& error) {
+        refuse(file + u": " + QVXCore::toUtf16(error.what()));
+        return false;
     }
     const ZqString news = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {

@@ -1,17 +1,44 @@
 #include "host/runtime/FileLock.h"
 #include "host/runtime/Terminal.h"
+#include "qvxcore/Utf.h"
 
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
+#include <stdexcept>
+#include <thread>
 
 namespace host {
+namespace {
+
+bool isOthers(int file) { return flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; }
+
+// False when others keep it locked.
+bool lock(int file, const std::filesystem::path& path)
+{
+    if (!isOthers(file)) return true;
+    terminal().showProgress(QVXCore::toUtf16("Waiting for " + path.native() + ", which another program has locked"));
+    constexpr std::chrono::milliseconds longest(5000), pause(20);
+    const auto end = std::chrono::steady_clock::now() + longest;
+    while (!interrupted() && std::chrono::steady_clock::now() < end) {
+        std::this_thread::sleep_for(pause);
+        if (isOthers(file)) continue;
+        terminal().showProgress({});
+        return true;
+    }
+    return false;
+}
+
+}
 
 FileLock::FileLock(const std::filesystem::path& path) : file_(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC))
 {
-    while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR && !interrupted()) {}
+    if (file_ < 0 || lock(file_, path)) return;
+    close(file_);
+    throw std::runtime_error("another program keeps it locked");
 }
 
 FileLock::~FileLock()

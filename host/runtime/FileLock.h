@@ -8,7 +8,8 @@ namespace host {
 
 class FileLock {
 public:
-    explicit FileLock(const std::filesystem::path& path); // waits for the others; what cannot be locked is not
+    // Waits some seconds for the others, and throws a std::runtime_error when they keep it. What cannot be locked is not.
+    explicit FileLock(const std::filesystem::path& path);
     ~FileLock();
     FileLock(const FileLock&) = delete;
     FileLock& operator=(const FileLock&) = delete;

@@ -1,5 +1,8 @@
 #include "HostFixture.h"
 #include "PdfPage.h"
+#include "host/runtime/FileLock.h"
+
+#include <csignal>
 
 class Editor : public HostFixture {
 protected:
@@ -237,6 +240,32 @@ TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
     EXPECT_EQ(documents.currentDocument()->refresh(), zqOk);
     run({u"QSAVE"}); // nobody's file is in the way
     EXPECT_TRUE(std::filesystem::exists(folder / "plan.krt")) << printed;
+}
+
+TEST_F(Editor, aFileStaysTheUsersOwnUntilOthersChangeIt)
+{
+    const std::string plan = folder / "plan.krt";
+    run({u"SETVAR", u"ATTMODE", u"0", u"SAVEAS", path("plan.krt")});
+    std::string saved;
+    for (const ZqText value : {u"1", u"2"}) {
+        saved = readFile(plan);
+        writeFile(folder / "copy", saved); // as it comes back from a backup
+        std::filesystem::rename(folder / "copy", plan);
+        run({u"SETVAR", u"ATTMODE", value, u"QSAVE"});
+        EXPECT_NE(readFile(plan), saved) << printed;
+        run({u"CLOSE", u"OPEN", path("plan.krt")}); // first it was saved here, then read
+    }
+    saved = readFile(plan);
+    {
+        const host::FileLock others(plan);
+        run({u"SETVAR", u"ATTMODE", u"0", u"QSAVE"});
+        EXPECT_TRUE(printed.ends_with("plan.krt: another program keeps it locked\n")) << printed;
+        EXPECT_EQ(readFile(plan), saved);
+    }
+    const std::string theirs = saved.replace(saved.find("ATTMODE"), 7, "attmode");
+    writeFile(plan, theirs);
+    run({u"QSAVE"});
+    EXPECT_EQ(readFile(plan), theirs); // though it is as large as before
 }
 
 TEST_F(Editor, layoutsAreShownAndSelected)
