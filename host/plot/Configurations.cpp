@@ -103,7 +103,7 @@ constexpr int32_t mostDotsPerInch = 10'000;
 
 bool read(ZqText text, int32_t& value)
 {
-    return readNumber(QVXCore::toUtf8(text), value) && value > 0 && value <= mostDotsPerInch;
+    return readNumber(QVXCore::toUtf8(text), value) && value >= 0 && value <= mostDotsPerInch;
 }
 
 bool read(ZqText text, ZqString& value)
@@ -137,9 +137,11 @@ ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
     if (name == u"lineMerge") return read(value, config->lineMerge) ? ZqText() : u"yes or no is expected";
     ZqPlOption* const option = config->option(name);
     if (!option) return u"there is no such option";
-    if (std::visit([value](auto& old) { return read(value, old); }, *option)) return {};
-    return std::holds_alternative<int32_t>(*option) ? u"a whole number from 1 to 10000 is expected"
-                                                    : u"no value for this option";
+    const bool needsDots = name == u"Hardcopy_Resolution"; // the others may leave all as it is
+    const bool isRead = std::visit([value](auto& old) { return read(value, old); }, *option);
+    if (isRead && !(needsDots && *option == ZqPlOption(0))) return {};
+    if (!std::holds_alternative<int32_t>(*option)) return u"no value for this option";
+    return needsDots ? u"a whole number from 1 to 10000 is expected" : u"a whole number from 0 to 10000 is expected";
 }
 
 }

@@ -107,6 +107,10 @@ Placing place(const Part& part, const ZqDbPlotSettings& settings, const PaperSiz
 DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config)
 {
     const int most = settings.rasterDPI > 0 ? settings.rasterDPI : std::numeric_limits<int>::max();
+    const auto limit = [&config, most](ZqText name) {
+        const int own = optionOf(config, name, 0); // 0: none
+        return own > 0 ? std::min(own, most) : most;
+    };
     DisplayList page;
     page.width = paper.width;
     page.height = paper.height;
@@ -115,8 +119,8 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
     page.origin = optionOf(config, u"Republish Data", page.origin);
     page.multiply = config.lineMerge;
     page.hidesLayers = optionOf(config, u"Include_Layer", false);
-    page.rasterLimit = std::min(optionOf(config, u"Raster_Limit", most), most);
-    page.monochromeLimit = std::min(optionOf(config, u"Monochrome_Raster_Limit", most), most);
+    page.rasterLimit = limit(u"Raster_Limit");
+    page.monochromeLimit = limit(u"Monochrome_Raster_Limit");
     return page;
 }
 
