@@ -228,14 +228,16 @@ void setLayout()
     if (!typed || typed->empty()) return;
 
     ZqArray<ZqDbObjectId> selected;
+    ZqText shown;
     for (ZqText rest = *typed; !rest.empty();) {
-        const ZqText name = zqTrim(takePart(rest, u';'));
+        ZqText name = takePart(rest, u';');
+        if (layouts.findLayoutNamed(name).isNull()) name = zqTrim(name); // a name may have blanks at its ends, too
+        if (selected.empty()) shown = name;
         selected.push_back(layouts.findLayoutNamed(name));
         if (selected.back().isNull())
             return refuse(u"No such layout: " + ZqString(name) + u". There are " + layoutNames(*drawing));
     }
-    if (layouts.setCurrentLayout(zqTrim(ZqText(*typed).substr(0, typed->find(u';')))) != zqOk)
-        return refuse(u"The layout cannot be shown");
+    if (layouts.setCurrentLayout(shown) != zqOk) return refuse(u"The layout cannot be shown");
 
     ZqDbDatabase* const database = drawing->database();
     const int changes = database->dbmod | viewChanged;

@@ -283,6 +283,11 @@ TEST_F(Editor, layoutsAreShownAndSelected)
     run({u"LAYOUT", u"Sheet 1;Attic"});
     EXPECT_EQ(zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Model");
     EXPECT_TRUE(printed.ends_with("No such layout: Attic. There are Model, Sheet 1\n")) << printed;
+
+    writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Roof "/><layout name="Attic"/></drawing>)");
+    run({u"OPEN", path("plan.krt"), u"LAYOUT", u"Roof ; Attic "});
+    EXPECT_EQ(zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Roof ");
+    EXPECT_TRUE(selected(u"Attic")) << printed;
 }
 
 TEST_F(Editor, plottingLeavesTheDrawingAsItIs)
