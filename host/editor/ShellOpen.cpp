@@ -1,6 +1,7 @@
 #include "host/api/Dialogs.h"
 #include "host/api/Paths.h"
 
+#include <csignal>
 #include <fcntl.h>
 #include <future>
 #include <spawn.h>
@@ -16,7 +17,10 @@ int spawnApart(pid_t& child, const char* const arguments[])
 {
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF);
+    sigset_t all;
+    sigfillset(&all); // else it would ignore what we ignore, such as a pipe that nobody reads any more
+    posix_spawnattr_setsigdefault(&attributes, &all);
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
     for (const int stream : {0, 1, 2})

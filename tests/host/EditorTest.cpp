@@ -423,7 +423,10 @@ TEST_F(Editor, filesAreOpenedWithTheProgramOfTheDesktop)
 {
     const std::string desktop = folder / "xdg-open", name = "a model; $(touch odd) '.qvx", search = getenv("PATH");
     writeFile(folder / name, "");
-    writeFile(desktop, "#!/bin/sh\nprintf %s \"$1\" > \"$0.told\"\nexit $(cat \"$0.answer\")\n");
+    writeFile(desktop,
+        "#!/bin/sh\nprintf %s \"$1\" > \"$0.told\"\nsh -c 'kill -PIPE $$'\necho $? > \"$0.pipe\"\n"
+        "exit $(cat \"$0.answer\")\n");
+    const auto before = std::signal(SIGPIPE, SIG_IGN); // as the host does
     std::filesystem::permissions(desktop, std::filesystem::perms::owner_all);
     setenv("PATH", (folder.path().string() + ":" + search).c_str(), 1);
     for (const auto& [ending, opened] : {std::pair("0", 33), {"2", 2}, {"3", 31}, {"4", 5}}) {
@@ -431,6 +434,8 @@ TEST_F(Editor, filesAreOpenedWithTheProgramOfTheDesktop)
         EXPECT_EQ(zqShellOpen(path(name)), opened);
         EXPECT_EQ(readFile(desktop + ".told"), folder / name);
     }
+    std::signal(SIGPIPE, before);
+    EXPECT_EQ(readFile(desktop + ".pipe"), "141\n"); // it ends there as usual
     EXPECT_EQ(zqShellOpen(path("gone.qvx")), 2);
     EXPECT_EQ(zqShellOpen(path("gone/a.qvx")), 3);
     setenv("PATH", folder.path().parent_path().c_str(), 1);
