@@ -116,7 +116,8 @@ void Terminal::showProgress(ZqText text)
     const size_t width = ioctl(STDERR_FILENO, TIOCGWINSZ, &window) == 0 ? window.ws_col : 0;
     const bool isCut = width > 1 && text.size() >= width; // what wraps cannot be taken back
     if (isCut) text.remove_prefix(text.size() + 2 - width);
-    std::fprintf(stderr, "\r\033[K%s%s", isCut ? "…" : "", harmless(text).c_str());
+    // Some letters are two columns wide, so the terminal must not wrap, either.
+    std::fprintf(stderr, "\r\033[K\033[?7l%s%s\033[?7h", isCut ? "…" : "", harmless(text).c_str());
     showsProgress_ = !text.empty();
 }
 
