@@ -21,10 +21,23 @@ ZqString nameOf(ZqDbObjectId id)
     return layout ? layout->layoutName : ZqString();
 }
 
-ZqString noConfiguration(ZqDbObjectId id)
+ZqString configurationOf(ZqDbObjectId id)
 {
     const auto layout = zqdbOpen<ZqDbLayout>(id);
-    ZqString reason = u": its plot configuration was not found: " + (layout ? layout->plotCfgName : ZqString());
+    return layout ? layout->plotCfgName : ZqString();
+}
+
+// Into one file go all sheets, but nobody looks for a sheet of one plotter at another.
+bool belongsElsewhere(const ZqPlPlotInfo& sheet)
+{
+    const ZqString own = configurationOf(sheet.layout);
+    const auto& device = sheet.deviceOverride;
+    return device && !device->plotsToFile && !own.empty() && zqStricmp(own, device->name) != 0;
+}
+
+ZqString noConfiguration(ZqDbObjectId id)
+{
+    ZqString reason = u": its plot configuration was not found: " + configurationOf(id);
     ZqText divider = u". There are ";
     for (const ZqString& name : configurations().names())
         reason += ZqString(std::exchange(divider, u", ")) + name;
@@ -113,6 +126,9 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         ZqPlPlotInfo& sheet = sheets.emplace_back();
         sheet.layout = id;
         if (sheets.size() > 1) sheet.deviceOverride = sheets.front().validatedConfig; // it is one file or job
+        if (belongsElsewhere(sheet))
+            return refuse(nameOf(id) + u" belongs to " + configurationOf(id) + u", not to " +
+                sheet.deviceOverride->name + u" as " + nameOf(sheets.front().layout) + u" does; plot it by itself");
         const ZqStatus status = prepare(sheet);
         if (status == zqNoPlotConfig) return refuse(nameOf(id) + noConfiguration(id));
         if (status != zqOk) return refuse(nameOf(id) + reason(status));
@@ -127,6 +143,8 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         file = services.getPlotFileName(&config, path.GetFilename(), nameOf(sheets.front().layout));
         if (!services.promptPlotFileName(file)) return;
         if (!zqMayHoldPlots(file)) return refuse(file + u": plots replace no drawings, lists or logs");
+        if (zqPromisesOtherForm(file, config.defaultExtension))
+            return refuse(file + u": " + config.name + u" makes files in " + config.defaultExtension);
         if (!mayReplace(file)) return;
     }
     const ZqStatus status = plotAll(sheets, path.GetBasename(), file);

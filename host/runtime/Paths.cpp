@@ -5,11 +5,15 @@
 
 #include <algorithm>
 #include <sys/stat.h>
+#include <vector>
 
 namespace {
 
+// The endings of each form of plot; the first is the one that its own devices give.
+const std::vector<ZqText> forms[] = {{u".pdf"}, {u".ps", u".eps"}, {u".qvx"}, {u".qvxx", u".xps"}};
+
 // Of the file that the name leads to.
-bool endsWithAny(ZqText path, std::initializer_list<ZqText> endings)
+bool endsWithAny(ZqText path, const std::vector<ZqText>& endings)
 {
     const ZqString name = zqLower(zqFollowLinks(path));
     return std::ranges::any_of(endings, [&name](ZqText ending) { return name.ends_with(zqLower(ZqString(ending))); });
@@ -81,8 +85,15 @@ bool zqIsPlotFile(ZqText path, ZqText otherEnding)
     std::error_code none;
     const std::filesystem::file_status file = status(zqNativePath(path), none);
     if (is_block_file(file)) return false; // a disk is no plotter
+    const auto hasOneOf = [path](const auto& endings) { return endsWithAny(path, endings); };
     return is_other(file) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
-        endsWithAny(path, {u".pdf", u".ps", u".eps", u".plt", u".prn", u".qvx", u".qvxx", u".xps"});
+        endsWithAny(path, {u".plt", u".prn"}) || std::ranges::any_of(forms, hasOneOf);
+}
+
+bool zqPromisesOtherForm(ZqText path, ZqText ending)
+{
+    return std::ranges::any_of(
+        forms, [=](const auto& form) { return zqStricmp(form.front(), ending) != 0 && endsWithAny(path, form); });
 }
 
 ZqString zqTempFileName(ZqText prefix, ZqText extension)

@@ -103,11 +103,15 @@ TEST_F(Program, goesOnWithoutAModuleThatFails)
 TEST_F(Program, plotsTheSelectedLayouts)
 {
     writeFile(folder / "Layered.kpc", "base=KRT To PDF.kpc\nInclude_Layer=yes\n");
+    writeFile(folder / "Hall.kpc", "base=PostScript.kpc\nfolder=.\n");
     writeFile(folder / "plan.krt",
         R"(<drawing version="1">
              <layout name="Model" model="yes" tab="0"><line from="0 0" to="100 100"/></layout>
              <layout name="Roof" tab="2" media="A3" config="Lost.kpc"/>
              <layout name="Packed" tab="3" media="A3" config="QVX6 Folio.kpc"/>
+             <layout name="Boxed" tab="4" media="A3" config="QVXx Folio (XPS Compatible).kpc"/>
+             <layout name="Inked" tab="6" media="A3" config="PostScript.kpc"/>
+             <layout name="Hall" tab="5" media="A3" config="Hall.kpc"/>
              <layout name="Top" tab="9" media="A4" config="Layered.kpc"><line from="0 0" to="9 9"/></layout>
              <layout name="Ground" tab="1" media="A3" current="yes"/>
            </drawing>)");
@@ -117,13 +121,23 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both.2\nWrote both.2.pdf\n"
         "Ended: PLOT\nBye\n0");
     EXPECT_TRUE(readFile(folder / "both.2.pdf").starts_with("%PDF"));
-    EXPECT_NE(run("plan.krt -c PLOT -c page.xps").find("Wrote page.xps\n"), std::string::npos);
+    EXPECT_NE(run("plan.krt -c LAYOUT -c Boxed -c PLOT -c page.xps").find("Wrote page.xps\n"), std::string::npos);
+    const auto refuses = [this](const std::string& layouts, const std::string& file, const std::string& reason) {
+        const std::string shown = run("plan.krt -c LAYOUT -c '" + layouts + "' -c PLOT" + file);
+        EXPECT_TRUE(shown.ends_with(reason + "\nBye\n1")) << shown;
+    };
+    refuses("Ground", " -c page.ps", "page.ps: KRT To PDF.kpc makes files in .pdf");
+    refuses("Packed", " -c page.xps", "page.xps: QVX6 Folio.kpc makes files in .qvx");
+    refuses("Inked", " -c page.PDF", "page.PDF: PostScript.kpc makes files in .ps");
+    EXPECT_NE(run("plan.krt -c LAYOUT -c Inked -c PLOT -c page.prn").find("Wrote page.prn\n"), std::string::npos);
+    refuses("Hall;Inked", "", "Inked belongs to PostScript.kpc, not to Hall.kpc as Hall does; plot it by itself");
     EXPECT_EQ(run("plan.krt -c PLOT -c /dev/null"),
         "Plot file <plan-Ground.pdf>: /dev/null\nWrote /dev/null\nEnded: PLOT\nBye\n0");
     run("plan.krt -c LAYOUT -c 'Top;Ground' -c PLOT -c two.pdf");
     EXPECT_GT(pageSizes(folder / "two.pdf").front().first, 400); // in the order of the tabs
     EXPECT_EQ(run("plan.krt -c LAYOUT -c '?' -c ''"),
-        "Layout <Ground>: ?\nOne of these, or several divided by \";\": Model, Roof, Packed, Top, Ground\nLayout "
+        "Layout <Ground>: ?\nOne of these, or several divided by \";\": Model, Roof, Packed, Boxed, Inked, Hall, Top, "
+        "Ground\nLayout "
         "<Ground>: \n"
         "Ended: LAYOUT\nBye\n0");
     EXPECT_EQ(run("plan.krt -c PLOT -c no/such.pdf"),
@@ -132,7 +146,8 @@ TEST_F(Program, plotsTheSelectedLayouts)
         run("plan.krt -c LAYOUT -c Packed -c PLOT -c no/such.qvx").ends_with("No such file or directory\nBye\n1"));
     EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
         "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found: Lost.kpc. There are "
-        "KRT To PDF.kpc, Layered.kpc, PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS Compatible).kpc\nBye\n1");
+        "Hall.kpc, KRT To PDF.kpc, Layered.kpc, PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS "
+        "Compatible).kpc\nBye\n1");
 }
 
 TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
@@ -148,11 +163,16 @@ TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
     EXPECT_TRUE(output.ends_with("\n1")) << output;
 
     writeFile(folder / "text.krt", R"(<drawing version="1">
-        <layout name="Ground" media="A4" current="yes"><text at="9 9" height="5">Hall</text></layout></drawing>)");
+        <layout name="Ground" media="A4"><text at="9 9" height="5">Hall</text></layout>
+        <layout name="Boxed" media="A4" config="QVXx Folio (XPS Compatible).kpc">
+          <text at="9 9" height="5">Hall</text></layout></drawing>)");
     writeFile(folder / "fonts.conf", "<fontconfig/>");
     surroundings = "FONTCONFIG_FILE=" + folder / "fonts.conf" + " ";
-    for (const std::string page : {"page.pdf", "page.xps"})
-        EXPECT_TRUE(run("text.krt -c PLOT -c " + page).ends_with("Wrote " + page + "\nEnded: PLOT\nBye\n1")) << page;
+    for (const auto& [layout, page] :
+        {std::pair<std::string, std::string>{"Ground", "page.pdf"}, {"Boxed", "page.xps"}}) {
+        const std::string shown = run("text.krt -c LAYOUT -c " + layout + " -c PLOT -c " + page);
+        EXPECT_TRUE(shown.ends_with("Wrote " + page + "\nEnded: PLOT\nBye\n1")) << shown;
+    }
 }
 
 TEST_F(Program, replacesNoFileWithoutLeave)
