@@ -118,11 +118,8 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
 ZqString publish::wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText ending)
 {
     const ZqString& own = sheet.plotToFileName;
-    if (!own.empty()) {
-        const ZqText known = ZqText(own).substr(withoutExtension(own).size()); // a list may have changed its format
-        const bool fits = known.empty() ? zqIsPlotFile(own, ending) : !zqStricmp(known, ending);
-        return fits ? own : withExtension(own, ending);
-    }
+    const bool isWhole = zqIsPlotFile(own, ending) && !zqPromisesOtherForm(own, ending);
+    if (!own.empty()) return isWhole ? own : withExtension(own, ending);
     ZqString folder = list.projectPath;
     if (folder.empty() && plotsToDevices(list)) GetProjectPathInRegistry(folder);
     return titledFile(folder, sheet, plotsToDevices(list), ending);
