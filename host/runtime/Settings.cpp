@@ -75,7 +75,7 @@ public:
     {
         if (Key* key = find(path)) return *key;
         if (const size_t end = path.rfind(u'\\'); end != path.npos) make(path.substr(0, end));
-        return keys_.emplace_back(Key{ZqString(path), {}});
+        return keys_.emplace_back(Key{ZqString(path), {}, {}});
     }
 
     void set(ZqText path, ZqText name, const ZqRegValue& value)

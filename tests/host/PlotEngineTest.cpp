@@ -344,7 +344,7 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
             EXPECT_EQ(printed, "");
             const std::string told = QVXCore::toUtf8(log.problems());
             EXPECT_EQ(std::ranges::count(told, '\n'), 4) << told;
-            for (const std::string name :
+            for (const std::string& name :
                 {std::string("No Such Font"), std::string("\U0010FFFD"), folder / "logo.png", folder / "next.krt"})
                 EXPECT_NE(told.find(": " + name + '\n'), std::string::npos) << told;
         }
