@@ -419,6 +419,20 @@ TEST(Gathering, keepsTheLibraryOfAClosedPackageForWhoTookItOut)
             next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
         EXPECT_TRUE(library->findElement(u"first"));
     }
+
+    std::unique_ptr<QVXSection> taken = sheet(1);
+    {
+        QVXPackageReader reader(fileOf(folder / "1"), {});
+        QVXSection& section = *reader.getManifest()->sections().at(0);
+        section.readDescriptor(nullptr);
+        QVXResource* const presentations = section.findResourcesByRole(roles::contentPresentation).get();
+        taken->addResource(std::unique_ptr<QVXResource>(section.removeResource(presentations, false)));
+    }
+    Gathered next(false, folder / "2", taken.release());
+    QVXContent* const library = next.reader.getManifest()->contentManager()->getContent({});
+    ASSERT_TRUE(library);
+    library->complete();
+    EXPECT_TRUE(library->findElement(u"first"));
 }
 
 TEST(Gathering, keepsTwoStatesOfASheetApart)

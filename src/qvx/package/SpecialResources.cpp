@@ -49,26 +49,7 @@ QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     addContentID(content->id());
     setObjectID(content->getIDProvider()->next(true));
     content->_addResourceObjectID(objectID());
-    hold(content);
-}
-
-void QVXSectionContentResource::hold(QVXContent* content)
-{
-    if (content_) std::erase(content_->shares, &content_);
-    content_.reset(content, true);
-    content->shares.push_back(&content_);
-}
-
-QVXSectionContentResource::~QVXSectionContentResource()
-{
-    if (!content_) return;
-    std::erase(content_->shares, &content_);
-    if (!content_.owns()) return;
-    QVXContentManager* const manager = content_->manager(); // other sections may share the library
-    if (manager && manager->getContent(content_->id()) == content_.get())
-        manager->insertContent(content_.release());
-    else
-        content_->leaveToShare();
+    hold(content_, content, true);
 }
 
 void QVXSectionContentResource::setObjectID(const QVXString& id)
@@ -87,7 +68,7 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     QVXContent* const content = manager->getContent(contentIDs().front());
     if (!content)
         QVX_THROW(QVXUnexpectedException, u"A content with the given ID was not found in the content manager");
-    hold(content);
+    hold(content_, content, true);
 }
 
 void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)

@@ -254,8 +254,6 @@ private:
         const Chosen chosen = anyFile(from);
         OpenSheet& to = any(into.sheets);
         if (!isAlone(chosen) || to.sheet->files.contains(chosen.role)) return;
-        // Presentations do not keep their library, which is gone when the package is closed.
-        if (&from != &into && chosen.role == plain(roles::contentPresentation)) return;
         QVXResource* const resource = chosen.resource();
         if (coin()) {
             to.section->addResource(std::unique_ptr<QVXResource>(resource));
