@@ -100,10 +100,16 @@ int Linker::loadModule(ZqText file)
         whyNot_ = dlerror();
         return 0;
     }
+    if (const auto failed = failed_.find(module->handle); failed != failed_.end()) {
+        whyNot_ = failed->second;
+        return 0;
+    }
     Module& loaded = *modules_.emplace_back(std::move(module));
     if (start(loaded)) return 1;
 
-    // Its library stays, since it may have offered something before it failed.
+    // Its library stays, since it may have offered something before it failed, and would offer that twice if it were
+    // started again.
+    failed_[loaded.handle] = whyNot_;
     std::erase_if(modules_, [&loaded](const auto& other) { return other.get() == &loaded; });
     return 0;
 }

@@ -4,6 +4,7 @@
 #include "host/runtime/Dictionary.h"
 
 #include <filesystem>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -39,6 +40,7 @@ private:
     void unload(const Module& module);
 
     std::vector<std::unique_ptr<Module>> modules_; // the packet of each is its record here
+    std::map<ZqModule, std::string> failed_;       // while they started, and why
     ZqModule attached_ = nullptr;                  // while its entry point runs
     std::string whyNot_;
 };

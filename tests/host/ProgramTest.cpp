@@ -96,6 +96,10 @@ TEST_F(Program, goesOnWithoutAModuleThatFails)
     surroundings = "NO_LICENCE=1 ";
     EXPECT_EQ(run("-c SETVAR -c SDI -c ''"),
         "Module not loaded: libzqhosttest.so failed: something odd\nVariable: SDI\nNew value <0>: \n0");
+    writeFile(folder / "registry",
+        "[Software\\zqhost\\Modules]\ntest=\"libzqhosttest.so\"\nagain=\"./lib/libzqhosttest.so\"\n");
+    const std::string commands = run("-c '?'"); // it was not started again
+    EXPECT_EQ(commands.find("GRUESSE"), commands.rfind("GRUESSE")) << commands;
     surroundings = "NO_END=1 ";
     EXPECT_TRUE(run("-c '?'").ends_with("Bye\nlibzqhosttest.so failed: something odd\n0"));
 }
