@@ -42,9 +42,13 @@ Commands::Command* Commands::find(ZqText typed)
 
 void Commands::runAll()
 {
+    size_t left = terminal().typed.size(); // of the user's lines, which come after those that modules type
     while (!stopped) {
+        left = std::min(left, terminal().typed.size());
         typeQueued();
+        const bool isUsers = terminal().typed.size() == left;
         const auto line = terminal().nextCommand();
+        if (line && isUsers) typedLine_ = zqTrim(*line);
         if (line) run(zqTrim(*line));
         if (interrupted() && !terminal().isAttended()) {
             if (!line || !cancelled_) terminal().complain(u"Interrupted"); // else the command has told it
@@ -81,7 +85,7 @@ void Commands::run(ZqText line)
     running_.reset();
     const bool failedNow = std::exchange(failed, failed || failedBefore);
     // What follows may count on what this command was to do.
-    if (failedNow && !interrupted()) stopScript(u"The script ends at this line: " + ZqString(line));
+    if (failedNow && !interrupted()) stopScript(u"The script ends at this line: " + typedLine_);
     if (cancelled_) return;
     the<Editor>().reactors.notify<ZqEditorReactor>(
         [&](auto& reactor) { guard(name, [&] { reactor.commandEnded(name); }); });

@@ -62,6 +62,7 @@ private:
     std::vector<Command> commands_;
     std::optional<Command> running_; // a copy, for a command may unload its own module
     std::vector<Queued> queued_;
+    ZqString typedLine_; // the user's last command, which those that modules type follow from
     bool cancelled_ = false;
 };
 Commands& commands();

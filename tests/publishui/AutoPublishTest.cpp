@@ -65,6 +65,13 @@ TEST_F(AutoPublish, followsASaveOrAClose)
     EXPECT_EQ(published({u"QSAVE"}), "");
 }
 
+TEST_F(AutoPublish, endsAScriptAtTheSaveThatItFollowed)
+{
+    create_directory(folder.path() / "house.pdf"); // in its way
+    run({u"SETVAR", u"ATTMODE", u"1", u"QSAVE", u"LAYOUT", u"Upper"});
+    EXPECT_TRUE(printed.ends_with("The script ends at this line: QSAVE\n")) << printed;
+}
+
 TEST_F(AutoPublish, showsAtACloseWhatTheFileHoldsThen)
 {
     const struct {
