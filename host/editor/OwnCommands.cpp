@@ -293,7 +293,10 @@ bool mayReplace(ZqText path)
 
 bool openDrawing(ZqText path)
 {
-    if (ZqApDocument* const open = path.empty() ? nullptr : documents().document(path))
+    std::error_code none;
+    const bool isFile = exists(zqNativePath(path), none); // which comes before a new drawing that has its name
+    const ZqString name = isFile ? absolutePath(path, {}) : ZqString(path);
+    if (ZqApDocument* const open = name.empty() ? nullptr : documents().document(name))
         return documents().activateDocument(open) == zqOk;
     if (documents().appContextOpenDocument(path) == zqOk) return true;
     commands().fail();

@@ -242,6 +242,21 @@ TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
     EXPECT_TRUE(std::filesystem::exists(folder / "plan.krt")) << printed;
 }
 
+TEST_F(Editor, aFileComesBeforeANewDrawingOfItsName)
+{
+    const std::filesystem::path before = std::filesystem::current_path();
+    current_path(folder.path());
+    run({u"OPEN", u"Drawing1.krt"});
+    EXPECT_EQ(documents.documents.size(), 1u);
+    writeFile(folder / "Drawing1.krt", R"(<drawing version="1"/>)"); // by somebody else
+    for (int i = 0; i < 2; ++i) {
+        run({u"OPEN", u"Drawing1.krt"});
+        EXPECT_EQ(documents.currentDocument()->fileName, path("Drawing1.krt")) << printed;
+        EXPECT_EQ(documents.documents.size(), 2u);
+    }
+    current_path(before);
+}
+
 TEST_F(Editor, aFileStaysTheUsersOwnUntilOthersChangeIt)
 {
     const std::string plan = folder / "plan.krt";
