@@ -71,6 +71,14 @@ void show(const ZqPlDSDData& list)
     }
 }
 
+bool hasSheets(const ZqPlDSDData& list)
+{
+    if (!list.entries.empty()) return true;
+    zqutPrintf(u"There are no sheets to publish\n");
+    zqedFailCommand();
+    return false;
+}
+
 void removeSheets(Form& form, ZqPlDSDData& list)
 {
     const ZqArray<int> numbers = form.numbers(u"Sheets to remove", int(list.entries.size()));
@@ -180,12 +188,7 @@ bool publishSheets(ZqApPublishDialogParams& params)
 {
     ZqPlDSDData list;
     ListFile file(params.dsdPath);
-    if (!begin(list, params)) return false;
-    if (list.entries.empty()) {
-        zqutPrintf(u"There are no sheets to publish\n");
-        zqedFailCommand();
-        return false;
-    }
+    if (!begin(list, params) || !hasSheets(list)) return false;
     const ZqString actions = ZqString(u"Remove Type File Options ") + (params.npsArray.empty() ? u"" : u"PAgesetup ") +
         u"Save Publish Close";
     if (!params.optsBtnText.empty()) zqutPrintf(u"Options: " + params.optsBtnText + u'\n');
@@ -206,6 +209,7 @@ bool publishSheets(ZqApPublishDialogParams& params)
         }
         if (!form || action == u"Close") return false;
     }
+    if (!hasSheets(list)) return false; // any more
     zqplPublishExecute(
         std::move(list), params.plotConfig ? std::make_shared<ZqPlPlotConfig>(*params.plotConfig) : nullptr, false);
     return true;

@@ -91,7 +91,7 @@ TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
     const std::string before = readFile(house);
     const std::initializer_list<ZqText> refused[] = {{u"-PUBLISH", gone, u"QSAVE"}, {u"-PUBLISH", u"", u"QSAVE"},
         {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"EXPORTPDF", cut, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
-        {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"},
+        {u"PUBLISH", u"Remove", u"1, 2", u"Publish", u"QSAVE"}, {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"},
         {u"PUBLISH", u"Type", u"Qvx", u"Yes", u"Options", u"Yes", u"", u"No", u"", u"", u"", u"", u"Type", u"secret",
             u"secert", u"QSAVE"},
         {u"PUBLISH", u"Save", list, u"No", u"QSAVE"}, {u"PUBLISH", u"Save", link, u"QSAVE"}};
