@@ -643,3 +643,14 @@ void readLinks(ZqDbDatabase& drawing)
 }
 
 }
+
+size_t zqFileHash(ZqText path)
+{
+    const int64_t size = ZqFileState::of(path).size;
+    if (size <= 0 || size > int64_t(host::longestDrawing)) return 0; // a pipe has no size
+    try {
+        return std::hash<std::string>()(host::wholeFile(path, uint64_t(size)));
+    } catch (const std::runtime_error&) {
+        return 0;
+    }
+}

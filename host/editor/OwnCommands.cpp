@@ -11,7 +11,6 @@
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/TextFiles.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Utf.h"
 
@@ -63,15 +62,12 @@ bool save(OpenDrawing& drawing, ZqText path)
     return true;
 }
 
-// Nobody has changed the file since it was read or saved here. Others may have touched it, or put a copy in its place.
+// Nobody has changed the file since it was read or saved here.
 bool isAsKnown(const ZqDbDatabase& drawing)
 {
     auto& contents = drawing.contents();
-    const ZqFileState& known = contents.files[drawing.fileName];
-    const ZqFileState now = ZqFileState::of(drawing.fileName);
-    if (now == known) return true;
-    return now.size == known.size && now.size > 0 && // a pipe has none
-        std::hash<std::string>()(wholeFile(drawing.fileName, uint64_t(now.size))) == contents.fileHash;
+    return ZqFileState::of(drawing.fileName) == contents.files[drawing.fileName] ||
+        zqFileHash(drawing.fileName) == contents.fileHash;
 }
 
 // Somebody else may have saved the file since it was read. Their work goes only when the user says so.

@@ -144,22 +144,27 @@ bool changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
 
 // Where the list is kept, and how the file was when it was read or saved.
 struct ListFile {
-    explicit ListFile(ZqText name) : path(name), state(ZqFileState::of(name)) {}
+    explicit ListFile(ZqText name) : path(name), state(ZqFileState::of(name)), hash(zqFileHash(name)) {}
 
     ZqString path;
     ZqFileState state;
+    size_t hash;
 };
 
 // What somebody else has saved there meanwhile goes only when the user says so, and what is no list stays in any case.
 bool mayReplaceList(const ZqString& path, const ListFile& own)
 {
     const ZqFileState now = ZqFileState::of(path);
-    if (path == own.path && now == own.state) return true;
+    const bool isOwn = path == own.path;
+    if (isOwn && now == own.state) return true;
     if (const ZqString target = zqFollowLinks(path); listName(target) != target) {
         zqutPrintf(path + u" leads to " + target + u", which is no publish list\n");
         return false;
     }
-    if (path == own.path && now.isThere()) zqutPrintf(path + u" was saved by somebody else since it was opened\n");
+    if (isOwn && now.isThere()) {
+        if (zqFileHash(path) == own.hash) return true;
+        zqutPrintf(path + u" was saved by somebody else since it was opened\n");
+    }
     return publish::mayReplaceInScripts(path);
 }
 

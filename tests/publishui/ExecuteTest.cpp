@@ -153,6 +153,29 @@ TEST_F(Execute, givesTheListWhatOthersKeepWithTheOptions)
     EXPECT_NE(readFile(folder / "own.dsd").find("[Ink]\nColour=blue\n"), std::string::npos) << printed;
 }
 
+TEST_F(Execute, asksBeforeItReplacesAListThatOthersChangedAndNoOther)
+{
+    struct Other : ZqPublishUIReactor2 {
+        std::string list, saves;
+        void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override
+        {
+            writeFile(list + ".new", saves);
+            std::filesystem::rename(list + ".new", list);
+        }
+    } other;
+    const ZqString list = writeList("sheetType=6\ndestinationName=out/all.pdf");
+    other.list = folder / "list.dsd";
+    const std::string before = readFile(other.list);
+    ZqGlobAddPublishUIReactor(&other);
+    for (const std::string& saves : {before + "; theirs\n", before}) {
+        writeFile(other.list, before);
+        other.saves = saves;
+        run({u"+PUBLISH", list, u"Remove", u"1", u"Options", u"", u"", u"", u"", u"", u"", u"Save", u"", u"Close"});
+        EXPECT_EQ(readFile(other.list) == saves, saves != before) << printed;
+    }
+    ZqGlobRemovePublishUIReactor(&other);
+}
+
 TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
 {
     create_directory(folder.path() / "spool");
