@@ -335,6 +335,7 @@ private:
         if (!share) return;
         const Element* const object = anyObject(*share->file->library);
         QVXContent& library = *share->library();
+        if (!library.manager()) return; // its package is closed, and nobody gives ids to instances
         library.complete();
         const int node = 1000 + ++texts_;
         library.addInstance(share->resource()->objectID(), static_cast<QVXObject*>(find(library, *object)), node);
