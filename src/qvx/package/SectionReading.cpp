@@ -96,7 +96,7 @@ void QVXSection::completeFor(QVXResource* resource)
 QVXResource* QVXSection::_removeResource(QVXResource* resource, bool deleteIt)
 {
     if (!deleteIt) completeFor(resource);
-    return QVXResourceContainer::_removeResource(resource, deleteIt);
+    return QVXResourceContainer::_removeResource(resource, deleteIt && resource != leaving_); // which its taker needs
 }
 
 // Fonts of one name are one part, which has the href of all of them. Their ids tell them apart.
