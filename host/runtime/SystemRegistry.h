@@ -18,4 +18,5 @@ void offerMetadataService();
 void offerPlotPrompt();
 
 void renewFonts(); // when some were installed or removed
+
 }

@@ -26,7 +26,7 @@ public:
     QVXZipFileDescriptor(const QVXFile& file, int mode);
     // Unzips what stays the caller's. Errors name the file.
     explicit QVXZipFileDescriptor(QVXInputStream* source, const QVXFile& file = QVXFile(QVXString()));
-    ~QVXZipFileDescriptor() override;                      // an archive that was not closed is not saved
+    ~QVXZipFileDescriptor() override; // an archive that was not closed is not saved
 
     int mode() const { return mode_; }
     QVXZipEncryption encryption() const { return encryption_; } // known once locate has found something

@@ -108,8 +108,8 @@ bool TK_Polyhedron::carries(ElementValues::Element element) const
 
 bool TK_Polyhedron::carries(ElementValues::Element element, std::size_t number) const
 {
-    return std::ranges::any_of(attributes,
-        [&](auto values) { return (this->*values).element == element && (this->*values).has(number); });
+    return std::ranges::any_of(
+        attributes, [&](auto values) { return (this->*values).element == element && (this->*values).has(number); });
 }
 
 bool TK_Polyhedron::has_marker(std::size_t vertex) const

@@ -84,9 +84,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
     if (!carries(ElementValues::edge) && !cuts_faces) return true;
     constexpr std::int32_t inner = -1; // an edge within what was one face
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
-    const auto is_seen = [&v = edge_visibilities](std::int32_t edge) {
-        return !v.has(std::size_t(edge)) || v.bytes[std::size_t(edge)];
-    };
+    const auto is_seen = [&v = edge_visibilities](std::size_t i) { return !v.has(i) || v.bytes[i]; };
     std::int32_t number = 0;
     bool is_whole = true;
     edges().for_each([&](std::int32_t a, std::int32_t b) {
@@ -95,7 +93,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         const std::int32_t edge = first < 0 ? inner : into.edges().find(first, second);
         if (edge >= 0) { // of several that became one, the last that is seen
             std::int32_t& kept = edge_numbers[std::size_t(edge)];
-            if (kept == inner || is_seen(number) || !is_seen(kept)) kept = number;
+            if (kept == inner || is_seen(std::size_t(number)) || !is_seen(std::size_t(kept))) kept = number;
         } else if (a != b && carries(ElementValues::edge, std::size_t(number)))
             is_whole = false;
         ++number;
