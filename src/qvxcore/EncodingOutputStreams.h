@@ -13,7 +13,7 @@ public:
     // Wide text is UTF-16 and stays so; otherwise each byte is a character.
     explicit QVXXMLEncodingOutputStream(bool wide, QVXOutputStream* stream = nullptr, bool owns = false);
 
-    void attach(QVXOutputStream* stream); // which stays the caller's
+    void attach(QVXOutputStream* stream); // the stream stays the caller's
     void flush() override;
     std::uint64_t write(const void* text, std::uint64_t bytes) override;
 

@@ -11,7 +11,7 @@
 
 namespace QVXCore {
 
-// What the system refused.
+// The system's error behind an exception.
 struct QVXCause {
     int error = 0;          // an errno, 0 when it is not known
     std::string path;       // UTF-8, of the file in question

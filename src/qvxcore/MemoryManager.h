@@ -32,7 +32,7 @@ public:
 
     // An object in memory. The records are made in blocks and used again.
     struct tInfoHolder {
-        void* object = nullptr;            // of a free record, the next free one
+        void* object = nullptr;            // in a free record, the next free one
         tInfoHolderBase* holder = nullptr; // null while the record is free
         std::uint64_t stamp = 0;           // grows with every access of the thread to any object
         bool modified = false;
@@ -56,7 +56,7 @@ public:
     QVXThreadMutex& mutex() { return mutex_; }
 
     std::size_t inUse() const { return inUse_; }
-    std::vector<tInfoHolder*> objects(); // those in memory that the calling thread may page out
+    std::vector<tInfoHolder*> objects(); // all in memory that the calling thread may page out
 
 private:
     friend QVXPagingStrategyBase;

@@ -43,7 +43,7 @@ public:
     void observe(QVXOwner* observer) override;
     // False for the owner, who cannot look away.
     bool unobserve(QVXOwner* observer) override;
-    bool isKnownTo(const QVXOwner* holder) const; // who owns or observes it
+    bool isKnownTo(const QVXOwner* holder) const; // whether the holder owns or observes it
 
 protected:
     void _notifyDelete(); // tells every observer but the owner

@@ -14,7 +14,7 @@ public:
     virtual void load(std::uint32_t key, std::vector<std::byte>& bytes) = 0;
 };
 
-// What is saved between begin and commit counts when commit returns, and else from the moment that save returns.
+// Bytes that are saved between begin and commit count when commit returns, others as soon as save returns.
 class QVXOutputAdapter {
 public:
     virtual ~QVXOutputAdapter() = default;

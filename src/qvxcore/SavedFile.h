@@ -44,9 +44,9 @@ private:
     std::string target_;    // with all links followed
     std::string temporary_; // beside it; empty when the target is written directly
     std::unique_ptr<char[]> buffer_;
-    std::size_t used_ = 0, place_ = 0; // of the buffer, and where in it the next byte goes
-    std::uint64_t position_ = 0;       // of the buffer's start
-    std::uint64_t end_ = 0;            // of what has left the buffer
+    std::size_t used_ = 0, place_ = 0; // how much of the buffer is used, and where the next byte goes
+    std::uint64_t position_ = 0;       // where the buffer's start belongs in the file
+    std::uint64_t end_ = 0;            // where the bytes end that have left the buffer
 };
 
 }

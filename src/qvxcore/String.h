@@ -59,7 +59,7 @@ public:
     static std::size_t DecodeUTF8(const char* in, std::size_t inBytes, char16_t* out, std::size_t outBytes);
     // Returns characters and writes no terminator. The unpadded form has '_' in place of '/'.
     static std::size_t EncodeBase64(const void* in, std::size_t inBytes, char* out, std::size_t outChars, bool padded);
-    // What XML cannot hold becomes U+FFFD. The narrow form takes each byte for a character.
+    // Characters that XML cannot hold become U+FFFD. The narrow form takes each byte for a character.
     static std::size_t EncodeXML(const char* in, std::size_t inBytes, char* out, std::size_t outBytes);
     static std::size_t EncodeXML(const char16_t* in, std::size_t inBytes, char16_t* out, std::size_t outBytes);
 

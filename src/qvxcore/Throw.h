@@ -47,7 +47,7 @@ constexpr bool isOperation(std::string_view name)
     return name.find('{') == std::string_view::npos && !name.ends_with("::");
 }
 
-// Who calls a helper that may throw: helper(QVX_OPERATION, ...)
+// The caller of a helper that may throw: helper(QVX_OPERATION, ...)
 struct QVXOperation {
     const char* name;
     const char16_t* file;

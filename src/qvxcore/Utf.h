@@ -1,4 +1,4 @@
-// Between UTF-16, which all text is inside, and UTF-8, which files, terminals and the system take.
+// Converts between UTF-16, which all text is inside, and UTF-8, which files, terminals and the system take.
 #pragma once
 
 #include <cstddef>
@@ -7,14 +7,14 @@
 
 namespace QVXCore {
 
-// What is no valid text becomes U+FFFD.
+// Invalid text becomes U+FFFD.
 std::string toUtf8(std::u16string_view text);
 
 // The same, but takes surrogates that were encoded one by one, as QVXString::EncodeUTF8 does.
 std::u16string toUtf16(std::string_view text);
 void appendUtf16(std::u16string& to, std::string_view text);
 
-std::u16string lowerCase(std::u16string_view text); // of ASCII letters only
+std::u16string lowerCase(std::u16string_view text); // ASCII letters only
 
 // Writes the bytes of one character, 4 at most, and returns how many. A surrogate gets 3 of its own.
 std::size_t encodeUtf8(char32_t c, char* out);

@@ -1,5 +1,5 @@
-// What a reader hears of an XML document, in its order. All text is UTF-8 and good only during the call. Names come as
-// they are written, with their prefix; declarations of namespaces are attributes like others.
+// A reader hears an XML document through these calls, in its order. All text is UTF-8 and good only during the call.
+// Names come as they are written, with their prefix; declarations of namespaces are attributes like others.
 #pragma once
 
 namespace QVXCore {

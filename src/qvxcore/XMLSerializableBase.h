@@ -1,4 +1,4 @@
-// What everything shares that writes itself as XML.
+// The base of everything that writes itself as XML.
 #pragma once
 
 #include "qvxcore/String.h"

@@ -19,7 +19,7 @@ void zipEntryKeyString(const char* name, const char* password, ZipKeys& keys);
 void zipEncryptBuffer(void* bytes, std::size_t count, ZipKeys& keys);
 void zipDecryptBuffer(void* bytes, std::size_t count, ZipKeys& keys);
 
-// What precedes an encrypted entry: ten random bytes and the upper half of the check value.
+// The header of an encrypted entry: ten random bytes and the upper half of the check value.
 constexpr std::size_t zipCryptHeaderSize = 12;
 void zipCryptHeader(std::uint32_t checkValue, unsigned char* header, ZipKeys& keys);
 

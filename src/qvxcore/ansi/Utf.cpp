@@ -14,7 +14,7 @@ std::size_t sequenceLength(unsigned char first)
     return first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
 }
 
-// Of a damaged character, the bytes that could still have begun it go together.
+// The bytes that could still have begun a damaged character go together.
 char32_t takeCharacter(std::string_view& text)
 {
     const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text[i]); };

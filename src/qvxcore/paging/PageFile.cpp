@@ -84,7 +84,7 @@ std::size_t QVXPageFile::writeFrom(std::size_t first)
     return next;
 }
 
-// From the start of a free part, or behind the end.
+// The place is the start of a free part, or lies behind the end.
 void QVXPageFile::take(Place place)
 {
     const auto part = free_.find(place.offset);

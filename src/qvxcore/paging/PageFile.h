@@ -23,7 +23,7 @@ public:
 
 private:
     struct Place {
-        std::uint64_t offset = UINT64_MAX; // of a record that was never written
+        std::uint64_t offset = UINT64_MAX; // until the record is written
         std::uint64_t size = 0;
     };
 
@@ -35,7 +35,7 @@ private:
     std::uint64_t end_ = 0;
     std::vector<Place> places_{1}; // by key; there is no key 0
 
-    // What is free before the end, no two parts side by side: the sizes by their offsets, and the same by size.
+    // The free parts before the end, no two side by side: their sizes by offset, and the same by size.
     std::map<std::uint64_t, std::uint64_t> free_;
     std::set<std::pair<std::uint64_t, std::uint64_t>> freeBySize_;
 

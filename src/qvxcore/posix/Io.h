@@ -1,4 +1,4 @@
-// What the system's calls leave to their callers.
+// Work that the system's calls leave to their callers.
 #pragma once
 
 #include "qvxcore/Exception.h"

@@ -41,7 +41,7 @@ std::string nameBeside(const std::string& path)
     return std::filesystem::path(path).replace_filename(name);
 }
 
-// What is temporary needs no care against a power cut.
+// Temporary files need no care against a power cut.
 bool isTemporary(const std::string& path)
 {
     std::error_code failure;
@@ -71,7 +71,7 @@ bool SavedFile::open(const std::string& path)
     struct ::stat old;
     const bool exists = stat(path.c_str(), &old) == 0;
     if (!exists && errno != ENOENT) return fail(errno);
-    // By the name given: a link such as /dev/stdout may lead to a pipe without any.
+    // Opened by the name given: a link such as /dev/stdout may lead to a pipe without any.
     if (exists && !S_ISREG(old.st_mode)) {
         descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
         if (!isOpen()) return fail(errno);

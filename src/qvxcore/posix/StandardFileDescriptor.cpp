@@ -40,7 +40,7 @@ void QVXStandardFileDescriptor::open()
     const std::u16string_view name = file().name().view();
     if (!isValidUtf16(name)) QVX_THROW(QVXStringException, u"Failed to convert filename using local ANSI code page");
     descriptor_ = ::open(toUtf8(name).c_str(), flagsOf(access_, disposition_), 0666);
-    if (descriptor_ >= 0 && isFolder(descriptor_)) ::close(std::exchange(descriptor_, -1)); // which leaves errno
+    if (descriptor_ >= 0 && isFolder(descriptor_)) ::close(std::exchange(descriptor_, -1)); // close leaves errno
     if (descriptor_ < 0) QVX_THROW(QVXIOException, u"Failed to open file", causeOf(file()));
 }
 

@@ -126,7 +126,7 @@ std::uint64_t QVXDecompressingInputStream::available()
     if (!state_) QVX_THROW(QVXIOException, u"Decompression stream failed to initialize");
     if (!state_->waiting.empty()) return state_->waiting.size();
     if (state_->result == Z_OK) return source_->available();
-    return state_->result == Z_STREAM_END ? 0 : 1; // who goes on reading learns what is wrong
+    return state_->result == Z_STREAM_END ? 0 : 1; // reading on tells what is wrong
 }
 
 std::uint64_t QVXDecompressingInputStream::read(void* buffer, std::uint64_t bytes)
@@ -138,7 +138,7 @@ std::uint64_t QVXDecompressingInputStream::read(void* buffer, std::uint64_t byte
     done += s.fill(*source_, out + done, bytes - done);
     if (done < bytes && s.result == Z_DATA_ERROR) QVX_THROW(QVXZlibDataException, complaint(s.result));
     if (done < bytes && s.result != Z_STREAM_END) QVX_THROW(QVXIOException, complaint(s.result));
-    // What comes next is there already, so that available knows whether there is more.
+    // The next bytes are there already, so that available knows whether there are more.
     if (s.waiting.empty()) s.waiting = {s.output, s.fill(*source_, s.output, blockSize)};
     return done;
 }

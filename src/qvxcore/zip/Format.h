@@ -1,4 +1,4 @@
-// What the writer and the reader of archives both know. docs/archive.md tells it to others.
+// The format of archives, as their writer and reader share it. docs/archive.md tells it to others.
 #pragma once
 
 #include "qvxcore/String.h"
@@ -72,7 +72,7 @@ inline std::string encoded(const QVXString& text)
     return bytes;
 }
 
-// What an entry is encrypted with from its first byte on. Name and password come encoded as above.
+// The keys that an entry is encrypted with from its first byte on. Name and password come encoded as above.
 inline ZipKeys keysOf(const std::string& name, std::string_view extra, const std::string& password)
 {
     ZipKeys keys;

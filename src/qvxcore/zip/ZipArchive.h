@@ -46,7 +46,7 @@ struct ZipWriter {
     PerhapsOwned<QVXFileDescriptor> file; // null once the archive is closed
     std::uint64_t position = 0;
     int error = zipOk;          // the first one stays, since the archive can no longer become whole
-    std::exception_ptr failure; // what the file threw, if that was the first error
+    std::exception_ptr failure; // thrown by the file, if that was the first error
     std::string directory;
     std::uint32_t entries = 0;
     Deflater zlib; // serves one entry after the other, as the buffer does
@@ -119,7 +119,7 @@ struct ZipReader {
     };
 
     PerhapsOwned<QVXInputStream> stream;
-    std::string file; // whose name errors tell
+    std::string file; // errors tell its name
     ZipNameIndex index;
     const ZipDirectory::Entry* current = nullptr;
     std::unique_ptr<Entry> entry; // the open one
