@@ -114,7 +114,7 @@ public:
         needs(v);
         return true;
     }
-    // What a writer puts out, or where a reader puts it. A writer's copy is made anew by every call, so it is constant.
+    // A writer puts out `written`, which each call makes anew, so it is constant. A reader fills `member`.
     template<class T> auto& field(const T& written, T& member) const
     {
         if constexpr (writing) return written;
@@ -356,7 +356,7 @@ public:
         return writing ? h_.write_array(tk_, bytes.data(), bytes.size()) : fail(nullptr);
     }
 
-    // What stands around the fields. A reader gets the handler after the opcode was found.
+    // The opcode that the fields belong to. A reader gets the handler only after finding it.
     TK_Status start_opcode()
     {
         if constexpr (reading) return TK_Ok;
@@ -423,7 +423,7 @@ private:
 
     BStreamFileToolkit& tk_;
     BBaseOpcodeHandler& h_;
-    int depth_ = 0; // of scripts within scripts
+    int depth_ = 0; // how deep scripts stand within scripts
 };
 
 }

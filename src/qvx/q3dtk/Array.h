@@ -77,7 +77,7 @@ public:
         set_size(size_ + n);
         return true;
     }
-    [[nodiscard]] bool assign(View values) // which may lie within it
+    [[nodiscard]] bool assign(View values) // the values may lie within the array
     {
         if (!reserve(values.size())) return false;
         if (!values.empty()) std::memmove(static_cast<void*>(data_), values.data(), values.size() * sizeof(T));

@@ -35,7 +35,7 @@ constexpr const char *bad_normal_count = "invalid vertex normal count in TK_Poly
                      *bad_index_count = "invalid vertex index count in TK_Polyhedron::read_vertex_indices",
                      *bad_index = "invalid vertex index during set color by index";
 
-// What is said of the same fault in a binary stream before version 650.
+// The message for the same fault in a binary stream before version 650.
 const char* in_old_streams(const char* message)
 {
     return message == bad_parameter ? "invalid vertex parameter index (2)"
@@ -56,7 +56,7 @@ struct AttributeSection::Family {
 
     // In the text form.
     const char *group = nullptr, *all_values = nullptr, *count = nullptr, *value = nullptr;
-    const char* name = nullptr; // of a byte that is 255
+    const char* name = nullptr; // for the name behind a byte of 255
 
     bool are_angles = false; // normals as pairs of angles
 };
@@ -217,7 +217,7 @@ void AttributeSection::pack(const ElementValues& v, bool whole, int dims)
             bytes_[i] = v.bytes[element(i)];
         return;
     }
-    values_.clear(); // what an element does not have is 0
+    values_.clear(); // missing values are 0
     resize(values_, n * to);
     for (std::size_t i = 0; i < n; ++i)
         std::copy_n(&v.floats[element(i) * from], std::min(from, to), &values_[i * to]);

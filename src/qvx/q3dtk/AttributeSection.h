@@ -1,5 +1,5 @@
-// What the elements of a polyhedron carry, on its way to or from a stream: each attribute behind a byte that names it,
-// and a 0 at the end.
+// The attributes that elements of a polyhedron carry, on their way to or from a stream: each behind a byte that names
+// it, and a 0 at the end.
 #pragma once
 
 #include "qvx/q3dtk/FaceRegions.h"
@@ -57,7 +57,7 @@ private:
     std::int32_t number_ = 0;
 
     bool is_listed_ = false;            // else every element carries a value
-    std::vector<std::int32_t> numbers_; // of the elements that do
+    std::vector<std::int32_t> numbers_; // of the elements that carry one
     BArray<char> packed_numbers_;
     BArray<float> values_, box_;
     BArray<char> bytes_, no_name_;

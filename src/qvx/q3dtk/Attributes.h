@@ -31,7 +31,7 @@ public:
         has_culling_words = 0x400,
         has_culling_word = 0x800,
     };
-    std::uint16_t culling = 0; // which of the next there are
+    std::uint16_t culling = 0; // tells which of the next fields there are
     std::int32_t pixel_threshold = 0, extent_culling = 0, maximum_extent = 0, culling_words[3] = {}, culling_word = 0;
     float weights[6] = {};
 
@@ -63,7 +63,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 };
 
-// Of textures ('$') or of the model ('%').
+// The matrix of textures ('$') or of the model ('%').
 class TK_Matrix : public q3dtk::OpcodeWithFields<TK_Matrix> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
@@ -104,7 +104,7 @@ class TK_Named final : public q3dtk::OpcodeWithFields<TK_Named> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
-    std::int32_t index = 0; // of 16 bits, for symbols of 8; its low byte must not be 255, which announces a name
+    std::int32_t index = 0; // 16 bits, for symbols 8; its low byte must not be 255, which announces a name
     BArray<char> name;      // at most 255 bytes
 
     [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
@@ -153,7 +153,7 @@ public:
     }
 
 private:
-    std::size_t written_ = 0; // of the options and the nested opcodes
+    std::size_t written_ = 0; // how many of the options and the nested opcodes
 };
 
 class TK_Unicode_Options final : public q3dtk::OpcodeWithFields<TK_Unicode_Options> {

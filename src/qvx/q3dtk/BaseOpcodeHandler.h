@@ -1,5 +1,5 @@
-// What all opcode handlers have in common. A handler holds the data of one opcode; it is filled by its owner or by
-// Read, written by Write, and Reset before it is used for another object.
+// The base of all opcode handlers. A handler holds the data of one opcode; it is filled by its owner or by Read,
+// written by Write, and Reset before it is used for another object.
 #pragma once
 
 #include "qvx/q3dtk/StreamFileToolkit.h"
@@ -56,7 +56,7 @@ public:
     virtual bool can_be_cloned() const { return false; }
 
     unsigned char opcode() const { return opcode_; }
-    void set_opcode(unsigned char opcode) { opcode_ = opcode; } // of those that the class serves
+    void set_opcode(unsigned char opcode) { opcode_ = opcode; } // one that the class serves
     void set_observer(BaseOpcodeHandlerObserver* observer) { observer_ = observer; }
 
     bool wants_tag = false; // besides the write option that tags every object
@@ -170,7 +170,7 @@ public:
     static constexpr bool can_clone = true;     // false: clone is refused
     static constexpr bool writes_again = false; // true: without a Reset in between
 
-    // What is said when a finished handler is called again.
+    // Messages for a call to a finished handler.
     static constexpr const char *write_lost = nullptr, *read_lost = nullptr;
 
     template<class Ar> TK_Status fields(Ar&) { return TK_Ok; }

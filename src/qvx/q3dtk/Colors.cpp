@@ -144,7 +144,7 @@ template<class Ar> TK_Status TK_Color_By_Index::fields(Ar& ar)
     if (ar.text) {
         BSF_STEP(ar.i32("Index", index));
     } else {
-        index &= opcode() == 0x08 ? 0xFF : 0xFFFF; // what a reader will get
+        index &= opcode() == 0x08 ? 0xFF : 0xFFFF; // readers get no more bits
         BSF_STEP(opcode() == 0x08 ? ar.u8("Index", index) : ar.u16("Index", index));
     }
     BSF_END;

@@ -45,7 +45,7 @@ constexpr std::uint32_t visibility_mask(std::uint32_t kinds)
 }
 }
 
-// What all colours begin with.
+// The base of all colours.
 class TK_Masked_Color : public BBaseOpcodeHandler {
 public:
     using BBaseOpcodeHandler::BBaseOpcodeHandler;
@@ -78,7 +78,7 @@ public:
     };
     struct Channel {
         float rgb[3] = {};
-        BArray<char> name; // of all but the diffuse one at most 255 bytes
+        BArray<char> name; // at most 255 bytes, but for the diffuse one
     };
     std::uint16_t channels = 0;
     Channel diffuse, specular, mirror, transmission, emission;

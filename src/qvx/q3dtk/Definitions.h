@@ -1,4 +1,4 @@
-// What attributes elsewhere in the stream name: textures, glyphs, line styles, and images of the package.
+// Definitions that attributes elsewhere in the stream name: textures, glyphs, line styles, and images of the package.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"

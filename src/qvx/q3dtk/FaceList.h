@@ -21,10 +21,10 @@ std::optional<std::int32_t> count_faces(
 
 // Vertices and faces that were others before.
 struct Renumbering {
-    std::vector<std::int32_t> vertices;     // of each, which it was
-    std::vector<std::int32_t> new_vertices; // of each that there was, which it is now; -1: none
+    std::vector<std::int32_t> vertices;     // which vertex each was before
+    std::vector<std::int32_t> new_vertices; // which vertex each former one is now; -1: none
     std::vector<std::int32_t> face_list;
-    std::vector<std::int32_t> faces; // of each, which it was or was part of
+    std::vector<std::int32_t> faces; // which face each was, or was part of
 };
 
 // Whole numbers in 1, 2 or 4 bytes each.
@@ -49,13 +49,13 @@ public:
     }
 
 private:
-    std::vector<std::int32_t> starts_, seconds_; // of each vertex, and one more
+    std::vector<std::int32_t> starts_, seconds_; // where each vertex's edges begin, and their second vertices
 };
 
 // The order of edge lists. Sort stably by it, and the first of equal pairs is the one to keep.
 constexpr bool compareIntPair(const Edges::Edge& a, const Edges::Edge& b) { return a < b; }
 
-// Those around all faces and holes, each from its lower vertex to its higher one.
+// The edges around all faces and holes, each from its lower vertex to its higher one.
 Edges enumerate_edges(std::span<const std::int32_t> faces, bool are_strips, std::int32_t vertex_count);
 
 // A list in its shortest form of 1, 2 or 4 bytes a number, behind a byte that tells how many bits. False when it is no

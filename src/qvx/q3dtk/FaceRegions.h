@@ -1,6 +1,5 @@
-// Which region each face belongs to, on its way to or from a stream: as it is (0), or as runs of faces with the same
-// one, from region 0 up (1), from another one up (2), or each run with its own (3). Words of 1 or 2 bytes add 0x08 or
-// 0x10.
+// The region of each face, on its way to or from a stream: as it is (0), or as runs of faces with the same one, from
+// region 0 up (1), from another one up (2), or each run with its own (3). Words of 1 or 2 bytes add 0x08 or 0x10.
 #pragma once
 
 #include "qvx/q3dtk/Array.h"

@@ -77,7 +77,7 @@ private:
     bool ends_document_;
 };
 
-// What follows 'Z' is one zlib stream, whose last byte is 'z'. The text form has both and compresses nothing.
+// The bytes behind 'Z' are one zlib stream, whose last byte is 'z'. The text form has both and compresses nothing.
 class TK_Compression final : public q3dtk::OpcodeWithFields<TK_Compression> {
 public:
     using OpcodeWithFields::OpcodeWithFields;

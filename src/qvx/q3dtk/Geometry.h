@@ -9,7 +9,7 @@ public:
     using OpcodeWithFields::OpcodeWithFields;
 
     float point[3] = {};
-    std::uint8_t options = 0; // of lights
+    std::uint8_t options = 0; // for lights only
 
     void Reset() override;
 
@@ -145,7 +145,7 @@ class TK_Spot_Light final : public q3dtk::OpcodeWithFields<TK_Spot_Light> {
 public:
     TK_Spot_Light() : OpcodeWithFields('^') {}
 
-    enum Options : std::uint8_t { has_outer = 0x3, has_inner = 0xC, has_concentration = 0x20 }; // of two bits, either
+    enum Options : std::uint8_t { has_outer = 0x3, has_inner = 0xC, has_concentration = 0x20 }; // either of two bits
     float position[3] = {}, target[3] = {}, outer = 0, inner = 0, concentration = 0;
     std::uint8_t options = 0;
 

@@ -24,7 +24,7 @@ struct ErrorExit {
     {
         jpeg_std_error(&manager);
         manager.error_exit = [](j_common_ptr info) { std::longjmp(reinterpret_cast<ErrorExit*>(info->err)->exit, 1); };
-        manager.emit_message = [](j_common_ptr info, int) { // of warnings, only that of missing pixels matters
+        manager.emit_message = [](j_common_ptr info, int) { // only the warning of missing pixels matters
             if (info->err->msg_code == JWRN_HIT_MARKER) info->err->error_exit(info);
         };
         return &manager;
@@ -32,7 +32,7 @@ struct ErrorExit {
     Coding why() const { return manager.msg_code == JERR_OUT_OF_MEMORY ? Coding::no_memory : Coding::failed; }
 };
 
-// What is compressed goes straight to its owner.
+// Compressed bytes go straight to their owner.
 struct Destination : jpeg_destination_mgr {
     explicit Destination(BArray<char>& owner) : to(owner)
     {
@@ -170,7 +170,7 @@ bool encode_runs(std::string_view bytes, BArray<char>& coded)
             bytes.remove_prefix(literal);
             continue;
         }
-        // What is left of a long run must not become too short for one.
+        // The rest of a long run must not become too short for one.
         if (run > longest_run) run = run < longest_run + shortest_run ? 128 : longest_run;
         if (!put(3 - run, bytes.substr(0, 1))) return false;
         bytes.remove_prefix(run);

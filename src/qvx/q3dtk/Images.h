@@ -15,7 +15,7 @@ public:
     float position[3] = {};
     std::int32_t width = -1, height = -1;
     std::uint8_t format = unset, options = 0;
-    std::uint8_t compression = none; // what does not suit the format, or does not pay, is not done
+    std::uint8_t compression = none; // not done where it does not suit the format, or does not pay
     BArray<char> pixels;             // row by row
     BArray<char> name;               // at most 255 bytes
     BArray<char> referred;           // at most 65535 bytes
@@ -25,7 +25,7 @@ public:
     [[nodiscard]] bool set_name_length(std::size_t n);
     [[nodiscard]] bool set_reference_length(std::size_t n) { return referred.resize(n); }
 
-    // What Write and Read do with the pixels. One after the other shows what a compression makes of them.
+    // Write and Read do this with the pixels. One after the other shows what a compression makes of them.
     TK_Status compress_image(BStreamFileToolkit& tk);
     TK_Status decompress_image(BStreamFileToolkit& tk); // an image that is only referred to gets the placeholder
 
@@ -43,7 +43,7 @@ private:
     TK_Status compress_with_alpha(BStreamFileToolkit& tk);
     TK_Status compress_jpeg(BStreamFileToolkit& tk, const char* rgb);
 
-    std::uint8_t coding_ = none; // what this writing really does
+    std::uint8_t coding_ = none; // the compression that this writing really uses
     std::uint8_t format_options_ = 0, alpha_kind_ = 0;
     std::int32_t size_[2] = {}, coded_size_ = 0, alpha_size_ = 0;
     BArray<char> coded_, alpha_; // a single byte of alpha holds for all pixels

@@ -22,7 +22,7 @@ bool TK_Mesh::set_size(std::int32_t rows, std::int32_t columns)
     return true;
 }
 
-// Of each pair the higher point comes first.
+// The higher point of each pair comes first.
 Edges TK_Mesh::find_edges() const
 {
     std::vector<Edges::Edge> edges;

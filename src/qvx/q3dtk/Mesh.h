@@ -26,7 +26,7 @@ private:
     std::uint8_t scheme_ = 1;
 };
 
-// What its points carry is written only when the owner has set has_attributes.
+// The attributes of its points are written only when the owner has set has_attributes.
 class TK_PolyCylinder final : public q3dtk::OpcodeWithFields<TK_PolyCylinder, TK_Polyhedron> {
 public:
     TK_PolyCylinder() : OpcodeWithFields('Q') {}

@@ -25,7 +25,8 @@ template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
             BSF_STEP(next_.find(tk, opcode_));
             if (opcode_ == 0) break;
             if (!ar.may_have(1)) return ar.fail(too_many_nested);
-            // What can't be copied is of no use here. It is read with the toolkit's own handler, and forgotten.
+            // An opcode that can't be copied is of no use here. It is read with the toolkit's own handler, and
+            // forgotten.
             under_way_ = &tk.handler(opcode_);
             if (under_way_->can_be_cloned()) {
                 items.emplace_back();

@@ -1,4 +1,4 @@
-// What shells, meshes and poly-cylinders have in common: points, and what their vertices, faces and edges carry.
+// The base of shells, meshes and poly-cylinders: points, and what their vertices, faces and edges carry.
 #pragma once
 
 #include "qvx/q3dtk/AttributeSection.h"
@@ -99,7 +99,7 @@ public:
     bool carries(ElementValues::Element element, std::size_t number) const;
     bool has_marker(std::size_t vertex) const; // with looks of its own
 
-    q3dtk::NestedOpcodes collection; // that belong to the object
+    q3dtk::NestedOpcodes collection; // the opcodes that belong to the object
 
     enum Suboptions : std::uint8_t {
         compressed_points = 0x1,
@@ -119,7 +119,7 @@ public:
     };
     std::uint8_t suboptions = 0;
     std::uint16_t suboptions2 = 0;
-    float bounding[6] = {}; // what compressed points are measured in; all 0: their own box
+    float bounding[6] = {}; // the box that compressed points are measured in; all 0: their own
 
     void Reset() override;
 

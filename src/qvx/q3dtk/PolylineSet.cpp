@@ -12,7 +12,7 @@ const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPol
 
 constexpr std::uint16_t x_mode = 0x300;
 constexpr std::int32_t most_points = largest_array / 12;                 // a stream may have a single bit for each
-constexpr std::int64_t most_unsent_points = 1 << 14, points_a_part = 32; // which take as much memory
+constexpr std::int64_t most_unsent_points = 1 << 14, points_a_part = 32; // so many take as much memory as a part
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
 
 // False when there is no memory.
@@ -148,7 +148,7 @@ TK_Status TK_PolyPolypoint::unpack(BStreamFileToolkit& tk)
     return TK_Ok;
 }
 
-// Of the world's box, the axes that vary.
+// The world's box counts only along the axes that vary.
 void TK_PolyPolypoint::find_box(const BStreamFileToolkit& tk)
 {
     std::ranges::copy(bounding, box_);

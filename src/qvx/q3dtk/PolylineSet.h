@@ -17,8 +17,8 @@ public:
     BArray<float> points;         // x, y and z
     BArray<std::int32_t> lengths; // points of each polyline, one after the other
 
-    // What the coordinates are measured in: the least of each that changes, then the greatest of each. All 0: the box
-    // of the points.
+    // The box that the coordinates are measured in: the least of each that changes, then the greatest of each. All 0:
+    // that of the points.
     float bounding[6] = {};
 
     [[nodiscard]] bool set_points(std::int32_t n) { return points.resize(3 * std::size_t(n)); }
@@ -37,7 +37,7 @@ private:
     enum Scheme : std::uint8_t { trivial = 1, plain = 4, line_extend = 6 };
 
     Mode mode(int axis) const { return Mode(wire_suboptions_ >> (8 + 2 * axis) & 3); }
-    std::int64_t values_of(int axis) const; // that stand in the packed points
+    std::int64_t values_of(int axis) const; // how many stand in the packed points
     std::int64_t packed_count() const { return values_of(0) + values_of(1) + values_of(2); }
     std::int64_t unsent_points() const;
     Mode find_mode(int axis) const;

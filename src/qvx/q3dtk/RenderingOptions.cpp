@@ -281,7 +281,7 @@ template<class Ar> TK_Status TK_Rendering_Options::second_bit19_fields(Ar& ar)
 
 template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
 {
-    // What the version knows of the words that decide about the fields.
+    // The bits that the version knows, of the words that decide about the fields.
     const std::uint32_t known_second = ar.needed(mask[1],
         {{650, ~0u}, {710, has_transparency | second_bit2}, {806, has_cut_geometry | has_depth_range},
             {1001, has_mask_transform | has_image_scale}, {1002, has_mask_transform | has_shadow}, {1205, has_geometry},

@@ -37,7 +37,7 @@ public:
         has_shadow = 0x100,
         has_geometry = 0x200,
         has_image_tint = 0x400,
-        has_peeling = 0x2000, // of transparency, too
+        has_peeling = 0x2000, // brings the transparency, too
         has_general_displacement = 0x4000,
         has_join_cutoff_angle = 0x8000,
         has_second_bit16 = 0x10000,
@@ -54,7 +54,7 @@ public:
     std::uint8_t mask_transform = 0, first_bit16 = 0;
     float second_bit16[4] = {};
 
-    // What segments below may not change.
+    // Segments below may not change what is locked.
     struct Lock {
         std::uint16_t mask, value; // colour channels
     };

@@ -75,7 +75,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         std::copy_n(points.begin() + 3 * numbers.vertices[i], 3, into.points.begin() + 3 * i);
     if (into.set_faces(std::int32_t(numbers.face_list.size()), numbers.face_list.data()) != TK_Ok)
         throw std::bad_alloc();
-    std::vector<std::int32_t> last = numbers.vertices; // of those that became one; it tells what that carries
+    std::vector<std::int32_t> last = numbers.vertices; // the last of those that became one tells what that carries
     for (std::int32_t i = 0; i < point_count(); ++i)
         if (const std::int32_t now = numbers.new_vertices[std::size_t(i)]; now >= 0) last[std::size_t(now)] = i;
     into.gather(*this, ElementValues::vertex, last);
@@ -91,7 +91,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         const auto [first, second] =
             std::minmax(numbers.new_vertices[std::size_t(a)], numbers.new_vertices[std::size_t(b)]);
         const std::int32_t edge = first < 0 ? inner : into.edges().find(first, second);
-        if (edge >= 0) { // of several that became one, the last that is seen
+        if (edge >= 0) { // where several became one, the last visible one counts
             std::int32_t& kept = edge_numbers[std::size_t(edge)];
             if (kept == inner || is_seen(std::size_t(number)) || !is_seen(std::size_t(kept))) kept = number;
         } else if (a != b && carries(ElementValues::edge, std::size_t(number)))

@@ -9,8 +9,8 @@ struct ShellVertices {
     std::span<const float> points;                        // x, y and z of each
     std::span<const float> normals = {}, parameters = {}; // or none
     std::size_t parameter_width = 3;
-    // What else the vertices carry, the same number for the same, or none. They stay apart where it differs, and without
-    // a face where it is not 0.
+    // A number for all else that each vertex carries, the same for the same; or none. Vertices stay apart where it
+    // differs, and those without a face stay where it is not 0.
     std::span<const std::int32_t> looks = {};
     std::span<const char> carried[2] = {}; // whether each has a normal, and parameters; empty when all have
 };

@@ -1,4 +1,4 @@
-// What every operation of the stream toolkit answers, and the most that a stream may ask of its reader.
+// The answers of the stream toolkit's operations, and the most that a stream may ask of its reader.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,7 @@ enum TK_Status : std::uint32_t {
     TK_Fail = 1,           // Error has been called
     TK_Paused = 2,         // a reader met a pause
     TK_Pending = 4,        // no room in the output area, or no input left: see to that and make the same call again
-    TK_Rescan = 5,         // what follows is to be read in another way
+    TK_Rescan = 5,         // the rest is to be read in another way
     TK_Finished = 6,       // a reader met the end of the stream
     TK_Too_New = 7,        // the stream is newer than this toolkit
     TK_Absent = 8,         // no such key, file or variant

@@ -114,7 +114,7 @@ TK_Status BStreamAccumulator::put_some(const char* data, std::size_t n, std::siz
 TK_Status BStreamAccumulator::start_compression()
 {
     if (coding_ != none) return TK_Fail;
-    if (!direct_) return TK_Pending; // what is not compressed comes first
+    if (!direct_) return TK_Pending; // uncompressed bytes go out first
     if (!zlib_) zlib_.reset(new (std::nothrow) z_stream);
     if (!zlib_) return TK_Fail;
     *zlib_ = {};
@@ -253,5 +253,5 @@ TK_Status BStreamAccumulator::inflate_more()
         compressed_ = Input();
         return TK_Ok;
     }
-    return result == Z_OK || result == Z_BUF_ERROR || in_.fresh ? TK_Ok : TK_Fail; // what came before a fault is good
+    return result == Z_OK || result == Z_BUF_ERROR || in_.fresh ? TK_Ok : TK_Fail; // bytes before a fault are good
 }

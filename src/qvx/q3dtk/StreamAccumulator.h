@@ -84,7 +84,7 @@ private:
 
         std::size_t size() const { return kept.size() - kept_at + fresh; }
         std::string_view front() const; // as many as lie together
-        void skip(std::size_t n);       // of these
+        void skip(std::size_t n);
         std::size_t take(char* to, std::size_t n);
         bool keep();
     };
@@ -102,13 +102,13 @@ private:
     char* out_ = nullptr;
     std::size_t room_ = 0, size_ = 0;
     bool direct_ = true;   // nothing waits and nothing is compressed
-    BArray<char> waiting_; // what was taken and has not reached an area; read from waiting_at_ on
+    BArray<char> waiting_; // bytes that were taken and have not reached an area; read from waiting_at_ on
     std::size_t waiting_at_ = 0;
     std::uint64_t taken_ = 0; // bytes in the areas before this one
 
     Input in_;
     Input compressed_;              // while inflating: where `in_` comes from
-    std::unique_ptr<char[]> block_; // what was inflated last
+    std::unique_ptr<char[]> block_; // the bytes inflated last
 
     Coding coding_ = none;
     std::unique_ptr<z_stream_s> zlib_;

@@ -103,7 +103,7 @@ public:
         std::int64_t key = -1;
         std::unique_ptr<Variants> variants;
     };
-    std::deque<std::int64_t> last_keys; // of the object written or read last that have no index yet
+    std::deque<std::int64_t> last_keys; // of the object written or read last; they have no index yet
     int next_tag_index = 0;
     int index_base = 0; // added to each index that a dictionary names
 

@@ -95,7 +95,7 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
     } else {
         BSF_STEP(ar.chars("String", string, length_));
     }
-    // What is no whole character is not in the stream, but counts.
+    // Bytes that make no whole character are not in the stream, but count.
     if (ar.reading && !string.resize(std::size_t(length_))) return ar.fail(no_memory);
 
     if (ar.reading) options = 0;

@@ -62,7 +62,7 @@ class TK_Text_Font final : public q3dtk::OpcodeWithFields<TK_Text_Font> {
 public:
     TK_Text_Font() : OpcodeWithFields('F') {}
 
-    std::uint32_t mask = 0, value = 0; // what the attribute speaks of, and what of that is on
+    std::uint32_t mask = 0, value = 0; // the bits that the attribute speaks of, and those that are on
     enum Bit : std::uint32_t {
         has_names = 0x1,
         has_size = 0x2,

@@ -76,8 +76,8 @@ bool worth_it(const Triangles& triangles, std::int32_t point_count)
 struct Coded {
     std::vector<HalfEdge> mesh;       // triangles in the order of the operations
     std::vector<std::int32_t> places; // where each half-edge of the surface went
-    std::vector<std::int32_t> points; // of each vertex
-    Predictors predictors;            // those of dummies are left out, those of repeated vertices are not
+    std::vector<std::int32_t> points; // the point of each vertex
+    Predictors predictors;            // without those of dummies, but with those of repeated vertices
     SideTable table;
 };
 

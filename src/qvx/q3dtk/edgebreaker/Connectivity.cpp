@@ -50,7 +50,7 @@ private:
 struct Decoder {
     const SideTable& table;
     Connectivity& mesh;
-    std::int64_t steps; // those left
+    std::int64_t steps; // how many are left
     Loops loops;
 
     std::int32_t create(std::int32_t i, std::int32_t j, std::int32_t k)

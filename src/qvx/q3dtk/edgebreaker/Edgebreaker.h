@@ -27,7 +27,7 @@ struct EdgebreakerInput {
     bool strips = false;
     std::span<const float> points = {}, normals = {}; // three for each point; what is empty does not travel
     int point_bits = 11, normal_bits = 11;            // for each axis
-    std::span<const float> bounding = {};             // what readers will give to edgebreaker_decompress, if anything
+    std::span<const float> bounding = {};             // the box that readers will give edgebreaker_decompress, if any
     int version = 1555;                               // the stream's
     std::span<const float> positions = {}; // of the points, also if they don't travel; without them, faces are convex
 };
@@ -35,7 +35,7 @@ struct EdgebreakerInput {
 struct EdgebreakerBlock {
     std::size_t size = 0;
     std::vector<std::int32_t> points; // for each vertex of the block, the point that it was
-    std::vector<std::int32_t> faces;  // what readers get
+    std::vector<std::int32_t> faces;  // as readers get them
     bool strips = false;
     std::vector<std::int32_t> origins; // for each triangle of it, the face that it was part of
 };

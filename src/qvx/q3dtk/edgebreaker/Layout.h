@@ -11,7 +11,8 @@
 
 namespace q3dtk::edgebreaker {
 
-// What the triangle at the gate, the active edge of a loop around the missing triangles, does to that loop.
+// A loop runs around the missing triangles, and its active edge is the gate. The triangle there does one of these to
+// the loop.
 enum class Op : std::int8_t {
     C,  // its third vertex is new
     L,  // its third vertex is the one before the gate

@@ -9,7 +9,7 @@ namespace q3dtk::edgebreaker {
 
 struct Surface {
     std::vector<HalfEdge> half_edges;
-    std::vector<std::int32_t> points; // of each vertex; `none` for one that only closes a hole
+    std::vector<std::int32_t> points; // the point of each vertex; `none` for one that only closes a hole
 };
 
 // Takes half-edges that begin at points, without twins. Afterwards every piece is a sphere or has a single boundary,

@@ -13,8 +13,8 @@ namespace q3dtk::edgebreaker {
 // A quantised point or normal. Unsigned, because predictions may wrap around.
 using Codes = std::array<std::uint32_t, 3>;
 
-// Between floats, three for each vertex, and codes of so many bits within a box.
-constexpr std::array<float, 6> unit_box = {-1, -1, -1, 1, 1, 1}; // that of normals
+// Turn floats, three for each vertex, into codes of so many bits within a box, and back.
+constexpr std::array<float, 6> unit_box = {-1, -1, -1, 1, 1, 1}; // the box of normals
 std::vector<Codes> to_codes(std::span<const float> values, std::span<const float> box, int bits);
 std::vector<float> from_codes(
     std::span<const Codes> codes, std::span<const float> box, const std::array<std::int32_t, 3>& bits);
@@ -24,7 +24,7 @@ struct Strip {
     std::int32_t place, vertex_count;
 };
 
-// What the vertex section of scheme 2 holds. Each of the three may be missing.
+// The vertex section of scheme 2. Each of the three may be missing.
 struct Vertices {
     std::vector<Codes> points, normals;
     std::vector<Strip> strips;
