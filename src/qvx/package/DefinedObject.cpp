@@ -36,7 +36,7 @@ template<class T> void forget(std::multimap<std::uint32_t, T*>& children, QVXOwn
         child->unobserve(parent);
 }
 
-// What is at hand by its address only, since it is being deleted.
+// Compares addresses only, since the object is being deleted.
 auto isObject(const IQVXOwnable* object)
 {
     return [object](const auto& entry) { return static_cast<const IQVXOwnable*>(&*entry.second) == object; };

@@ -1,5 +1,5 @@
-// What the sheets of a package share, or its models: resources, properties and the package's bookmarks. Such sections
-// are read, and written back.
+// Sections for what the sheets of a package share, or its models: resources, properties and the package's bookmarks.
+// They are read, and written back.
 #pragma once
 
 #include "qvx/package/SectionKinds.h"

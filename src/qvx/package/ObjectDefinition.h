@@ -25,7 +25,7 @@ public:
 
     double provideVersion(double version) override { return version_ = version; }
     void providePropertySet(const QVXCore::QVXString& id, const Ids& references, Properties& properties) override;
-    // Of equal ids the first stays, and comes back.
+    // The first of equal ids stays, and comes back.
     QVXDefinedObject* provideObject(QVXDefinedObject* object) override;
     QVXDefinedObjectInstance* provideInstance(QVXDefinedObjectInstance* instance) override;
 

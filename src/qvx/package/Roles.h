@@ -1,4 +1,4 @@
-// What the files of a package are for, and of which kind they are. The roles are the whole vocabulary of the format.
+// Roles and MIME types of the files in a package. The roles are the whole vocabulary of the format.
 #pragma once
 
 namespace QVXToolkit {

@@ -10,7 +10,7 @@ namespace {
 
 using R = QVXSectionDescriptorReader;
 
-// What sheets, models and data have in common.
+// Common to sheets, models and data.
 constexpr unsigned commonParts = R::namePart | R::versionPart | R::orderPart | R::contentResourcesPart |
     R::oldNamePart | R::fontsPart | R::imagesPart | R::presentationsPart | R::relationshipsPart;
 

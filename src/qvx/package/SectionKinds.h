@@ -8,7 +8,7 @@
 
 namespace QVXToolkit {
 
-// What a viewer must be able to do for sheets and for models.
+// The abilities that a viewer needs for sheets and for models.
 inline constexpr const char16_t* folioInterface = u"715941D4-1AC2-4545-8185-BC40E053B551";
 inline constexpr const char16_t* orbisInterface = u"75E513A9-6C41-4C91-BAA6-81E593FAAC10";
 
@@ -200,7 +200,7 @@ private:
     QVXProperty* provideProperty(QVXProperty* property) override { return keepProperty(property); }
 };
 
-// Of any type that the caller names. It has no descriptor of its own.
+// A section of any type that the caller names, without a descriptor of its own.
 class QVXCustomSection : public QVXSection {
 public:
     using QVXSection::QVXSection;

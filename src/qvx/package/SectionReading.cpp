@@ -57,7 +57,7 @@ QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXR
     if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
     const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !isDescribed_, {}});
     const AtExit back([this] {
-        if (reading_.isFirst && !isDescribed_) listed_.clear(); // what was lost with a failure was not taken out
+        if (reading_.isFirst && !isDescribed_) listed_.clear(); // resources lost with a failure were not taken out
     });
     if (reading_.isFirst)
         for (QVXResource* const resource : resourcesByRole())
@@ -107,8 +107,8 @@ bool QVXSection::sharesPart(const QVXResource& resource) const
         !known->objectID().empty() && !(known->objectID() == resource.objectID());
 }
 
-// What is read of a resource takes the place of what was known of it. When only the manifest told of it, it is still the
-// same one, if it is of the right kind.
+// A resource as it is read takes the place of the one that was known. When only the manifest told of that, it is still
+// the same one, if it is of the right kind.
 template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
 {
     std::unique_ptr<T> read(resource);

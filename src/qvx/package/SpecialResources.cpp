@@ -15,7 +15,7 @@ namespace QVXToolkit {
 template<class Io> void QVXFontResource::fields(Io& io)
 {
     const auto code = [&](const XMLName& name, int& field, std::initializer_list<const char16_t*> texts) {
-        int known = field < 1 ? static_cast<int>(texts.size()) : field; // what is no code is written as the last
+        int known = field < 1 ? static_cast<int>(texts.size()) : field; // an unknown code is written as the last
         io.choice(name, known, texts, 1);
         if constexpr (Io::reading) field = known;
     };

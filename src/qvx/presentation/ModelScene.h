@@ -46,7 +46,7 @@ public:
     enum Attribute { color = 2, cuttingPlane = 4, modellingMatrix = 8, textureMatrix = 16, visibility = 32 };
     enum DisplayMode { shaded = 1, edges = 2, shadedWithEdges = 3 };
 
-    class _Q3DXMLPseudoHandler; // of changes that no opcode stands for
+    class _Q3DXMLPseudoHandler; // for changes that no opcode stands for
     class _Q3DInstance;
     class _Q3DInstanceOptions;
     class _Q3DAttributeLock;
@@ -57,7 +57,7 @@ public:
     class _Q3DTransform;
     class _Q3DVisibility;
 
-    // What the changes after it are about. An empty id only ends what the ones before were about.
+    // The instance that the next changes are about. An empty id only ends the one before.
     virtual void setCurrentInstance(const QVXInstance& instance);
     virtual void setCurrentInstanceID(const QVXCore::QVXString& id);
 
@@ -82,7 +82,7 @@ protected:
     // Hands a change to `notify`.
     template<class T, class... Fields> void record(Fields&&... fields);
     void endInstance();
-    // What `notify` got, to be kept. Of a record that is not this scene's to give, that is a duplicate.
+    // The record that `notify` got, to be kept; a duplicate of one that is not this scene's to give.
     Record take(QVXModelSceneChangeHandler& handler);
 
     std::vector<Record> changes_;

@@ -96,7 +96,7 @@ public:
     bool replay(QVXModelScene& scene) override;
 };
 
-// Of textures ('$') or of the model ('%').
+// The matrix of textures ('$') or of the model ('%').
 class QVXModelScene::_Q3DTransform : public TK_Matrix, public QVXModelSceneChangeHandler {
 public:
     explicit _Q3DTransform(unsigned char opcode) : TK_Matrix(opcode) {}

@@ -91,7 +91,7 @@ public:
         QVXContentPresentationDocument& document_;
     };
 
-    // Of what was read, in the order in which the elements ended.
+    // The nodes that were read, in the order in which their elements ended.
     virtual QVXCore::QVXConstIterator<QVXContentPresentationNode*>* getNodes() const;
     virtual QVXContentPresentationNode* getNode(const QVXCore::QVXString& id) const;
     virtual QVXContentPresentationView* getView(const QVXCore::QVXString& id) const;

@@ -12,7 +12,7 @@ public:
     explicit QVXContentPresentationResource(QVXPackageReader* reader) : QVXResource(reader) {}
     explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, mimes::xml, {}) {}
 
-    // What the package has is read first, since all that is held here takes its place.
+    // The presentations in the package are read first, since those that are held here take their place.
     void addPresentation(QVXContentPresentation* presentation, bool own) override;
     void startDocument() override;
     void notifyStartElement(const char* name, const char** attributes) override;

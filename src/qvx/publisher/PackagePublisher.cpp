@@ -17,7 +17,7 @@ namespace QVXToolkit {
 
 namespace {
 
-// What becomes of an image, by its kind. Some belong to the graphics that they show.
+// The use of an image, by its kind. Some belong to the graphics that they show.
 struct ImageUse {
     const char16_t* role;
     bool ofGraphics;

@@ -40,7 +40,7 @@ public:
     void preprocess(QVXPublishable& publishable) override;
     void postprocess(QVXPublishable& publishable) override;
 
-    // What viewers call the presentations that each model gets.
+    // The names that viewers show for the presentations of each model.
     QVXCore::QVXString navigationPresentationLabel, viewsPresentationLabel;
     int compressionLevel = 9; // of the package, from 1 on; 0 stores its files as they are
 
@@ -78,8 +78,8 @@ private:
     std::uint64_t sections_ = 0;
     const std::unique_ptr<ContentElements> elements_;
     const std::unique_ptr<DefinedObjects> definitions_;
-    QVXSection* section_ = nullptr;                  // that is being made
-    std::list<Held<QVXPublishableSection>> lenders_; // whose own resources the package needs
+    QVXSection* section_ = nullptr;                  // the one being made
+    std::list<Held<QVXPublishableSection>> lenders_; // the package needs their own resources
     QVXGraphicResource* graphics_ = nullptr;
     std::vector<QVXEmbeddedFont*> fonts_; // collected for it
     bool gathers_ = false;                // contents of several managers, of which these have no other owner

@@ -1,4 +1,4 @@
-// What can be published besides models: a plotted sheet, and data without graphics.
+// Sections that can be published besides models: a plotted sheet, and data without graphics.
 #pragma once
 
 #include "qvx/package/Elements.h"

@@ -1,4 +1,4 @@
-// What viewers are told of a model besides its stream: light, edges, compass, and from where it is seen.
+// Properties that tell viewers of a model besides its stream: light, edges, compass, and from where it is seen.
 #pragma once
 
 #include "qvx/package/PropertyContainer.h"

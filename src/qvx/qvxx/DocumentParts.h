@@ -98,7 +98,7 @@ public:
 
     bool addQVXDocument(QVXXQVXDocument* document); // false if it is here already
     const std::vector<QVXXQVXDocument*>& documents() const { return documents_.all(); }
-    const std::vector<QVXCore::QVXString>& manifestReferences() const { return references_; } // that were read
+    const std::vector<QVXCore::QVXString>& manifestReferences() const { return references_; } // as they were read
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override;
     void read(QVXCore::QVXInputStream& stream);
 

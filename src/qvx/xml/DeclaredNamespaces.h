@@ -24,7 +24,7 @@ public:
     {
         byPrefix_.insert(others.byPrefix_.begin(), others.byPrefix_.end());
     }
-    // What an element declares, but for the prefixes of packages themselves.
+    // Adds the namespaces that an element declares, but for the prefixes of packages themselves.
     void read(const char** attributes)
     {
         constexpr std::string_view declaration = "xmlns:";

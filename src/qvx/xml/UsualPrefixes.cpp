@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::size_t longestURI = 2000; // it may go to a great many elements
 
-// What readers expect in front of the names of a namespace; null when it is none of ours.
+// The prefix that readers expect for a namespace; null when it is none of ours.
 const char* usualPrefix(std::string_view name)
 {
     constexpr std::string_view ours = "QVX-";

@@ -38,7 +38,7 @@ private:
 
     QVXCore::QVXXMLCallback& reader_;
     Declarations declarations_;                         // in force; the last one of a prefix counts
-    Declarations::iterator last_ = declarations_.end(); // that was looked up: most elements share theirs
+    Declarations::iterator last_ = declarations_.end(); // looked up last: most elements share theirs
     std::vector<Declarations::iterator> order_;         // in which they were made
     std::string own_;                                   // namespace of a document that is none of the known ones
     std::size_t depth_ = 0, element_ = 0;

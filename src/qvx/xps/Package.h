@@ -28,8 +28,8 @@ protected:
     HeldList<Part> parts_;
 };
 
-// What is added or removed answers whether it was. A new one goes to the end, or behind another, or in front of all; one
-// that was owned is the caller's when it is removed.
+// Adding and removing answer whether anything has changed. A new one goes to the end, or behind another, or in front of
+// all; one that was owned is the caller's when it is removed.
 class XPSFixedDocument : public XPSList<XPSFixedPage> {
 public:
     XPSFixedDocument() : XPSList(u"FixedDocument.fdoc") {}
@@ -58,7 +58,7 @@ public:
 
 class XPSPackage : public OPCPackage {
 public:
-    // And owns it. The one before is the caller's.
+    // Takes it over. The one before is the caller's.
     XPSFixedDocumentSequence* setFixedDocumentSequence(XPSFixedDocumentSequence* sequence);
     XPSFixedDocumentSequence* fixedDocumentSequence() const { return sequence_.get(); }
 

@@ -48,13 +48,13 @@ private:
     QVXXMLElementBuilder defaultBuilder_;
     QVXXMLElementBuilder* builder_ = &defaultBuilder_;
     std::uint32_t instanceCount_ = 0;
-    std::unique_ptr<QVXDefinedObject> object_; // or instance, whose element is open
+    std::unique_ptr<QVXDefinedObject> object_; // the object or instance whose element is open
     struct Set {
         QVXCore::QVXString id;
         Ids references;
         Properties properties;
     };
-    std::vector<Set> sets_; // that are open, each within the one before
+    std::vector<Set> sets_; // the open ones, each within the one before
 };
 
 }

@@ -1,5 +1,6 @@
-// What came out of an open package and still has its bytes there. It keeps the package open, also without the reader, and
-// finds the entry by the name that it has in that package, whatever the thing is called since.
+// An entry of an open package, for something that came out of it and still has its bytes there. It keeps the package
+// open, also without the reader, and is found by the name that it has in that package, whatever the thing is called
+// since.
 #pragma once
 
 #include "qvxcore/InputStream.h"
@@ -15,7 +16,7 @@ struct OpenPackage;
 class StoredEntry {
 public:
     StoredEntry() = default;
-    StoredEntry(QVXPackageReader* reader); // of no package without one
+    StoredEntry(QVXPackageReader* reader); // without a reader it is in no package
 
     explicit operator bool() const { return package_ != nullptr; }
     QVXPackageReader* reader() const;                 // null once that is gone

@@ -65,18 +65,18 @@ public:
     virtual DigestMethod& digestMethod() = 0; // the same each time
 
     std::vector<std::unique_ptr<QVXSignature::Reference>> references;
-    std::unique_ptr<QVXResource> resource; // by which the package lists the document; made when there is none
+    std::unique_ptr<QVXResource> resource; // the package lists the document by it; made when there is none
 };
 
 // All requests of a package, by what they refer to.
 class SignatureReferences {
 public:
     void add(QVXSignatureRequest& request, const QVXManifest& manifest);
-    // What is written is digested for all who refer to the target.
+    // The bytes are digested for all who refer to the target.
     void write(const QVXXMLSerializable* target, const QVXCore::QVXString& entryName, QVXCore::QVXOutputStream& entry,
         const std::function<void(QVXCore::QVXOutputStream&)>& bytes);
 
-    // Of a request, which writes it itself.
+    // Whether the resource is the document of a request, which writes it itself.
     bool isDocument(const QVXResource& resource) const { return documents_.contains(&resource); }
 
 private:
