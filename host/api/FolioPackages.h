@@ -15,7 +15,7 @@
 
 inline constexpr const char16_t* publishListRole = u"Brixel Drawing Set Data"; // of the list that made the package
 
-// What goes into a package besides its sheets.
+// The contents of a package besides its sheets.
 struct QVXGlobalSectionMetadata {
     std::vector<std::unique_ptr<QVXToolkit::QVXProperty>> properties;
     std::vector<std::unique_ptr<QVXToolkit::QVXResource>> resources;

@@ -1,5 +1,5 @@
-// What modules can bring to publishing. Each registers its service while it loads, and exports the functions that are
-// declared here; publishing finds them by their names, and goes on without those that are missing.
+// Services that modules can bring to publishing. Each module registers its own while it loads, and exports the
+// functions that are declared here; publishing finds them by their names, and goes on without those that are missing.
 #pragma once
 
 #include "host/api/PublishList.h"
@@ -15,7 +15,7 @@ bool zqbgPackageAndRun(ZqPlDSDData& list);
 // In the process in the background it hears of each sheet, and of each file that is done.
 void zqbgCurrentSheetInfo(const ZqPlDSDEntry& sheet, int number, int count);
 void zqbgQVXOutput(ZqText path);
-// What it needs to know lies in the current drawing: made before a copy is saved, applied when a job opens one.
+// Notes for it lie in the current drawing: made before a copy is saved, applied when a job opens one.
 ZqStatus zqbgCreateBGPlotDict();
 ZqStatus zqbgApplyBGPlotDict();
 
@@ -23,6 +23,6 @@ ZqStatus zqbgApplyBGPlotDict();
 bool GetPlotStampOn();
 void SetPlotStampOn(bool on);
 void GetPlotStampSettingsPath(ZqString& path);
-void runPltStampDialogCommand();                       // in which the user makes the settings
+void runPltStampDialogCommand();                       // the user makes the settings there
 void SetPlotStampDrawingName(const ZqString* drawing); // null: none
 }

@@ -11,7 +11,7 @@ namespace host {
 
 std::string inQuotes(std::string_view text); // and cut, if it is long
 
-// What has been named so far. Letter case is ignored.
+// The names so far. Letter case is ignored.
 class Names {
 public:
     // The place for the id of a new name. What every drawing has may be described once.

@@ -1,4 +1,4 @@
-// What a drawing holds, for those in the host who read, write and draw it.
+// The contents of a drawing, for those in the host who read, write and draw it.
 #pragma once
 
 #include "host/api/Entities.h"
@@ -9,7 +9,7 @@
 
 namespace host {
 
-// What ZqDbDatabase::dbmod is made of. Another view is saved, but nobody is asked about it.
+// The bits of ZqDbDatabase::dbmod. Another view is saved, but nobody is asked about it.
 constexpr int objectsChanged = 1;
 constexpr int viewChanged = 16;
 
@@ -22,7 +22,8 @@ struct ZqDbDatabase::Contents {
     Contents& operator=(const Contents&) = delete;
     void moveTo(ZqDbDatabase& database); // its ids lead there from now on
 
-    // What has names of its own. The first five lie in tables, in the order of the file; the others in dictionaries.
+    // The kinds of objects with names. The first five lie in tables, in the order of the file; the others in
+    // dictionaries.
     enum Kind {
         linetypes,
         textStyles,
@@ -37,30 +38,30 @@ struct ZqDbDatabase::Contents {
     };
     ZqArray<ZqDbObjectId> tables[images];
 
-    // Of a linked drawing: model space of the one that is open and shows it. Else null.
+    // In a linked drawing, model space of the drawing that is open and shows it. Else null.
     ZqDbObjectId shownIn;
 
     // How much there is to draw.
     struct Cost {
         uint64_t strokes = 0;
-        int depth = 0; // of blocks inside each other
+        int depth = 0; // how deep blocks stand within blocks
     };
     std::map<ZqDbObjectId, Cost> costs; // of blocks and the contents of layouts, without linked drawings
     Cost modelCost;                     // with them
 
-    ZqArray<ZqDbObjectId> fieldTexts; // that the file held; each sheet brings those of linked drawings up to date
+    ZqArray<ZqDbObjectId> fieldTexts; // held by the file; each sheet brings those of linked drawings up to date
 
     // The drawing's file and all that are linked to it, as they were before they were read; missing ones, too.
     std::map<ZqString, ZqFileState> files;
     size_t fileHash = 0; // the bytes of its own file, as they were read or saved
 
-    // Of its variables, what the file keeps while they have other values for this run.
+    // The values that the file keeps for variables which have others for this run.
     std::map<ZqText, int> ownValues;
 
     ZqDbObject* find(ZqDbObjectId id) const; // null when there is none
     void erase(ZqDbObjectId id);
 
-    // What is known to be there, and to be a T.
+    // For an object that is known to be there, and to be a T.
     template<class T> T& get(ZqDbObjectId id) const { return static_cast<T&>(*find(id)); }
 
     // Takes an object in. One without a handle gets the next free one as soon as somebody asks for a handle.
@@ -88,7 +89,8 @@ struct ZqDbDatabase::Contents {
     // Gives all objects their handles. Answers null, or one of two objects that came with the same.
     ZqDbObjectId settleHandles();
 
-    // What has a name gets a handle that follows from it, so that it is the same in every session without being saved.
+    // An object with a name gets a handle that follows from it, so that it is the same in every session without being
+    // saved.
     static uint64_t handleFor(uint64_t owner, ZqText name);
     static constexpr uint64_t firstNamed = uint64_t(1) << 40; // the handles below are for entities
 

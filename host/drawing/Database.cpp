@@ -126,7 +126,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 
 ZqStatus ZqDbDatabase::krxIn(ZqText path) { return readKrtFile(path); }
 
-// What the user looks at, as far as it is still there.
+// Keeps what the user looks at, as far as it is still there.
 static void keepView(const ZqDbDatabase& old, ZqDbDatabase& now)
 {
     const auto before = zqdbOpen<ZqDbDictionary>(old.layoutDictionary);

@@ -134,7 +134,7 @@ private:
         return layer && !layer->isShown(!isModel && zqrxCast<ZqDbBlockReference>(&entity));
     }
 
-    // What lies on layer 0 of a block looks as if it lay where the block does.
+    // Entities on layer 0 of a block look as if they lay where the block does.
     ZqDbObjectId layerOf(const ZqDbEntity& entity) const
     {
         const ZqDbDatabase* const drawing = entity.layerId.database();
@@ -153,7 +153,7 @@ private:
     ZqGiWorldDraw& draw_;
     ZqArray<ZqGeMatrix3d> matrices_{ZqGeMatrix3d()};
     ZqDbObjectId layer_;    // where the innermost one seems to lie
-    bool isInside_ = false; // of the entity that is measured
+    bool isInside_ = false; // within the entity that is measured
 };
 
 class Measuring : public ZqGiWorldDraw {

@@ -1,5 +1,5 @@
-// What docs/drawing.md describes: the attributes of each element, in the order in which they are written. One list for
-// the reader and the writer. An `Io` has need() for what must be there, may() for what is left out while it has the
+// The attributes of each element, as docs/drawing.md describes them, in the order in which they are written. One list
+// for the reader and the writer. An `Io` has need() for what must be there, may() for what is left out while it has the
 // start value given here, and both again for the names of other things.
 #pragma once
 

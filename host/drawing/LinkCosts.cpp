@@ -9,7 +9,7 @@ namespace {
 // How a block or layout shows a linked drawing.
 struct Use {
     double times = 0;
-    int depth = 0; // of the blocks around it
+    int depth = 0; // how many blocks are around it
 };
 using Uses = std::map<ZqDbObjectId, Use>; // by the linked drawing's block
 

@@ -26,7 +26,7 @@ std::map<ZqString, ZqString>& originals();
 // The file that the user knows a drawing by.
 const ZqString& knownFile(const ZqDbDatabase& drawing);
 
-// What tells the drawings apart that are linked to this one: their names without endings, and as much of their folders as
+// Names that tell apart the drawings that are linked to this one: without endings, and with as much of their folders as
 // that takes.
 std::map<const ZqDbDatabase*, ZqString> linkNames(const ZqDbDatabase& drawing);
 

@@ -32,12 +32,12 @@ struct Complaints {
     std::map<ZqString, ZqFileState> told;
 };
 
-// What a drawing and all that are linked to it share while they are read.
+// Shared by a drawing and all that are linked to it while they are read.
 struct Family {
     ZqDbObjectId shownIn; // model space of the drawing that is opened
     uint64_t bytes = 0;
     ZqArray<ZqString> open; // inside each other
-    uint64_t circles = 0;   // that were cut
+    uint64_t circles = 0;   // how many were cut
     int complaints = 0;
     std::map<ZqString, std::shared_ptr<ZqDbDatabase>> linked;
     std::map<ZqString, ZqFileState> files; // as they were before they were read
@@ -87,7 +87,7 @@ private:
     template<class T> T& record(Kind kind);
     template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
     template<class T> T& entity();
-    void settle(ZqDbEntity&) {} // what is particular to some classes
+    void settle(ZqDbEntity&) {} // some classes have more to settle
     void settle(ZqDbPolyline& line);
     void settle(ZqDbHatch& hatch) { count({uint64_t(strokesOf(hatch)), 0}); }
     void settle(ZqDb3dSolid& shell) { count({shell.faces.size(), 0}); }
@@ -119,13 +119,13 @@ private:
     ZqArray<unsigned> places_{place::top};
 
     ZqDbBlockTableRecord* space_ = nullptr; // takes the entities
-    Contents::Cost cost_;                   // of them so far
+    Contents::Cost cost_;                   // of the entities so far
     ZqDbLayout* layout_ = nullptr;
     bool hasCurrentLayout_ = false;
-    std::set<const DrawingVariable*> variables_; // that were there
+    std::set<const DrawingVariable*> variables_; // met in the file so far
     ZqDbBlockReference* insert_ = nullptr;
     ZqDbText* textEntity_ = nullptr;
-    std::string characters_; // of its text
+    std::string characters_; // the text inside it so far
 
     struct Remembered {
         long line;
@@ -245,7 +245,7 @@ void Reader::parse(const std::string& bytes)
 
     if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) != XML_STATUS_OK)
         throw Slip(problem_.empty() ? at(line()) + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
-    parser_ = nullptr; // what is told from here on has no line
+    parser_ = nullptr; // complaints from here on have no line
 }
 
 void Reader::startElement(const char* name, const char** attributes)
@@ -585,7 +585,7 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
     try {
         std::error_code none;
         const auto status = std::filesystem::status(zqNativePath(path), none);
-        if (exists(status) && !is_regular_file(status)) // what comes from the keyboard, say, may never end
+        if (exists(status) && !is_regular_file(status)) // input from the keyboard, say, may never end
             throw Slip(QVXCore::toUtf8(path) + ": not a regular file");
         auto linked = std::make_shared<ZqDbDatabase>();
         linked->contents().shownIn = family_.shownIn;
@@ -638,7 +638,7 @@ void readLinks(ZqDbDatabase& drawing)
     family.open.push_back(knownFile(drawing));
     Reader(drawing, drawing.fileName, family).readLinks();
     auto& files = drawing.contents().files;
-    family.files[drawing.fileName] = files[drawing.fileName]; // for that, it was not read
+    family.files[drawing.fileName] = files[drawing.fileName]; // the drawing itself was not read again
     files = std::move(family.files);
 }
 

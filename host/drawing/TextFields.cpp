@@ -44,7 +44,7 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
         values[u"path"] = name;
     }
 
-    // What stands in blocks and linked drawings follows the sheet that shows it.
+    // Texts in blocks and linked drawings follow the sheet that shows them.
     if (const auto shown = zqdbOpen<ZqDbLayout>(layout.isNull() ? currentLayout : layout))
         values[u"layout"] = shown->layoutName;
     for (const ZqDbObjectId id : contents_->tables[Contents::blocks])

@@ -55,7 +55,7 @@ int wholeNumber(std::string_view text, int least, int most)
     return value;
 }
 
-// What stands on both sides of the colon.
+// The numbers on both sides of the colon.
 Scale takeRatio(std::string_view text)
 {
     const size_t colon = text.find(':');

@@ -12,11 +12,11 @@ struct WideCorner {
     ZqGePoint2d before, after; // from there to the left edge: of what leads there, and of what goes on
 };
 
-// In the line's own plane. Arcs become chords, along which the width changes evenly. What is closed does not repeat its
-// first corner.
+// The corners lie in the line's own plane. Arcs become chords, along which the width changes evenly. A closed line does
+// not repeat its first corner.
 ZqArray<WideCorner> cornersOf(const ZqDbPolyline& line, double deviation);
 
-// What bounds that area: one way all around it, or two where the line is closed.
+// The edges of that area: one way all around it, or two where the line is closed.
 ZqArray<ZqArray<ZqGePoint2d>> edgesOf(const ZqArray<WideCorner>& line, bool closed);
 
 // The same as one way. Covered is all that the outline winds around. It may cross itself.

@@ -36,7 +36,7 @@ public:
 
     // Throws a std::runtime_error when there is something that no reader would take.
     std::string write(uint64_t longest);
-    std::string leftOut() const; // what modules have put into the drawing and no file can hold: "ZqDbXline 3F"
+    std::string leftOut() const; // objects of modules that no file can hold: "ZqDbXline 3F"
 
     template<class T> void need(const char* name, T&& field) { attribute(name, host::write(field)); }
     template<class T> void may(const char* name, T&& field, std::string_view start)
@@ -63,7 +63,7 @@ private:
     }
     void expect(ZqDbObjectId dictionary);
 
-    // What is written now; null when it is no T.
+    // The object, which counts as written from now on; null when it is no T.
     template<class T> T* written(ZqDbObjectId id)
     {
         T* const object = zqrxCast<T>(contents_.find(id));
@@ -106,7 +106,7 @@ private:
     uint64_t lastNeeded_ = ~uint64_t(0); // the handles above it are left out
     ZqArray<uint64_t> handles_;          // of the entities, as they were written
 
-    // What a layout has from its page setup; it then leaves out what is alike.
+    // The attributes that a layout has from its page setup; it leaves out those that are alike.
     std::map<std::string_view, std::string> inherited_;
     bool inherits_ = false;
 };

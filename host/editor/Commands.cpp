@@ -84,7 +84,7 @@ void Commands::run(ZqText line)
     const ZqString name = running_->global;
     running_.reset();
     const bool failedNow = std::exchange(failed, failed || failedBefore);
-    // What follows may count on what this command was to do.
+    // The next lines may count on what this command was to do.
     if (failedNow && !interrupted()) stopScript(u"The script ends at this line: " + typedLine_);
     if (cancelled_) return;
     the<Editor>().reactors.notify<ZqEditorReactor>(
@@ -112,7 +112,7 @@ void Commands::list() const
     terminal().print(u"\n");
 }
 
-// What follows in a script would be taken for commands, but may be answers.
+// The next lines of a script would be taken for commands, but may be answers.
 void Commands::refuse(ZqText line)
 {
     ZqString reason = u"Unknown command: " + ZqString(line);

@@ -101,7 +101,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
         std::error_code none;
         do
             name = u"Drawing" + numberText(++newDrawings_) + u".krt";
-        while (exists(zqNativePath(name), none)); // which is to be opened by that name
+        while (exists(zqNativePath(name), none)); // a file that exists is opened by its name
     } else {
         name = absolutePath(path, {});
         const ZqStatus status = database->readKrtFile(name);

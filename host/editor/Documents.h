@@ -47,7 +47,7 @@ public:
     void removePlotReactor(ZqApPlotReactor* reactor) override;
 
     OpenDrawing* find(const ZqApDocument* document) const; // null when it is not open
-    void refreshAll() const; // what cannot be read any more is told, and fails when it is used
+    void refreshAll() const; // a drawing that cannot be read any more is told, and fails when it is used
 
     bool inApplicationContext = true;
     ReactorList plotReactors;
@@ -56,7 +56,7 @@ private:
     std::vector<std::unique_ptr<OpenDrawing>> open_;
     ZqApDocument* current_ = nullptr;
     ZqApDocument* active_ = nullptr;
-    ZqArray<ZqModule> resources_; // that were current before
+    ZqArray<ZqModule> resources_; // the ones current before
     int newDrawings_ = 0;
 };
 Documents& documents();

@@ -125,7 +125,7 @@ bool saveQuickly(OpenDrawing& drawing)
 
 enum class Changes { none, saved, givenUp };
 
-// What becomes of them at a close. Empty when the drawing stays open.
+// Settles unsaved changes at a close. Empty when the drawing stays open.
 std::optional<Changes> settleChanges(OpenDrawing& drawing)
 {
     if (!(zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask())) return Changes::none;
@@ -165,7 +165,7 @@ bool closeDrawing(OpenDrawing& drawing)
         refuse(u"The drawing is in use: " + drawing.fileName);
         return false;
     }
-    // What the user has given up is not published, but what the file holds.
+    // Changes that the user has given up are not published, but the file as it is.
     if (changes != Changes::givenUp || file.empty() || variableText(u"AUTOMATICPUB") == u"0") return true;
     if (!openDrawing(file)) return true;
     OpenDrawing& unchanged = *documents().find(documents().currentDocument());

@@ -62,7 +62,7 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
     }
 }
 
-// Of an attribute, nobody sees the definition in the block, but only what each insert has of it.
+// Nobody sees the definition of an attribute in the block, but only what each insert has of it.
 bool isSeen(const ZqDbEntity* entity, bool inBlock)
 {
     return entity && !(inBlock && zqrxCast<ZqDbAttributeDefinition>(entity));
@@ -87,7 +87,7 @@ bool findNested(ZqText handles, ZqPicked& picked)
     }
 }
 
-// What can be picked of a block, a line each.
+// A line for each entity of a block that can be picked.
 ZqString pickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0)
 {
     constexpr int deepest = 3; // blocks may contain themselves
@@ -255,7 +255,7 @@ ZqResult zqedGetNested(ZqText prompt, ZqArray<ZqPicked>& picked)
         const auto answer = host::askText(prompt, false, true, choice);
         if (!answer) return zqCancel;
         picked.clear();
-        std::set<ZqPicked> known; // who names one twice still means one
+        std::set<ZqPicked> known; // an entity named twice counts once
         ZqText wrong;
         for (ZqText rest = *answer; !rest.empty() && wrong.empty();) {
             const ZqText handles = host::takePart(rest, u' ');

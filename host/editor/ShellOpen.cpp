@@ -39,7 +39,7 @@ int zqShellOpen(ZqText path)
     const std::filesystem::path file = std::filesystem::absolute(zqNativePath(path), none);
     if (!exists(file, none)) return exists(file.parent_path(), none) ? noFile : noFolder;
 
-    // Which program a file belongs to, the desktop knows. Some desktops wait for that program to end; we don't.
+    // The desktop knows which program a file belongs to. Some desktops wait for that program to end; we don't.
     pid_t child = 0;
     const char* const arguments[] = {"xdg-open", file.c_str(), nullptr};
     if (const int error = spawnApart(child, arguments))

@@ -12,7 +12,7 @@ std::optional<ZqString> variableText(ZqText name); // none when it cannot be rea
 bool setVariableText(ZqText name, ZqText value);
 bool setForThisRun(ZqText name, ZqText value);   // later ones find the value that was kept before
 ZqString whyNotSet(ZqText name, ZqText value);   // to tell the user
-void applyThisRunsValues(ZqDbDatabase& drawing); // those that drawings have themselves; it keeps its own in its file
+void applyThisRunsValues(ZqDbDatabase& drawing); // for the drawing's own variables; its file keeps their old values
 ZqString variableNames();
 ZqString valuesOf(ZqText name); // "a whole number from 0 to 2"
 

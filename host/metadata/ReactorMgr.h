@@ -33,7 +33,7 @@ public:
     void notifyBeginSheet() override;
     void notifyBeginEntity() override;
     void notifyEndEntity() override;
-    void notifyEndSheet() override; // what was collected stays until the next sheet begins
+    void notifyEndSheet() override; // the collected data stays until the next sheet begins
 
     std::unique_ptr<QVXToolkit::QVXProperty> makeProperty(const ZqQXRProperty& property) const override;
 

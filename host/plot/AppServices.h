@@ -23,10 +23,10 @@ public:
 
 private:
     PlotLog log_;
-    ZqString lastFile_; // that a job has written
+    ZqString lastFile_; // the last one that a job has written
 };
 
-// What modules are told about plots in the background. There are none, unless a test says so.
+// Tells modules about plots in the background. There are none, unless a test says so.
 struct BackgroundPlot {
     int state = 0; // 2: one is running
     bool isThisProcess = false;

@@ -63,7 +63,7 @@ protected:
         surface_.reset(create(write, this, page.width / point, bottom_));
     }
 
-    // Of a page whose size is set, cairo leaves out what lies beyond the last whole point, so there is a little more.
+    // Cairo leaves out what lies beyond the last whole point of a page whose size is set, so there is a little more.
     void resize(void (*set)(cairo_surface_t*, double, double), const DisplayList& page)
     {
         const std::pair size(page.width, page.height);
@@ -98,7 +98,7 @@ protected:
         return works();
     }
 
-    PlotFile file_;  // that is plotted to
+    PlotFile file_;  // the one plotted to
     PlotFile drawn_; // takes what cairo writes, where more has to be done with it
 
 private:
@@ -130,8 +130,8 @@ public:
     }
 
 private:
-    // What shines through makes an image of all around it, which is too much for a line across the sheet. Lines
-    // and letters are thinned with the white of the paper instead.
+    // A transparent item makes an image of all around it, which is too much for a line across the sheet. Lines and
+    // letters are thinned with the white of the paper instead.
     static ZqArray<DisplayList::Item> withOpaqueLines(ZqArray<DisplayList::Item> items)
     {
         constexpr float broadest = 2; // millimetres; broader lines would hide letters, so they count as areas
@@ -149,7 +149,7 @@ private:
         return items;
     }
 
-    // Of the images that stand where something shines through, and may take all of a page.
+    // The resolution of images that stand where something shines through, and may take all of a page.
     static double dotsPerInch(double width, double height)
     {
         constexpr double finest = 300, most = 100'000'000, mostInARow = 30'000;

@@ -82,7 +82,7 @@ std::unique_ptr<ZqPlPlotConfig> builtIn(ZqText name)
     return nullptr;
 }
 
-// Of those in the user's folder.
+// The names of the configurations in the user's folder.
 ZqArray<ZqString> ownNames()
 {
     ZqArray<ZqString> names;
@@ -181,7 +181,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     std::unique_ptr<ZqPlPlotConfig> config;
     const std::filesystem::path file = zqNativePath(path);
     std::error_code none;
-    if (!exists(file, none)) return nullptr; // which callers tell
+    if (!exists(file, none)) return nullptr; // callers tell of that
     std::ifstream in;
     if (std::filesystem::is_regular_file(file, none) && std::filesystem::file_size(file, none) <= longestFile)
         in.open(file);

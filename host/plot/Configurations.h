@@ -13,7 +13,7 @@ public:
     ZqStatus save(const ZqPlPlotConfig& config, ZqText path) override;
     ZqString standardName(int number) override;
 
-    ZqArray<ZqString> names() const; // of all that there are
+    ZqArray<ZqString> names() const; // of all configurations
 
     std::shared_ptr<const ZqPlPlotConfig> current; // set while a document is plotted
 };

@@ -74,9 +74,9 @@ struct DisplayList {
     double width = 0;
     double height = 0;
     ZqString name;            // of the sheet; may be empty
-    ZqString drawing;         // that it shows; may be empty
-    bool multiply = false;    // what is drawn over something else darkens it
-    bool hidesLayers = false; // its readers can, and show them again; the first page of a PDF decides for all
+    ZqString drawing;         // the one that it shows; may be empty
+    bool multiply = false;    // items darken what lies under them
+    bool hidesLayers = false; // readers can hide and show them; the first page of a PDF decides for all
     int rasterLimit = 0;      // images are scaled down to so many dots per inch; 0: they are not
     int monochromeLimit = 0;
 

@@ -1,4 +1,4 @@
-// What the host's own plotting has to tell: to whoever handles the errors of plotting, else to the user.
+// Problems of the host's own plotting are told here: to whoever handles the errors of plotting, else to the user.
 #pragma once
 
 #include "host/api/Types.h"
@@ -7,7 +7,7 @@ namespace host {
 
 void tellPlotFileError(ZqText reason); // why a plot file cannot be written
 
-// What a sheet cannot show as its drawing wants it.
+// Things that a sheet cannot show as its drawing wants them.
 enum class Lack { image, linkedDrawing, font, letters };
 
 // Becomes a warning in the log of the job, if there is one. The log tells of each sheet what it lacks; the user of a

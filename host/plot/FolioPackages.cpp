@@ -240,7 +240,7 @@ public:
     }
 
 private:
-    // With the first page. The configuration has the password of the job only while its first sheet is plotted.
+    // Comes with the first page. The configuration has the password of the job only while its first sheet is plotted.
     void begin(const DisplayList& page)
     {
         const bool joins = packages_->isMultiSheet && !packages_->packages.empty();

@@ -12,8 +12,8 @@ namespace host {
 
 enum class PackageForm { qvx6, qvxx };
 
-// What sheets hold lies in one private file until the packages are written, so that memory does not grow with them.
-// The file has no name, so nothing of it is left, whatever ends the host.
+// The contents of sheets lie in one private file until the packages are written, so that memory does not grow with
+// them. The file has no name, so nothing of it is left, whatever ends the host.
 class Spool {
 public:
     Spool();

@@ -71,7 +71,7 @@ CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, int orientatio
     return cairo_status(cairo.get()) ? nullptr : std::move(whole);
 }
 
-// What of an image lies within a rectangle of the page.
+// The part of an image that lies within a rectangle of the page.
 DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Rectangle& seen)
 {
     const double determinant = m.xx * m.yy - m.xy * m.yx;
@@ -85,7 +85,7 @@ DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Re
         int(std::ceil(dots(1 - part.bottom, all.height))) - top};
 }
 
-// Those that were shown last, since the same ones are shown many times: on a sheet, and on the next ones.
+// The images that were shown last, since the same ones are shown many times: on a sheet, and on the next ones.
 class Shown {
 public:
     std::function<bool()> isUnwanted;

@@ -16,12 +16,12 @@ struct Picture {
 };
 Picture readPicture(const std::filesystem::path& path);
 
-void forgetImages(); // those that are kept for the next sheets
+void forgetImages(); // drops those that are kept for the next sheets
 
 // Until the images are forgotten, a page is left unfinished as soon as nobody wants it any more.
 void stopDrawing(std::function<bool()> isUnwanted);
 
-// What a page shows of an image file: no more dots than the page takes, and of a large one only what lies on the page.
+// An image file as a page shows it: no more dots than the page takes, and of a large one only what lies on the page.
 struct ShownImage {
     cairo_surface_t* dots = nullptr; // until the next one is loaded; null when the file cannot be read
     PlaneMatrix place;               // from a square of size 1 to that of the whole image
@@ -33,8 +33,8 @@ public:
 
     bool areUnwanted() const; // since nobody waits for the page any more
 
-    // What cannot be read is told to the user. The unique id of the dots tells them from others, and with them goes
-    // their file, a PNG or JPEG.
+    // The user is told of an image that cannot be read. The unique id of the dots tells them from others, and with them
+    // goes their file, a PNG or JPEG.
     ShownImage load(const DisplayList::Image& image, int clip);
 
     // Fills the square from (0, 0) to (1, 1), which the image's matrix takes to the page.

@@ -114,7 +114,7 @@ private:
     }
 
     const DotArea area_;
-    unsigned char* row_; // that is filled next
+    unsigned char* row_; // filled next
     const int stride_, width_, height_;
     const bool hasTwoColors_;
     std::vector<Share> columns_;
@@ -142,8 +142,8 @@ uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255
     return alpha << 24 | thinned(red) << 16 | thinned(green) << 8 | thinned(blue);
 }
 
-// What a decoder wants beside the file: libraries report errors by a jump, which must not pass anything with a
-// destructor.
+// The memory of a decoder, which stands outside it: libraries report errors by a jump, which must not pass anything
+// with a destructor.
 struct Rows {
     ImageHeader header;
     bool hasAlpha = false;

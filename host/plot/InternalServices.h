@@ -1,4 +1,4 @@
-// What plot commands share.
+// Shared by plot commands.
 #pragma once
 
 #include "host/api/PlotServices.h"

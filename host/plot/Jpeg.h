@@ -18,7 +18,7 @@ struct JpegErrors : jpeg_error_mgr {
     {
         jpeg_std_error(this);
         output_message = [](j_common_ptr) {};
-        emit_message = [](j_common_ptr read, int) { // of warnings, only that of missing dots matters
+        emit_message = [](j_common_ptr read, int) { // only the warning of missing dots matters
             if (read->err->msg_code == JWRN_HIT_MARKER) read->err->error_exit(read);
         };
         error_exit = [](j_common_ptr failed) { std::longjmp(static_cast<JpegErrors*>(failed->err)->back, 1); };

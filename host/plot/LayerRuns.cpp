@@ -5,7 +5,7 @@
 namespace host {
 namespace {
 
-constexpr int cells = 256;   // that the page is divided into, each way
+constexpr int cells = 256;   // the page is divided into so many, each way
 constexpr int smallBox = 16; // cells; there it makes no difference where in it a line runs
 
 DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& item)
@@ -92,7 +92,7 @@ ZqArray<DisplayList::Item> gatheredByLayer(const DisplayList& page)
     // An item joins the last group of its layer, unless a later group has drawn where it lies.
     ZqArray<int> lastOfLayer(page.layers.size(), -1);
     ZqArray<int> groupOf;
-    ZqArray<size_t> starts{0}; // of each group among the gathered items
+    ZqArray<size_t> starts{0}; // where each group begins among the gathered items
     for (const DisplayList::Item& item : page.items) {
         const auto& rows = touched.by(item);
         const auto forAll = [&](const auto& function) {

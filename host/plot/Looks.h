@@ -20,7 +20,7 @@ struct Layer {
     bool isFrozen; // blocks on it are hidden with all that is in them
 };
 
-// What an entity is drawn with, and what the entities of a block take over from their reference.
+// The looks that an entity is drawn with, and that the entities of a block take over from their reference.
 struct Look {
     const Layer* layer = nullptr;
     ZqDbObjectId linetype;

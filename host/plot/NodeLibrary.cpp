@@ -18,7 +18,7 @@ public:
           found_(found)
     {
         for (const auto& [place, node] : found.nodeOf)
-            places_.try_emplace(node, &place); // what is around others comes first
+            places_.try_emplace(node, &place); // outer places come first
     }
 
     QVXObject* object(int node);
@@ -33,10 +33,10 @@ private:
     QVXContent& content_;
     const ZqString& drawing_;
     const EntityInfo& found_;
-    std::map<int, const Place*> places_; // of each node the outermost
+    std::map<int, const Place*> places_; // the outermost of each node
 };
 
-// Of the nearest block reference around the place that has a node of its own.
+// The object of the nearest block reference around the place that has a node of its own.
 QVXObject* NodeLibrary::Sheet::parent(const Place& place)
 {
     Place around = place;

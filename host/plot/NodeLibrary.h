@@ -30,7 +30,7 @@ private:
     class Sheet;
 
     QVXCore::TextMap<QVXToolkit::QVXObject*> objects_; // by all that they say, and of what
-    QVXToolkit::QVXEntity* entity_ = nullptr;          // of them all; it says nothing itself
+    QVXToolkit::QVXEntity* entity_ = nullptr;          // the one of all objects; it says nothing itself
 };
 
 }

@@ -12,7 +12,7 @@
 namespace host {
 namespace {
 
-constexpr size_t pointsOfAText = 16;     // that it takes besides its letters, and so does an image
+constexpr size_t pointsOfAText = 16;     // besides its letters; an image takes as many
 constexpr size_t mostSeen = 500'000'000; // points that lie on the page or beside it
 constexpr int askedAgainAfter = 100;     // entities
 constexpr size_t deepestNesting = 100;   // of blocks
@@ -100,7 +100,7 @@ bool Painter::draw(const ZqGiDrawable* drawable)
     return isStopped();
 }
 
-// What draws itself is told to the metadata, with the block references around it.
+// Tells the metadata of an entity that draws itself, with the block references around it.
 void Painter::drawNoted(const ZqDbEntity& entity)
 {
     const int outerNode = node_;
@@ -300,7 +300,7 @@ bool Painter::isWall() const
     return std::hypot(seen.x, seen.y) > thinnestWall;
 }
 
-// Its upper edge, and a line at each end and corner, and where what is round turns away from the viewer.
+// A wall shows its upper edge, and a line at each end and corner, and where what is round turns away from the viewer.
 void Painter::addWall(DisplayList::Kind kind, int count, const ZqGePoint3d* points)
 {
     const ZqGeVector3d rise = std::exchange(rise_, {}), up = ZqGeVector3d(rise).transformBy(matrices_.back());

@@ -75,7 +75,7 @@ private:
     int clip_ = -1;
 
     Look look_;         // of the entity that is being drawn
-    ZqGeVector3d rise_; // of its walls
+    ZqGeVector3d rise_; // of the entity's walls
     int node_ = 0;
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;

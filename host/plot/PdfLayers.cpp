@@ -145,9 +145,9 @@ try {
     FileEnd end(to);
     QPDFWriter writer(document);
     writer.setOutputPipeline(&end);
-    writer.setDecodeLevel(qpdf_dl_none); // what is packed stays as it is
+    writer.setDecodeLevel(qpdf_dl_none); // packed data stays as it is
     writer.write();
-    return !document.anyWarnings(); // what it could not read would be missing
+    return !document.anyWarnings(); // unreadable parts would be missing
 } catch (const std::exception&) {
     return false;
 }

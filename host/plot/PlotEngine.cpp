@@ -34,7 +34,7 @@ std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::strin
     return newPdfSink(path);
 }
 
-// What is plotted for a device goes to a file first, so that the device gets whole jobs only, and each copy alike.
+// A plot for a device goes to a file first, so that the device gets whole jobs only, and each copy alike.
 struct Device {
     std::unique_ptr<SV_Plotter_IO> channel;
     std::unique_ptr<TemporaryFile> file;

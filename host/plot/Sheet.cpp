@@ -18,10 +18,10 @@ constexpr double edge = 5; // millimetres that a drawing leaves free when it is 
 
 using Rectangle = DisplayList::Rectangle;
 
-// What is plotted of a layout.
+// The part of a layout that is plotted.
 struct Part {
     Rectangle area;  // as its viewer sees it
-    bool isCut;      // what lies beside it is not shown
+    bool isCut;      // nothing beside it is shown
     double edge = 0; // to be left free on paper
 };
 
@@ -71,7 +71,7 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
     return {{0, 0, paper.width / unit, paper.height / unit}, false};
 }
 
-// How that comes to lie on paper.
+// How the part comes to lie on paper.
 struct Placing {
     ZqGeMatrix3d matrix;
     Rectangle seen;
@@ -165,7 +165,7 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
     if (page.name.empty()) page.name = layout->layoutName; // only jobs tell these
     if (page.drawing.empty()) page.drawing = id.database()->fileName;
 
-    // Who looks at model space may stand aside of it.
+    // The viewer of model space may stand aside of it.
     ZqGeMatrix3d view;
     const auto viewer =
         zqdbOpen<ZqDbViewport>(layout->modelType && !layout->viewports.empty() ? layout->viewports[0] : ZqDbObjectId());

@@ -14,9 +14,9 @@ namespace {
 constexpr double farOutside = 10'000;
 constexpr double farForDashes = 100;
 constexpr double samePlace = 0.01;    // between the ends of what is closed
-constexpr double samePoint = 1e-6;    // of corners, which have no direction between them then
-constexpr double sharpCorner = 0.3;   // what turns less is round
-constexpr int finestStretch = 10'000; // of dashes: so many steps to their own length
+constexpr double samePoint = 1e-6;    // closer corners have no direction between them
+constexpr double sharpCorner = 0.3;   // a lesser turn is round
+constexpr int finestStretch = 10'000; // dashes stretch in steps, so many to their own length
 
 using Rectangle = DisplayList::Rectangle;
 
@@ -122,8 +122,8 @@ Part partWithin(const Rectangle& area, const ZqGePoint2d& start, const ZqGePoint
     return part;
 }
 
-// What of a line comes into an area, between two of its corners. Only whole patterns are left out, so that the dashes
-// stay where they are.
+// The stretches of a line that come into an area, between two of its corners. Only whole patterns are left out, so that
+// the dashes stay where they are.
 template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqArray<Corner>& line,
     const ZqArray<double>& lengths, size_t first, size_t last, double pattern)
 {
@@ -144,7 +144,7 @@ template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqAr
     return stretches;
 }
 
-// What of an area lies in another one, which may be all of it.
+// The part of an area that lies in another one, which may be all of it.
 ZqArray<ZqGePoint2d> cut(ZqArray<ZqGePoint2d> outline, const Rectangle& area)
 {
     const auto keep = [&outline](double ZqGePoint2d::*way, double sign, double most) {
@@ -489,7 +489,7 @@ void Strokes::push(DisplayList::Item item, std::span<const ZqGePoint2d> points)
     push(item);
 }
 
-// With the points that stand at the end.
+// The item gets the points that stand at the end.
 void Strokes::push(DisplayList::Item item)
 {
     item.count = uint32_t(page_.points.size() - item.first);

@@ -26,7 +26,7 @@ class Strokes {
 public:
     Strokes(DisplayList& page, double deviation) : page_(page), deviation_(deviation) {}
 
-    DisplayList::Rectangle seen; // of the page; nothing lies beside it
+    DisplayList::Rectangle seen; // the part of the page that is seen
 
     // The points of the item are the last ones of the page.
     void add(DisplayList::Item item);

@@ -12,7 +12,7 @@
 namespace host {
 namespace {
 
-// What promptForDetailedPlotSettings can ask for, a bit each.
+// The questions of promptForDetailedPlotSettings, a bit each.
 enum PlotQuestion { askPaper = 1, askOrientation = 2, askArea = 8, askScale = 32 };
 
 constexpr int allAnswered = 100;

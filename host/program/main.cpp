@@ -111,6 +111,6 @@ int main(int count, char** values)
     host::removeLeftFolders();
     const int status = run(arguments);
     host::end();
-    const bool isLost = std::fflush(stdout) != 0 || std::ferror(stdout) != 0; // what was to be shown
+    const bool isLost = std::fflush(stdout) != 0 || std::ferror(stdout) != 0; // the output
     return isLost && status == done ? failed : status;
 }

@@ -1,6 +1,6 @@
-// What docs/publish-list.md describes: the keys of a list's file, in the order in which they are written. One list for
-// the reader and the writer. What is not here is not for files: the password, and what a running job notes about its
-// temporary files.
+// The keys of a list's file, as docs/publish-list.md describes them, in the order in which they are written. One list
+// for the reader and the writer. Not for files are the password, and what a running job notes about its temporary
+// files.
 #pragma once
 
 #include "host/api/PublishList.h"
@@ -16,7 +16,7 @@ struct Target {
     bool needsFolder = false; // a bare name stays one, for it does not say where the file is to go
 };
 
-enum class Section { version, list, sheet, reserved, foreign }; // what is reserved is passed over
+enum class Section { version, list, sheet, reserved, foreign }; // reserved ones are passed over
 Section sectionNamed(ZqText name);
 
 inline constexpr int listVersion = 1;

@@ -11,7 +11,7 @@ namespace fs = std::filesystem;
 namespace host {
 namespace {
 
-constexpr size_t mostNames = 100'000; // that are looked through for one list
+constexpr size_t mostNames = 100'000; // looked through for one list
 
 bool hasDrive(ZqText name) { return name.size() > 1 && name[1] == u':'; }
 

@@ -21,7 +21,7 @@ public:
     // "house.dsd" reads of "out/house.pdf".
     ZqString targetPath(ZqText name) const;
 
-    // In the list. What lies outside its folder has its whole name, unless it is among the relative ones.
+    // The name in the list. A file outside its folder has its whole name, unless it is among the relative ones.
     ZqString nameFor(ZqText path, const std::set<ZqString>& relative = {}) const;
 
     // Whether the list names something by its place outside the list's folder.

@@ -7,6 +7,6 @@ namespace host {
 
 // Both throw a std::runtime_error that says file, line and reason.
 ZqPlDSDData readList(ZqText path);
-ZqPlDSDData parseList(std::string_view text, ZqText path); // of the file with that name
+ZqPlDSDData parseList(std::string_view text, ZqText path); // as if it came from that file
 
 }

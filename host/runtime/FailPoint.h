@@ -7,8 +7,8 @@ namespace host {
 
 struct Failures {
     std::string call; // empty: any
-    int at = 0;       // which of them fails, counted from 1; 0: none
-    int calls = 0;    // that were made
+    int at = 0;       // the number of the call that fails, from 1; 0: none
+    int calls = 0;    // made so far
 };
 
 // To be asked once in each such call. True: fail now.

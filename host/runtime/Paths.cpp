@@ -12,7 +12,7 @@ namespace {
 // The endings of each form of plot; the first is the one that its own devices give.
 const std::vector<ZqText> forms[] = {{u".pdf"}, {u".ps", u".eps"}, {u".qvx"}, {u".qvxx", u".xps"}};
 
-// Of the file that the name leads to.
+// Looks at the file that the name leads to.
 bool endsWithAny(ZqText path, const std::vector<ZqText>& endings)
 {
     const ZqString name = zqLower(zqFollowLinks(path));

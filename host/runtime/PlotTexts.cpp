@@ -5,7 +5,7 @@
 
 namespace {
 
-// What is printed ends its own line; what goes to a log, a message box or a question does not.
+// Printed texts end their own lines; those for a log, a message box or a question do not.
 constexpr host::NumberedText texts[] = {
     {zqMsg::customScale, u"Custom"},
     {zqMsg::badPaperSize, u"The paper size is not valid"},

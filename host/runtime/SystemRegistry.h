@@ -1,4 +1,4 @@
-// What lower folders need of higher ones: what stands in the system registry, and a few services.
+// Lower folders reach higher ones through these: the objects in the system registry, and a few services.
 #pragma once
 
 #include "host/api/Document.h"
@@ -13,7 +13,7 @@ ZqCommandStack& commandStack();
 ZqEditor& editor();
 ZqRxEvent& saveEvents();
 
-// What the modules that are part of the host do when they are loaded.
+// The modules that are part of the host do this when they are loaded.
 void offerMetadataService();
 void offerPlotPrompt();
 

@@ -29,7 +29,7 @@ void onInterrupt(int signal)
 {
     if (signal != SIGINT) isLeft = 1;
     const bool isAgain = std::exchange(pressed, 1) != 0;
-    if (!isAgain || signal == SIGHUP) return; // that one comes from the terminal and from its shell
+    if (!isAgain || signal == SIGHUP) return; // SIGHUP comes from the terminal and from its shell
     if (signal == SIGINT && goesOn) {         // to end now would lose what is not saved
         constexpr char news[] = "\nStopping…\n";
         (void)!write(STDERR_FILENO, news, sizeof news - 1);
@@ -114,7 +114,7 @@ void Terminal::showProgress(ZqText text)
     if (const char* const kind = std::getenv("TERM"); !kind || !std::strcmp(kind, "dumb")) return; // it cannot go back
     winsize window{};
     const size_t width = ioctl(STDERR_FILENO, TIOCGWINSZ, &window) == 0 ? window.ws_col : 0;
-    const bool isCut = width > 1 && text.size() >= width; // what wraps cannot be taken back
+    const bool isCut = width > 1 && text.size() >= width; // a line that wraps cannot be taken back
     if (isCut) text.remove_prefix(text.size() + 2 - width);
     // Some letters are two columns wide, so the terminal must not wrap, either.
     std::fprintf(stderr, "\r\033[K\033[?7l%s%s\033[?7h", isCut ? "…" : "", harmless(text).c_str());

@@ -1,4 +1,4 @@
-// What the readers and writers of the host's own text files share.
+// Shared by the readers and writers of the host's own text files.
 #pragma once
 
 #include "host/api/Types.h"
