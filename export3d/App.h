@@ -20,7 +20,7 @@ public:
     Zq3dQvxConfig& get3dQvxPublishOptions() { return config_; }
     bool Set3dQvxPublishOptions(const Zq3dQvxConfig& config); // only the list and whether all objects go
 
-    // Of the running job; not owned.
+    // The publisher of the running job; not owned.
     Zq3dQvxPublisher* CurrentPublisher() const { return publisher_; }
     void SetCurrentPublisher(Zq3dQvxPublisher* publisher) { publisher_ = publisher; }
     ZqPublishJobPlotter* CurrentJobPlotter() const { return plotter_; } // null when a model is exported by itself
@@ -30,7 +30,7 @@ public:
     static int GetDefaultQvxFormat();
     static void SetDefaultQvxFormat(int format);
 
-    static void cmd3dQvxOut();          // what both commands run
+    static void cmd3dQvxOut();          // both commands run this
     bool cmd3dQvxOutCli(ZqString file); // asks for everything but the file
     bool exportTo(const ZqString& file);
     bool Publish3dQvx(); // a job of one sheet, to the destination of the list

@@ -1,4 +1,4 @@
-// What people read of classes and layers.
+// The names of classes and layers, as people read them.
 #pragma once
 
 #include "host/api/Database.h"

@@ -1,11 +1,11 @@
-// What others hear of an entity that goes into a model, and what they can add to it.
+// Tells others of an entity that goes into a model, and takes what they add to it.
 #pragma once
 
 #include "host/api/Database.h"
 
 class ZqDbEntity;
 
-// What the navigation tree asks for.
+// The navigation tree asks for this.
 struct Zq3dQvxEntityHeader {
     const ZqDbEntity* entity = nullptr;
     const ZqArray<ZqDbObjectId>* refPath = nullptr;

@@ -26,7 +26,7 @@ public:
     const ZqArray<Zq3dQvxNavTreeNode*>& children() const override { return children_; }
     bool isBlockReference() const override { return kind == Kind::blockReference; }
 
-    // What is picked of a block counts as one, together.
+    // All that is picked of a block counts as one.
     void add(Node& child)
     {
         children_.push_back(&child);
@@ -57,7 +57,8 @@ struct Zq3dQvxPropNav::Tree {
     std::map<std::pair<Node*, ZqString>, Node*> groups;
     std::map<std::pair<Node*, ZqDbObjectId>, Node*> references;
 
-    // Of the entity and its path: external references, layer or class, and the outermost block around it.
+    // The parent follows from the entity and its path: external references, layer or class, and the outermost block
+    // around it.
     Node& parentOf(const ZqDbEntity& entity, const ZqArray<ZqDbObjectId>& path)
     {
         Node* node = &nodes.front();

@@ -9,7 +9,7 @@ using namespace QVXToolkit;
 namespace publish {
 namespace {
 
-// What follows the last dot decides, and without a dot the whole name.
+// The ending behind the last dot decides, and without a dot the whole name.
 bool isQvxx(ZqText path)
 {
     const size_t dot = path.rfind(u'.');

@@ -23,7 +23,7 @@ Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>&
     if (picked) first.min = picked->min, first.max = picked->max;
     first.camera = currentView().value_or(first.camera);
 
-    // Who sees all there is sees all that the model has: it lacks the images, and what was not picked.
+    // A view of the whole drawing becomes one of the whole model, which lacks the images, and what was not picked.
     ZqGsView& camera = first.camera;
     const ZqGeVector3d size = first.max - first.min;
     ZqGePoint3d min, max;
@@ -35,7 +35,7 @@ Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>&
     return first;
 }
 
-// What the metadata service hears of the sheet that is a model.
+// Tells the metadata service of the sheet that is a model.
 class Sheet {
 public:
     Sheet()
@@ -50,7 +50,7 @@ public:
     ZqQXRReactorMgr& service = *publish::folioReactorMgr();
 };
 
-// What the reactors have attached to the entity. The model has no place for what is not for people.
+// Adds what the reactors have attached to the entity. The model has no place for what is not for people.
 void addAttached(
     const ZqQXREntityInfo& info, ZqDbObjectId entity, const Zq3dQvxConfig::Path& path, Zq3dQvxPropsSink& sink)
 {

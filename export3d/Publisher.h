@@ -23,7 +23,7 @@ public:
     bool inMultiSheetJob = true; // one sheet of a publish job
     ZqString title;
     bool includeMaterials = true;
-    std::optional<publish::Box> picked; // what the model opens on; none: all of the drawing
+    std::optional<publish::Box> picked; // the model opens on it; none: on all of the drawing
 
     virtual void begin(ZqDbDatabase* drawing, const ZqString& file);
     virtual void publishEntity(const ObjectIdRefPath& entity, const Zq3dQvxConfig::Path& path);
@@ -42,7 +42,7 @@ public:
     virtual void setNavigator(Zq3dQvxPropNav* navigator);
     virtual Zq3dQvxNavTreeNode* navigationRoot();
 
-    // Of the entity in hand. False before begin.
+    // For the entity in hand. False before begin.
     virtual bool addProperty(ZqText category, ZqText name, ZqText value);
     virtual bool addPropertyAttribute(ZqText category, ZqText name, const Zq3dQvxPropertyAttribute& attribute);
 

@@ -1,4 +1,4 @@
-// What an export takes: entities, and the block references through which each is reached.
+// The entities that an export takes, and the block references through which each is reached.
 #pragma once
 
 #include "host/api/Database.h"
@@ -30,7 +30,7 @@ public:
 
 namespace publish {
 
-// What can be exported of model space. External references are opened up, down to their entities.
+// Selects all that can be exported of model space. External references are opened up, down to their entities.
 void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing);
 
 // Takes what was picked, also inside blocks, in place of what was there.

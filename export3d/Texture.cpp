@@ -11,7 +11,7 @@ using namespace QVXCore;
 namespace publish {
 namespace {
 
-// What viewers are told of a file, by its extension, and what is written anew for them.
+// The type that viewers are told of a file, by its extension, and the format of files that are written anew for them.
 struct Kind {
     ZqText extension;
     const char16_t* mimeType;

@@ -1,4 +1,4 @@
-// What lives from the module's loading to its unloading.
+// Objects that live from the module's loading to its unloading.
 #pragma once
 
 #include "host/api/Types.h"
@@ -8,7 +8,7 @@
 namespace publish {
 
 bool isLoaded();
-ZqModule ownModule(); // whose resources a command makes current
+ZqModule ownModule(); // commands make its resources current
 
 void beginLife();
 void endLife();

@@ -1,4 +1,4 @@
-// What the module changes in the host until the end of a scope, and who answers questions.
+// Changes that the module makes in the host until the end of a scope, and who answers questions.
 #pragma once
 
 #include "host/api/Editor.h"

@@ -1,4 +1,4 @@
-// What other modules may ask of the export commands.
+// The export commands, as other modules may use them.
 #pragma once
 
 // Lets the user pick the part of model space to export, and keeps it with the layout. False: nothing was picked.

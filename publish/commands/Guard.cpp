@@ -9,7 +9,7 @@ namespace {
 
 int setClient(int client) { return std::exchange(ZqPlGetHostAppServices()->internalServices()->currentClient, client); }
 
-// What is on need not be switched on: a user who has it so keeps the very value.
+// A variable that is on already is left alone, so that the user keeps its very value.
 constexpr struct {
     ZqText name;
     bool on;
@@ -32,7 +32,7 @@ PublishGuard::PublishGuard(bool singleDocumentAllowed)
     tookEffect = singleDocumentAllowed || intVariable(u"SDI").value_or(0) == 0 ||
         refuseInBox(zqMsg::needsOtherDrawings, zqMsg::publishCaption);
     if (!tookEffect) return;
-    if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // what it will be afterwards
+    if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // it will be so afterwards
     for (const auto& [name, on] : switches)
         if (const auto value = intVariable(name); value && (*value != 0) != on) variables_.emplace_back(name, int(on));
     ZqValue font;

@@ -1,4 +1,4 @@
-// What holds while a command or an exported function publishes.
+// Settings that hold while a command or an exported function publishes.
 #pragma once
 
 #include "publish/base/Scope.h"
@@ -8,7 +8,7 @@
 
 namespace publish {
 
-// Who plots: 2 publishing, 3 the preview of an export. Afterwards it is whoever it was before.
+// Tells who plots: 2 publishing, 3 the preview of an export. Afterwards it is whoever it was before.
 class PlotClient {
 public:
     explicit PlotClient(int client);

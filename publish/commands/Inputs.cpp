@@ -142,7 +142,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     if (exports.getModelSpaceExportArea() != layoutArea) layouts |= modelLayout;
     if (exports.getPaperSpaceExportArea() != allLayouts) layouts |= currentLayoutOnly | uninitializedToo;
     list.entries.clear();
-    list.acceptUninitialized = true; // what the user sees needs no paper of its own
+    list.acceptUninitialized = true; // a view on the screen needs no paper of its own
     buildLayoutEntries(drawing, list.entries, layouts);
     if (!(layouts & uninitializedToo)) tellOfLayoutsWithoutPaper(drawing);
     if (list.entries.empty()) return refuseInBox(zqMsg::layoutNeverSetUp);

@@ -89,7 +89,7 @@ std::set<ZqString> DeviceCopies::send() const
         for (WaitingPlot& plot : plots) {
             const int sheet = number++;
             if (!plot.device) continue;
-            if (dialog.isPlotCancelled()) { // of all copies, and told once
+            if (dialog.isPlotCancelled()) { // this ends all copies, and is told once
                 giveUp(plot, zqMsg::cancelled);
                 return devices;
             }

@@ -1,4 +1,4 @@
-// What a device hears of the sheet that it is about to plot.
+// Notes for a device on the sheet that it is about to plot.
 #pragma once
 
 #include "publish/job/JobPlotter.h"

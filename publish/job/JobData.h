@@ -1,4 +1,4 @@
-// What describes a job to the job plotter. It owns nothing but shares the device.
+// Describes a job to the job plotter. It owns nothing but shares the device.
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -11,7 +11,7 @@ enum ZqPublishJobResult {
     zqPublishedWithErrors,
     zqPublishedWithErrorsAndWarnings,
     zqNothingPublished,
-    zqPreviewNext, // what the user wants after a preview
+    zqPreviewNext, // these tell what the user wants after a preview
     zqPreviewPrevious,
     zqPreviewExport,
 };

@@ -207,7 +207,7 @@ void JobLog::tellOfEnd()
 
 void JobLog::endJob(ZqPlLogEnd how)
 {
-    if (isEndTold_ && how == zqLogOnError) return; // what was published is there
+    if (isEndTold_ && how == zqLogOnError) return; // the published files are there
     ZqPlLogEnd outcome = zqLogOnError;             // when a reactor fails, or nothing was published
     const AtExit end([&] {
         if (logger_) logger_->endJob(outcome, now());

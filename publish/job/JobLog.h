@@ -11,7 +11,7 @@
 
 namespace publish {
 
-// What users know the drawing of a sheet by, also when it was never saved.
+// The name by which users know the drawing of a sheet, also when it was never saved.
 ZqString drawingOf(const ZqPlDSDEntry& sheet);
 
 class JobLog {
@@ -21,7 +21,7 @@ public:
     JobLog(const JobLog&) = delete;
     JobLog& operator=(const JobLog&) = delete;
 
-    // What the result is made of, besides the errors and warnings.
+    // The result follows from these, besides the errors and warnings.
     bool isPublished = false;
     bool isCancelled = false;
     bool wantsNext = false;

@@ -62,7 +62,7 @@ void settleCollation(JobRun& job)
     job.oneDocument = job.allOrNothing && (!job.toDevices || intVariable(u"PUBLISHCOLLATE") == 1);
 }
 
-// What no file of the job can take. Without it the job is whole.
+// Leaves out sheets that no file of the job can take. Without them the job is whole.
 void leaveOutUnfit(JobRun& job)
 {
     const bool takesModels = job.toDevices || makesPackages(job.list); // devices tell of them by themselves

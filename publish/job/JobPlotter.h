@@ -32,7 +32,7 @@ public:
     ZqPlDSDData* jobData = nullptr;
     bool isRepublishing = false;
     ZqString sheetName;                     // of the sheet that is being plotted
-    ZqArray<SheetInfo> sheetInfo;           // of all that will be
+    ZqArray<SheetInfo> sheetInfo;           // of all that will be plotted
     std::shared_ptr<CRepublishData> origin; // of the sheet, when a package is published anew
 
     // Where the next jobs write their errors as XML; empty: nowhere. Whoever sets it clears it.

@@ -34,7 +34,7 @@ JobRun::JobRun(
         ZqPlDSDEntry& entry = entries[i];
         entry.number = i;
         entry.finalFilePath.clear();                         // where an earlier job has put it
-        if (entry.title.empty()) entry.title = entry.layout; // by which bookmarks, progress and log call it
+        if (entry.title.empty()) entry.title = entry.layout; // bookmarks, progress and log use it
     }
 }
 

@@ -1,4 +1,4 @@
-// What the steps of a running job share.
+// Shared by the steps of a running job.
 #pragma once
 
 #include "publish/job/DeviceCopies.h"
@@ -40,7 +40,7 @@ struct JobRun {
     ZqArray<ZqPlDSDEntry> entries;          // a copy, to take notes on
     bool allOrNothing = false;              // a sheet that fails ends the job
     bool oneDocument = false;
-    int pages = 0;          // that the one file of all sheets has
+    int pages = 0;          // in the one file of all sheets
     bool embedsList = true; // in packages, unless they hold models or are published anew
     bool isStopped = false; // by the user
     ZqArray<WaitingPlot> plots;
@@ -55,7 +55,7 @@ struct JobRun {
 
     bool isWhole() const { return pages == int(entries.size()); }
     bool lacksPassword() const { return list.pwdProtectPublishedQVX && list.password.empty(); }
-    void logProblems(const ZqPlDSDEntry& entry) const; // of one that cannot be plotted
+    void logProblems(const ZqPlDSDEntry& entry) const; // for an entry that cannot be plotted
 };
 
 }

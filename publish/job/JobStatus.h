@@ -1,4 +1,4 @@
-// What the host hears of a job, to tell the user.
+// Tells the host how a job goes, for the user.
 #pragma once
 
 #include "publish/job/JobData.h"

@@ -25,7 +25,7 @@ public:
     void write(std::span<QVXGlobalSectionMetadata> metadata);
 
 private:
-    std::vector<std::unique_ptr<QVXToolkit::QVXPackageReader>> models_; // which the packages read when they are written
+    std::vector<std::unique_ptr<QVXToolkit::QVXPackageReader>> models_; // the packages read them when they are written
     std::shared_ptr<ZqFolioPackages> packages_;                         // null when the job makes none
     std::optional<publish::ValueOverride<ZqString>> defaultConfigName_;
 };

@@ -180,7 +180,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
     if (!publisher) return fail(zqMsg::modelNotWritten);
     if (!chooseSheetFile(entry, true)) return false;
     ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
-    drawing.currentLayout = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->layoutId; // whose view the model gets
+    drawing.currentLayout = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->layoutId; // the model gets its view
     const ZqString model = job_.temporaryFiles.add(u"QVX", u".qvx");
     bool isExported = false;
     {

@@ -117,7 +117,7 @@ bool ZqPublishKrtInfo::readLayouts(const ZqDbDatabase& drawing, ZqArray<ZqPublis
     const auto dictionary = zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary);
     if (!dictionary) return false;
     layouts.resize(1);                             // the tab of model space
-    ZqArray<ZqPublishPlotSettingsInfo> withoutTab; // of their own
+    ZqArray<ZqPublishPlotSettingsInfo> withoutTab; // layouts that have no tab of their own
     for (const auto& [key, id] : dictionary->entries) {
         const auto layout = zqdbOpen<ZqDbLayout>(id);
         if (!layout) continue;

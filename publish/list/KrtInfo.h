@@ -23,7 +23,7 @@ public:
     int scaleType = 0;
     int plotRotation = 0;
     ZqString name;
-    ZqString currentSettingsName; // of a layout: its page setup
+    ZqString currentSettingsName; // a layout's page setup
     ZqString deviceName;
     ZqArray<uint8_t> bitmapInfo;
 

@@ -43,7 +43,7 @@ ZqPlDSDEntry entryFor(const ZqDbLayout& layout, const ZqString& drawing, int fla
     else {
         const auto setups = zqdbOpen<ZqDbDictionary>(layout.objectId().database()->plotSettingsDictionary);
         const auto setup = zqdbOpen<ZqDbPlotSettings>(setups->at(layout.plotSettingsName));
-        // What the layout gives itself would be lost with any other.
+        // Settings of the layout's own would be lost with any other.
         if (setup && setup->plotsLike(layout)) entry.NPS = layout.plotSettingsName;
         entry.setupType = entry.NPS.empty() ? entry.ofLayout : entry.ofDrawing;
     }

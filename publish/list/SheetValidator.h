@@ -27,7 +27,7 @@ public:
     };
     enum JobType { toFiles, toDevices };
 
-    explicit ZqPublishSheetValidator(ZqPublishKrtInfo& drawings) : drawings_(drawings) {} // which must outlive it
+    explicit ZqPublishSheetValidator(ZqPublishKrtInfo& drawings) : drawings_(drawings) {} // they must outlive it
 
     JobType jobType = toDevices;
 

@@ -17,7 +17,7 @@ void noPublishedSheet();
 bool publishInBackground(ZqPlDSDData& list); // false: nobody took the list
 void tellBackgroundOfFile(ZqText path);
 
-// What the module needs to know lies in the drawing: made before a copy is saved, applied when a job opens one.
+// Notes for the module lie in the drawing: made before a copy is saved, applied when a job opens one.
 void createBackgroundDictionary();
 void applyBackgroundDictionary();
 

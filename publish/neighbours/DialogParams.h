@@ -1,4 +1,4 @@
-// What the publish dialogs get from this module and hand back. Whatever they point to stays the caller's.
+// Parameters that the publish dialogs get from this module and hand back. Whatever they point to stays the caller's.
 #pragma once
 
 #include "host/api/Dialogs.h"

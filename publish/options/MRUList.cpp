@@ -17,7 +17,7 @@ ZqString fileName(size_t index) { return u"File" + QVXCore::toUtf16(std::to_stri
 
 bool CZqMRUStringList::AddItem(ZqText text)
 {
-    ZqString item(text); // which may be one of ours
+    ZqString item(text); // a copy, since the text may be one of ours
     const bool isNew = std::erase(items_, item) == 0;
     items_.insert(items_.begin(), std::move(item));
     current_ = 0;

@@ -1,4 +1,4 @@
-// What was used last, the latest first.
+// The texts used last, the latest first.
 #pragma once
 
 #include "host/api/Types.h"

@@ -146,7 +146,7 @@ void ZqPublishOptionsBase::InitializeFromRegistry(ZqText key)
 
 void ZqPublishOptionsBase::InitializeUnrecognizedDataFromRegistry(ZqText key)
 {
-    constexpr size_t longestName = 1024, longestText = 511; // what does not fit ends its enumeration
+    constexpr size_t longestName = 1024, longestText = 511; // a longer one ends its enumeration
 
     privateSections.clear();
     privateLines.clear();

@@ -23,7 +23,7 @@ public:
     ZqString blockTemplateFile;
     ZqString location;
 
-    // What other modules keep with the options: line i belongs to section i.
+    // Texts that other modules keep with the options: line i belongs to section i.
     ZqArray<ZqString> privateSections;
     ZqArray<ZqString> privateLines;
 

@@ -30,7 +30,7 @@ public:
     // A page setup by name: the current drawing's own object, or a copy out of the drawing at the path.
     ZqDbPtr<ZqDbPlotSettings> importNamedPageSetup(ZqText name, ZqText drawing = {}) const;
 
-    // What the current layout is to be exported with; null: with its own settings.
+    // The settings to export the current layout with; null: its own.
     ZqDbPtr<ZqDbPlotSettings> getExportPlotSettings() const;
 
     void applyExportAreaToOverride();

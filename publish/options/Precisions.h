@@ -13,10 +13,11 @@ ZqPlPrecisionEntry currentPrecision(const ZqPlDSDData& list);
 // Whether there is what the list asks for, if it does. One that only the user has joins the list.
 bool findPrecision(ZqPlDSDData& list);
 
-// What a list's precision can be called, by the numbers that options keep: none, the built-in ones, those of the list.
+// The titles that a list's precision can have, by the numbers that options keep: none, the built-in ones, those of the
+// list.
 ZqArray<ZqString> precisionTitles(const ZqPlDSDData& list);
 
-// Those of the list, after those of the user that it has none of the same title for.
+// The precisions of the list, behind those of the user whose titles it lacks.
 ZqArray<ZqPlPrecisionEntry> offeredPrecisions(const ZqPlDSDData& list);
 
 // The user's own precisions come before those of the list. True when some of the list's were dropped as duplicates.

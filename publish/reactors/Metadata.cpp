@@ -156,7 +156,7 @@ private:
         };
         if (!isThere(path)) return refuse(zqMsg::noBlockTemplate);
         const BlockReader& reader = the<BlockReader>();
-        if (!reader.host) zqapLoadDialogs(dialogModule); // which may bring one
+        if (!reader.host) zqapLoadDialogs(dialogModule); // it may bring one
         if (reader.host) reader.host->openTemplate(path);
         return (reader.host && reader.host->lastOpenSucceeded()) || refuse(zqMsg::unreadableBlockTemplate);
     }
@@ -193,7 +193,7 @@ struct OwnReactors {
 
 void registerMetadataReactors()
 {
-    the<BlockReader>(); // which the reactors need to the last
+    the<BlockReader>(); // the reactors need it to the last
     the<OwnReactors>();
 }
 

@@ -1,4 +1,4 @@
-// What this module itself adds to the metadata of sheets and entities.
+// This module's own additions to the metadata of sheets and entities.
 #pragma once
 
 #include "host/api/Metadata.h"

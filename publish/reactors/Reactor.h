@@ -14,7 +14,7 @@ public:
 
     virtual void OnAboutToBeginBackgroundPublishing(ZqPublishBeforeJobInfo&) {}
     virtual void OnAboutToBeginPublishing(ZqPublishBeginJobInfo&) {}
-    virtual void OnBeginSheet(ZqPublishSheetInfo&) {} // of packages and PDF files only
+    virtual void OnBeginSheet(ZqPublishSheetInfo&) {} // for packages and PDF files only
     virtual void OnBeginAggregation(ZqPublishAggregationInfo&) {}
     virtual void OnAboutToEndPublishing(ZqPublishReactorInfo&) {}
     virtual void OnAboutToMoveFile(ZqPublishReactorInfo&) {}

@@ -1,10 +1,10 @@
-// What the notifications of a publish job tell. It describes the notification in progress only.
+// The contents of a publish job's notifications. They describe the notification in progress only.
 #pragma once
 
 #include "host/api/Metadata.h"
 #include "host/api/PublishList.h"
 
-// What a job knows about all its sheets together.
+// The metadata of all sheets of a job together.
 class ZqPublishGlobalMetadata : public ZqQXRGlobalMetadata {
 public:
     ZqArray<ZqQXRProperty> properties;

@@ -7,12 +7,12 @@ namespace publishui {
 
 bool publishSheets(ZqApPublishDialogParams& params);
 
-// Of new lists: what was chosen last, else the package format that is set, else PDF.
+// The format of new lists: the one chosen last, else the package format that is set, else PDF.
 ZqPlDSDData::FolioFormat usualFormat();
 
 ZqString formatKeywords(); // in the order of their numbers
 
-// Those of a list go into it and nowhere else, unless they are to be kept for the lists that follow.
+// The options of a list go into it and nowhere else, unless they are to be kept for the lists that follow.
 bool publishOptions(ZqApHostDialogPublishOptsParams& params);
 bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept);
 bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params);

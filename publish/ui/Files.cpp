@@ -27,7 +27,7 @@ ZqString inFolder(ZqString folder, const ZqString& name)
     return folder + name;
 }
 
-// Until one may be written. One that is to stay is not offered again, for then Enter would go round for ever.
+// Asks until a file may be written. One that is to stay is not offered again, for then Enter would go round for ever.
 template<class Complete> void askForFile(Form& form, ZqString& path, const Complete& complete)
 {
     for (bool isOffered = true;; isOffered = false) {

@@ -21,7 +21,8 @@ public:
     ZqArray<int> numbers(ZqText question, int most); // any of 1 to the last one; none when the user thinks better of it
     void folder(ZqText question, ZqString& value);   // one that exists; what is typed becomes absolute
 
-    // In a folder that exists; a folder alone keeps the name. What is not offered is not kept by Enter either.
+    // The file lies in a folder that exists; a folder alone keeps the name. What is not offered is not kept by Enter
+    // either.
     void file(ZqText question, ZqString& value, bool isOffered = true);
 
     // Neither is shown. One that differs the second time is asked for anew.

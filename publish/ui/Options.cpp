@@ -46,7 +46,7 @@ template<class Ask> bool edit(const ZqString& key, const Others& others, ZqPlDSD
 
 void letKeep(const Others& others, const ZqString& key) { (GetPublishUIReactorMgr()->*others.persist)(key, true); }
 
-// What they have just kept is for the job at hand, too.
+// Data that the other modules have just kept is for the job at hand, too.
 void takePrivateData(ZqPlDSDData& list, const ZqString& key)
 {
     ZqPublishOptionsBase options;
@@ -93,7 +93,7 @@ void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordMo
         options.blockTemplateFile = absolutePath(options.blockTemplateFile);
 }
 
-// By its number. Those of the user's profile are shown with stars.
+// Asks for the number of a precision. Those of the user's profile are shown with stars.
 void choosePrecision(Form& form, const ZqPlDSDData& list, int& index)
 {
     if (!form) return;

@@ -151,7 +151,8 @@ struct ListFile {
     size_t hash;
 };
 
-// What somebody else has saved there meanwhile goes only when the user says so, and what is no list stays in any case.
+// A list that somebody else has saved there meanwhile goes only when the user says so, and a file that is no list stays
+// in any case.
 bool mayReplaceList(const ZqString& path, const ListFile& own)
 {
     const ZqFileState now = ZqFileState::of(path);
@@ -174,7 +175,7 @@ bool save(Form& form, ZqPlDSDData list, ListFile& own)
     form.file(u"Publish list", path);
     path = listName(path);
     if (!form || path.empty() || !mayReplaceList(path, own)) return false;
-    ZqString& output = list.destinationName; // which needs a folder in a list
+    ZqString& output = list.destinationName; // needs a folder in a list
     if (!output.empty() && folderOf(output).empty()) output = u"./" + output;
     if (list.writeDSD(path) != zqOk) {
         zqutPrintf(u"Not saved: " + path + u'\n');
