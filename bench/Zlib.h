@@ -1,4 +1,4 @@
-// What every yardstick for archives does with the bytes of a file: the shortest code that packs, unpacks and sums.
+// The yardstick for archives: the shortest code that packs, unpacks and sums the bytes of a file.
 #pragma once
 
 #include <cstdint>

@@ -30,7 +30,7 @@ protected:
         zqbgAllowBGPlot = false;
     }
 
-    // Of a file in the test's folder, as the host takes it.
+    // The path of a file in the test's folder, as the host takes it.
     ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
 
     void answer(std::initializer_list<ZqText> lines)
@@ -51,7 +51,7 @@ protected:
     void failAt(int n, const char* call = "") { host::the<host::Failures>() = {call, n, 0}; }
     int callsThatCanFail() const { return host::the<host::Failures>().calls; }
 
-    // What modules are told about plots in the background.
+    // Modules are told this about plots in the background.
     host::BackgroundPlot& background() const { return host::the<host::BackgroundPlot>(); }
 
     const TempFolder folder;

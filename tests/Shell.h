@@ -5,7 +5,7 @@
 #include <string>
 #include <sys/wait.h>
 
-// What the command prints, errors too, and its exit code unless that is 0.
+// The output of the command, errors too, and its exit code unless that is 0.
 inline std::string shell(const std::string& command)
 {
     std::FILE* const pipe = popen(("{ " + command + "\n} 2>&1").c_str(), "r");

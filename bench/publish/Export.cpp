@@ -41,8 +41,8 @@ std::uint64_t exportModel(ZqDbDatabase& drawing, const std::string& file)
     return isWritten ? std::uint64_t(tree.rootNode()->count()) : 0;
 }
 
-// What an export draws, drawn again with nothing around it: just the stream or, with a file, a package in which each
-// entity is an object with a property.
+// Draws the shapes of an export again with nothing around them: just the stream or, with a file, a package in which
+// each entity is an object with a property.
 using Shapes = std::vector<ZqArray<Recorder::Shape>>; // of each entity
 
 std::uint64_t drawAgain(const Shapes& entities, const std::string& file)
@@ -104,7 +104,7 @@ std::shared_ptr<ZqDbDatabase> drawingOf(int count, bool inBlocks)
     return drawing;
 }
 
-// What an export takes in a process of its own.
+// The cost of an export in a process of its own.
 struct Cost {
     double seconds = 0, megabytes = 0;
 };

@@ -177,7 +177,7 @@ const bench::SizeRow sheetMemory(
 const bench::SizeRow hatchMemory(
     "memory for them with marks at 6,000 hatches", "MB", "for 100", 1.1, [] { return packageMemory(1); });
 
-// What one sheet has read, the others need not read again.
+// Sheets need not read again what another one has read.
 const bench::SizeRow shared("time for each of 800 sheets that share what they show", "ms", "for one alone", 0.3, [] {
     Houses houses;
     return bench::Sizes{houses.timeForEach(800), houses.timeForEach(1)};

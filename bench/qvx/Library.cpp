@@ -102,7 +102,7 @@ const std::string& manifestDocument()
     return text;
 }
 
-// What Expat hears of a document, to be written again as a stranger would do it.
+// An event that Expat tells of a document, to be written again as a stranger would do it.
 struct Event {
     std::string name; // empty where an element ends
     std::vector<std::string> attributes;

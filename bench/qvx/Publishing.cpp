@@ -147,7 +147,7 @@ std::uint64_t throughToolkit()
     });
 }
 
-// What the properties are at the least: texts, found by category and name.
+// The properties in their simplest form: texts, found by category and name.
 std::uint64_t throughToolkitAndStructs()
 {
     struct Property {

@@ -1,4 +1,4 @@
-// What is kept from one export to the next.
+// Options that are kept from one export to the next.
 #include "export3d/App.h"
 #include "publish/PublishFixture.h"
 #include "publish/base/Lifetime.h"

@@ -29,7 +29,7 @@ protected:
         EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk) << printed;
     }
 
-    // As the tree calls what is in the package, and how clear it is. Empty without one.
+    // The contents of the package as the tree calls them, and how clear each is. Empty without a package.
     std::string seen(const std::string& name) const
     {
         if (!std::filesystem::exists(folder / name)) return {};
@@ -121,7 +121,7 @@ TEST_F(Export, takesWhatTheUserAsksFor)
     } cases[] = {
         {{u"", u"", u"No"}, everything}, {{u"All", u"Yes", u"No"}, everything + " clear"},
         {{u"Select", u"3 1", u"No", u"No"}, "Line [1], 3D solid [3]"}, {{u"Select", u""}, ""},
-        {{u"Select", u"4", u"No", u"No"}, ""}, // which is an image
+        {{u"Select", u"4", u"No", u"No"}, ""}, // an image
         {{u"All"}, ""},                        // and then gives up
     };
     for (const auto& [answers, expected] : cases) {

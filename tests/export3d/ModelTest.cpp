@@ -22,7 +22,7 @@ protected:
 
     std::string name = "model.qvx"; // of the package
 
-    // What a viewer finds in it after that.
+    // Writes a package, and answers what a viewer finds in it.
     SeenModel written(const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view, const Write& write)
     {
         PackageOutput package(path(name), u"Model", drawing, view);
@@ -45,7 +45,7 @@ protected:
     }
 };
 
-// Of two pictures of one size: from 0, the same, to 1, black and white.
+// The difference of two pictures of one size: from 0, the same, to 1, black and white.
 double differenceOf(const std::string& one, const std::string& other)
 {
     const auto load = [](const std::string& path) {
@@ -221,7 +221,7 @@ TEST_F(Model, isTheDrawing)
     }
 }
 
-// What is closed on all sides, and looks outwards.
+// The bodies are closed on all sides, and look outwards.
 TEST_F(Model, hasWholeBodies)
 {
     const std::string lids = R"(<hatch points="10 0 -10 0" bulges="-1 -1"/><insert block="Lid" at="0 0 3"/>)";
@@ -299,7 +299,7 @@ TEST_F(Model, drawsEllipsesWhereCirclesAreStretched)
 {
     const struct {
         const char* insert;
-        ZqGeVector3d x, y; // what becomes of the radius along the axes
+        ZqGeVector3d x, y; // the radius along the axes, as the insert makes it
     } cases[] = {
         {R"(<insert block="Round" at="0 0" scale="30 10 10"/>)", {30, 0, 0}, {0, 10, 0}},
         {R"(<insert block="Turned" at="0 0" scale="0.2 0.1 -0.1"/>)", {0.12, 0.08, 0}, {-0.16, 0.06, 0}},
@@ -388,7 +388,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     EXPECT_EQ(shown.size(), 5u) << "Materials of the same name in two drawings have an image each";
 }
 
-// What entities of drawings do not have, but other modules add.
+// Other modules draw things that entities of drawings do not have.
 TEST_F(Model, takesWhatOthersDraw)
 {
     const ZqDbDatabase drawing;
@@ -406,8 +406,7 @@ TEST_F(Model, takesWhatOthersDraw)
 
             const ZqGePoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 1, 0}};
             const int list[] = {3, 0, 1, 2, 4, 0, 2, 4, 3};
-            const uint8_t edges[] = {
-                1, 0, 0, 1, 1, 0, 1}; // of two that say something else of an edge, the first counts
+            const uint8_t edges[] = {1, 0, 0, 1, 1, 0, 1}; // where two differ about an edge, the first counts
             objects.shell({points, list, nullptr, edges}, {});
 
             const ZqGePoint3d nowhere[] = {{std::nan(""), 0, 0}};

@@ -15,7 +15,7 @@ namespace {
 
 class PackageOutputTest : public HostFixture {
 protected:
-    // With so many lines in it. It may be stopped when it asks for the next time.
+    // Writes a model of so many lines. It may be stopped each time that it asks.
     bool write(const std::string& name, int lines, int questions = 9)
     try {
         PackageOutput package(path(name), u"Lines", drawing_, {});

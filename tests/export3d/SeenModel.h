@@ -1,4 +1,4 @@
-// What a viewer finds in a package with a model, in the coordinates of the drawing.
+// A model as a viewer finds it in a package, in the coordinates of the drawing.
 #pragma once
 
 #include "host/api/Views.h"
@@ -15,7 +15,7 @@
 struct SeenModel {
     struct Shape {
         char kind = 0;    // 's'egment, 'a'rc, 'f'ace, 't'ext
-        std::string path; // what the tree calls it, from the outermost group on
+        std::string path; // its names in the tree, from the outermost group on
         ZqArray<ZqGePoint3d>
             points; // of a text: its left or middle or right end, one letter further, and one letter up
         ZqArray<ZqGeVector3d> normals;
@@ -54,7 +54,7 @@ inline std::string bytesOf(QVXCore::QVXInputStream* stream)
 
 template<class Point = ZqGePoint3d> Point toDrawing(const float* p) { return {p[0], -p[2], p[1]}; } // y is up there
 
-// What holds in a segment, and in those within it.
+// The attributes that hold in a segment, and in those within it.
 struct State {
     SeenModel::Shape look;
     std::array<float, 3> faces{};

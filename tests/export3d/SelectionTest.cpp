@@ -1,4 +1,4 @@
-// What of a drawing goes into a model, what it is called there, and where it stands in the tree.
+// The entities that go into a model, their names there, and their places in the tree.
 #include "export3d/Selection.h"
 #include "export3d/ClassNames.h"
 #include "export3d/EntityRecord.h"

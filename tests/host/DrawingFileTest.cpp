@@ -150,7 +150,7 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
     EXPECT_EQ(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries.size(), 1u); // nothing is left of them
 }
 
-// What people may not have meant is told, and drawn all the same.
+// Things that people may not have meant are told, and drawn all the same.
 TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
 {
     const std::pair<std::string_view, std::string_view> cases[] = {
@@ -393,7 +393,7 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
     ASSERT_EQ(drawing.saveAs(temporary), zqOk);
     EXPECT_NE(readFile(zqNativePath(temporary)).find("path=\"" + folder / "site/trees.krt"), std::string::npos);
 
-    // What links back to the drawing doesn't show its old state in them.
+    // Links back to the drawing don't show its old state in them.
     ZqDbDatabase changed;
     ASSERT_EQ(changed.readKrtFile(temporary), zqOk);
     EXPECT_EQ(zqdbGetHostKrtXrefGraph(&changed).size(), 1u);

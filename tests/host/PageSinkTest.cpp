@@ -328,7 +328,7 @@ TEST(PageSink, aPhotoIsKeptOnceForAllItsSizes)
         addImage(page, folder / "grass.jpg", x);
     page.images[0].matrix = {40, 0, 0, 40, 50, 20};
     page.images[1].matrix = {25, 0, 0, 25, 100, 20};
-    page.rasterLimit = 60; // which the second one exceeds; with fewer dots its file would only grow
+    page.rasterLimit = 60; // the second image exceeds it; with fewer dots its file would only grow
     const std::string pdf = readFile(pdfOf(page, folder / "page.pdf"));
     EXPECT_NE(pdf.find(photo), pdf.npos);
     EXPECT_EQ(pdf.find(photo), pdf.rfind(photo));

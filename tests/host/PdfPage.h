@@ -13,7 +13,7 @@
 #include <utility>
 #include <vector>
 
-// What a program prints. The test fails with a program that is missing or fails.
+// The output of a program. The test fails with a program that is missing or fails.
 inline std::string outputOf(const std::string& command)
 {
     std::string output;

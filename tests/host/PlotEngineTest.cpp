@@ -369,7 +369,7 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
     };
     setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
     useFonts();
-    host::measureText(u"A", u"Village Roman");            // which is installed later
+    host::measureText(u"A", u"Village Roman");            // this font is installed later
     std::this_thread::sleep_for(std::chrono::seconds(1)); // such are the times that fontconfig compares
     std::filesystem::create_directory_symlink(font.parent_path(), folder / "fonts/new");
     run({u"SETVAR", u"ATTMODE", u"1"});

@@ -242,7 +242,7 @@ TEST_F(Program, keepsOnlyWhatWasSetToBeKept)
     };
     EXPECT_EQ(value("-v EXPORTPAPERSPACE=1"), "1");
     EXPECT_EQ(value(""), "0");
-    run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 2"); // which is refused
+    run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 2"); // 2 is refused
     EXPECT_EQ(value(""), "0");
     run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 1");
     EXPECT_EQ(value(""), "1");
@@ -262,7 +262,7 @@ public:
     {
         child_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
         if (child_ == 0) {
-            for (const int signal : {SIGHUP, SIGINT}) // which a shell in the background ignores
+            for (const int signal : {SIGHUP, SIGINT}) // a shell in the background ignores these
                 std::signal(signal, SIG_DFL);
             execl(program.c_str(), "zqhost", nullptr);
             _exit(127);
@@ -323,7 +323,7 @@ TEST_F(Program, talksWithAUser)
     ASSERT_TRUE(user.sees(
         "Only Backspace edits here; \"rlwrap zqhost\" knows the other keys\r\nDrawing (Enter makes a new one): "))
         << user.shown;
-    user.type("\nSETVAR\nATTMODE\n2\n\x04"); // which ends the commands, but drops no changes
+    user.type("\nSETVAR\nATTMODE\n2\n\x04"); // Ctrl-D ends the commands, but drops no changes
     ASSERT_TRUE(user.sees("<Yes>: ")) << user.shown;
     user.type("\x04");
     ASSERT_TRUE(user.sees("\nCommand: ")) << user.shown;

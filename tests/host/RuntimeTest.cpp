@@ -95,7 +95,7 @@ TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
     for (const char* line : {"3", "4", "8"})
         told += file + ":" + line + ": no setting, left out\n";
     EXPECT_EQ(printed, told);
-    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u)); // which leaves them to whoever wrote them
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u)); // the odd lines are left to whoever wrote them
     EXPECT_TRUE(readFile(file).starts_with("[A]\nx=1\nx\n=99999999999\ny=3\nz=\"M\xFCller\"\n[A\\B]\n"))
         << readFile(file);
 }
@@ -137,11 +137,11 @@ TEST_F(Runtime, settingsOfOtherHostsStay)
     std::filesystem::resize_file(file, 100 << 20); // nobody can read that any more
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
     EXPECT_EQ(std::filesystem::file_size(file), 100u << 20);
-    const std::string byEditor("\xFF\xFE[\0A\0]\0\n\0x\0=\0001\0", 16); // which wrote UTF-16
+    const std::string byEditor("\xFF\xFE[\0A\0]\0\n\0x\0=\0001\0", 16); // in UTF-16
     writeFile(file, byEditor);
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
     EXPECT_EQ(readFile(file), byEditor);
-    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"B", u"y"), ZqRegValue(2u)); // of those that were read before
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"B", u"y"), ZqRegValue(2u)); // read before
     EXPECT_EQ(zqRegRead(ZqCurrentUser, u"A", u"x"), ZqRegValue(4u)); // as long as the host runs
     writeFile(file, "[B]\ny=2\n");
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"z", 5u));

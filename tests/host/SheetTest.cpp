@@ -128,7 +128,7 @@ TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
     }
     const auto isEmpty = [&](double bottom, double top) { return !(page.ink({0, bottom, 100, top}).left < 100); };
     EXPECT_TRUE(isEmpty(35, 48));
-    EXPECT_TRUE(isEmpty(65, 78)); // of a block that is off, only what lies on a layer of its own is seen
+    EXPECT_TRUE(isEmpty(65, 78)); // a block that is off shows only what lies on a layer of its own
     EXPECT_TRUE(isEmpty(85, 105));
     EXPECT_EQ(page.color(91.8, 108.2), 0x0000FFu); // the corner of a wide polyline is sharp
 }
@@ -349,7 +349,7 @@ TEST_F(Sheet, modelsAreDrawnByTheirEdges)
     EXPECT_NE(page.color(50, 60), 0xFFFFFFu);                // its corner
     EXPECT_EQ(page.color(25, 60), 0xFFFFFFu);
     expectInk(page, {65, 0, 95, 60}, {70, 30, 90, 50}, thin);
-    EXPECT_EQ(page.color(80, 40), 0xFFFFFFu); // what is round has no edges
+    EXPECT_EQ(page.color(80, 40), 0xFFFFFFu); // a round wall has no edges
     for (const double side : {70, 90})
         EXPECT_NE(page.color(side, 40), 0xFFFFFFu) << side;
     expectInk(page, {65, 60, 95, 100}, {70, 70, 90, 80}, thin); // a body

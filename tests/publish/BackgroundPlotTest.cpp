@@ -51,7 +51,7 @@ TEST_F(Background, getsWholeLists)
     list.sheetType = list.devices;
     for (ZqPlDSDEntry& sheet : list.entries) {
         sheet.setupType = 1;
-        sheet.NPS = u"PDF"; // what the device makes of them is one file
+        sheet.NPS = u"PDF"; // its device makes one file of them
     }
     for (const bool takes : {true, false}) {
         takesLists = takes;

@@ -12,11 +12,11 @@
 
 class Inputs : public PublishFixture {
 protected:
-    // What the user does with the dialogs that ask for a password.
+    // The user's answers to the dialogs that ask for a password.
     static inline ZqString password;
     static inline bool confirms;
     static inline int asked;
-    static inline ZqString file; // that is chosen wherever one can be; empty: the user cancels
+    static inline ZqString file; // chosen wherever one can be; empty: the user cancels
 
     Inputs()
     {

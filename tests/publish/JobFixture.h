@@ -104,7 +104,7 @@ protected:
         return ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
     }
 
-    // What lies in the folder for results, by name, with the words of PDF files.
+    // The files in the folder for results, by name, with the words of PDF files.
     std::string results() const
     {
         std::set<std::filesystem::path> files;

@@ -174,7 +174,7 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
                 EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : "")) << trace;
                 written += isNew;
             }
-            std::set<std::filesystem::path> parts; // what is not whole lies beside the old file
+            std::set<std::filesystem::path> parts; // unfinished files lie beside the old ones
             for (const auto& file : std::filesystem::directory_iterator(folder / "out"))
                 if (std::ranges::none_of(files, [&](const char* name) { return file.path() == folder / name; }))
                     parts.insert(file.path());
@@ -318,7 +318,7 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
                 };
                 listener.heard.clear();
                 list.entries.push_back(list.entries[1]);
-                list.entries.back().title = u"Next"; // which the user still wants
+                list.entries.back().title = u"Next"; // the user still wants this one
             },
             zqPublishedWithErrorsAndWarnings, "Ground.qvx:\nNext.qvx:\n", "Error 6137: "},
     };
@@ -373,7 +373,7 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
         {2, true, zqPublishedWithErrors, "all-2.pdf: Kitchen\nall.pdf: Kitchen\n"},
         {1, true, zqNothingPublished, "all.pdf: Kitchen\n"},
     };
-    ZqPlDSDData whole = list; // of an earlier job, which no part of the sheets replaces
+    ZqPlDSDData whole = list; // the list of an earlier job, whose file no part of the sheets replaces
     whole.entries.resize(1);
     for (const auto& expected : cases) {
         std::filesystem::remove(folder / "out/all-2.pdf");
@@ -442,7 +442,7 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
     } cases[] = {
         {list.devices, "job/gone.kpc", zqNothingPublished, ""},
         {list.devices, "job/OneOffPlotCfg.KPC", zqPublishedWithWarnings,
-            "Ground.ps:\nUpper.ps:\n"}, // of an earlier host
+            "Ground.ps:\nUpper.ps:\n"}, // an earlier host had this device
         {list.onePdf, "job/gone.kpc", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\nall.pdf: Kitchen Bedroom\n"},
     };
     for (const auto& expected : cases) {
@@ -486,7 +486,7 @@ TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
     EXPECT_EQ(files, "all.pdf other.pdf other.pdf other.pdf* other.pdf* other.pdf* ");
 
     list.sheetType = list.qvxFiles;
-    listener.act = [&] { list.sheetType = list.pdfFiles; }; // which takes no models
+    listener.act = [&] { list.sheetType = list.pdfFiles; }; // PDF files take no models
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
     EXPECT_FALSE(std::filesystem::exists(folder / "out/Ground.pdf"));
 }
@@ -523,7 +523,7 @@ TEST_F(PublishJob, warnsOfADrawingThatIsReadInTwoStates)
     } cases[] = {
         {"other.krt", "house.krt", false, zqPublished},
         {"other.krt", "house.krt", true, zqPublishedWithWarnings},
-        {"other.krt", "other.krt", true, zqPublishedWithWarnings}, // which shows the house
+        {"other.krt", "other.krt", true, zqPublishedWithWarnings}, // other.krt shows the house
         {"house.krt", "house.krt", true, zqPublished},
     };
     for (const auto& [second, third, isSaved, result] : cases) {

@@ -54,7 +54,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     EXPECT_EQ(entries[0].title, u"plan-First");
     EXPECT_EQ(entries[0].NPS, u"Sheet");
     EXPECT_EQ(entries[0].setupType, 1);
-    EXPECT_EQ(entries[1].NPS, u""); // which has another paper
+    EXPECT_EQ(entries[1].NPS, u""); // its layout has another paper
     EXPECT_EQ(entries[1].setupType, 0);
     const ZqString known = entries[0].krtName;
     setEntriesForTempDrawing(entries, known, u"/tmp/plan.krt");

@@ -17,7 +17,7 @@ protected:
         </drawing>)");
     }
 
-    // What the other module tells of a job over both sheets.
+    // Publishes both sheets, and answers what the other module tells of the job.
     std::string follow(const std::string& target)
     {
         std::string list = "[Target]\nprojectPath=.\npromptForQvxName=no\n" + target + "\n[Tags]\nreviewed=yes\n";

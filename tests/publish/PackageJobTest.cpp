@@ -202,7 +202,7 @@ TEST_F(PackageJob, hasWhatOthersAdd)
             "namespace-uri()='urn:crm']='2020']/@value\" -");
         EXPECT_NE(descriptor.find("Smith"), descriptor.npos) << descriptor;
 
-        // What is published anew has its list already, and nothing else.
+        // A package that is published anew has its list already, and nothing else.
         list.republish = true;
         list.entries[1].has3dQvxSetup = false;
         list.entries[0].parentQvxFilePath = QVXCore::toUtf16(file);
@@ -346,7 +346,7 @@ TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
     other.destinationName = path("out/other.pdf");
     other.logFilePath = path("other.log");
     other.entries.push_back(other.entries.front());
-    other.entries.back().has3dQvxSetup = true; // which is an error
+    other.entries.back().has3dQvxSetup = true; // an error
     const std::string others = " begin sheet sheet aggregation move ending end";
     for (const int type : {list.oneQvx, list.qvxFiles}) {
         std::filesystem::remove(folder / "home/plot.log");
@@ -388,7 +388,7 @@ TEST_F(PackageJob, looksLikeThePdf)
         list.destinationName = path("out/house");
         ASSERT_EQ(publish(), zqPublished) << log();
     }
-    std::filesystem::rename(folder / "out/house.qvxx", folder / "out/house.xps"); // by which the viewer knows it
+    std::filesystem::rename(folder / "out/house.qvxx", folder / "out/house.xps"); // the viewer knows it by that
     const PdfPage pdf(folder / "out/house.pdf", 2), xps(folder / "out/house.xps", 2);
     EXPECT_EQ(xps.strayInk(pdf), 0);
     EXPECT_EQ(pdf.strayInk(xps), 0);

@@ -35,7 +35,7 @@ TEST_F(PlotOptions, sheetsAreAsFineAsTheListAsks)
         {u"Survey", "1:1", viewport, 2581, 300},
         {u"Survey", "10:1", viewport, 1200, 300}, // no less than the finest image
         {u"For Manufacturing", "1:100", viewport, 40000, 200},
-        {u"For Architecture", "1:10", "", 8128, 200},          // what is drawn on the sheet itself
+        {u"For Architecture", "1:10", "", 8128, 200},          // drawn on the sheet itself
         {u"For Architecture", "1:50", viewport, 1600, 200, 4}, // a sixteenth of an inch is 1.5875 millimetres
         {u"For Architecture", "1:50", viewport, 40000, 200, 6},
         {u"None", "1:1", viewport, 150, 0}, // a precision of nothing asks for nothing

@@ -21,7 +21,7 @@ protected:
         WriteZqPublishDlgRegKey(ZqCurrentUser, GetZqAutoPublishRegPath(), u"Location", location);
     }
 
-    // What lies in a file after the commands, which is gone again afterwards.
+    // The words of a file after the commands. The file is gone again afterwards.
     std::string published(std::initializer_list<ZqText> lines, const std::string& file = "house.pdf")
     {
         if (zqDocManagerPtr()->documents.empty()) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));

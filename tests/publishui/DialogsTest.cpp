@@ -8,7 +8,7 @@ class Dialogs : public HostFixture {
 protected:
     Dialogs() { EXPECT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true)) << printed; }
 
-    // What came of a dialog that got these answers.
+    // The result of a dialog that gets these answers.
     int show(ZqText dialog, ZqApHostDialogParams& params, std::initializer_list<ZqText> lines)
     {
         printed.clear();
@@ -22,7 +22,7 @@ protected:
 
     bool shows(const char* text) const { return printed.find(text) != printed.npos; }
 
-    const AtTerminal person; // who can be asked again
+    const AtTerminal person; // so that a question can be asked again
 };
 
 TEST_F(Dialogs, ofOtherModulesStayWhenOursAreLoaded)
@@ -149,7 +149,7 @@ TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
     EXPECT_EQ(list.destinationName, path("house.qvxx"));
     ZqPublishOptions kept;
     kept.InitializeFromRegistry(GetZqPublishRegPath());
-    EXPECT_EQ(kept.fileName, u""); // which other drawings would replace
+    EXPECT_EQ(kept.fileName, u""); // other drawings would replace it
     EXPECT_EQ(list.currentPrecision, u"For Architecture");
     EXPECT_EQ(list.password, u"secret");
     EXPECT_FALSE(shows("secret"));

@@ -10,7 +10,7 @@ struct Session {
     std::string command, shown;
 };
 
-// What the pages type into a shell, and what they say that it shows.
+// The commands that a page types into a shell, and what it says that they show.
 std::vector<Session> sessionsOf(const std::string& page)
 {
     constexpr std::string_view indent = "    ", prompt = "    $ ";

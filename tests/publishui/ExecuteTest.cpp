@@ -121,7 +121,7 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     run({u"+PUBLISH", odd, u"Options", u"", out, u"", u"4", u"", u"", u"Save", looked, u"Yes", u"Close"});
     EXPECT_NE(readFile(folder / "looked.dsd").find("Mine"), std::string::npos) << printed;
 
-    // What is answered for a list of one's own holds for the next ones.
+    // Answers for a list of one's own hold for the next ones.
     const auto location = [] { return zqRegRead(ZqCurrentUser, GetZqPublishRegPath(), u"Location"); };
     const auto kept = [] { return zqRegValues(ZqCurrentUser, GetZqPublishRegPath()); };
     run({u"PUBLISH", u"Options", u"", u"", u"", u"", u"", u"", u"Close"});

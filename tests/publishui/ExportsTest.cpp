@@ -109,7 +109,7 @@ TEST_F(Exports, keepAWindowThatWasPicked)
     run({u"EXPORTPDF", target});
     EXPECT_EQ(words("out/export.pdf"), "Left Right") << printed;
     std::filesystem::remove(folder / "out/export.pdf");
-    zqedSetVar(u"EXPORTMODELSPACE", 2); // of another drawing
+    zqedSetVar(u"EXPORTMODELSPACE", 2); // another drawing has set a window
     run({u"EXPORTPDF", target});
     EXPECT_TRUE(host::commands().failed);
     EXPECT_EQ(words("out/export.pdf"), "");

@@ -59,7 +59,7 @@ std::vector<std::string> examples_of_anything(bool text)
     return streams;
 }
 
-// What once went wrong.
+// Streams that once went wrong.
 TEST(Anything, isReadInTheEnd)
 {
     for (const bool text : {false, true})

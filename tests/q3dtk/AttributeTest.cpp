@@ -1,4 +1,4 @@
-// What the examples cannot show: what is refused, left out, or understood from older streams.
+// Attributes that the examples cannot show: refused, left out, or understood from older streams.
 #include "Drive.h"
 #include "Examples.h"
 

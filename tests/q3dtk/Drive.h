@@ -24,8 +24,8 @@ public:
 
 constexpr std::size_t whole_area = 65536;
 
-// What the handler writes, or "failed: " and the message. The handler is rewound. Only the toolkit's own allocations
-// are limited.
+// The bytes that the handler writes, or "failed: " and the message. The handler is rewound. Only the toolkit's own
+// allocations are limited.
 std::string write(TestToolkit& tk, BBaseOpcodeHandler& handler, std::size_t area_size = whole_area,
     std::int64_t allocations = memory::unlimited);
 std::string write(BBaseOpcodeHandler& handler, Form form, std::size_t area_size = whole_area);

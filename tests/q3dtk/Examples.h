@@ -22,7 +22,7 @@ struct Example {
 
     // Where the two forms differ, and for each kind of field once: the same opcode as text, without indentation.
     const char* text = nullptr;
-    int version = q3dtk::newest_version; // that it is written for
+    int version = q3dtk::newest_version; // the one that it is written for
 };
 
 inline void PrintTo(const Example& example, std::ostream* out) { *out << example.name; } // for the test framework

@@ -186,7 +186,7 @@ TEST(Runs, areCodedAndDecoded)
         {std::string(133, 'a'),
             "\x83"
             "a\xFE"
-            "a"}, // what is left would be too short for a run
+            "a"}, // the rest would be too short for a run
         {"aaa", "\3aaa"},
         {literal + "xxxx" + literal, "\x9" + literal + "\xFFx\x9" + literal},
         {"", ""},

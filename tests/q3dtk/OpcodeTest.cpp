@@ -51,7 +51,7 @@ TEST_P(Opcode, standsInTheStreamAsShown)
 TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
 {
     for (const bool text : {false, true}) {
-        std::string before; // what the version before it gives
+        std::string before; // the bytes of the version before it
         for (const int version : versions()) {
             SCOPED_TRACE("version " + std::to_string(version) + (text ? ", text" : ", binary"));
             const Form form{version, text};
@@ -69,7 +69,7 @@ TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
                 ASSERT_EQ(write(*reading.last, form), whole) << "read as " << declared;
             }
             if (std::exchange(before, whole) == whole) continue;
-            // What the version before it could not say asks for a reader of this one. All readers know 1000.
+            // Bytes that the version before it could not write ask for a reader of this one. All readers know 1000.
             if (version > 1000) {
                 EXPECT_GE(needed, version);
             }

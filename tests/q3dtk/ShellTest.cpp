@@ -554,7 +554,7 @@ TEST(Shell, isWeldedAroundOnePoint)
             normals.insert(normals.end(), {0, float(i), 1});
         faces.insert(faces.end(), {3, 3 * i, 3 * i + 1, 3 * i + 2});
     }
-    for (const bool with_normals : {false, true}) { // of its own for each triangle, so that nothing fits
+    for (const bool with_normals : {false, true}) { // each triangle has normals of its own, so that nothing fits
         TK_Shell shell;
         ASSERT_EQ(shell.set_points(3 * triangles, points.data()), TK_Ok);
         ASSERT_EQ(shell.set_faces(4 * triangles, faces.data()), TK_Ok);
@@ -577,7 +577,7 @@ TEST(FaceList, isNoLongerThanItsNumbersMayBe)
 
 TEST(Shell, losesFacesThatWeldingCloses)
 {
-    for (const double tolerance : {0.2, -1.0}) { // that of the shortest edge, 0.1, is relative
+    for (const double tolerance : {0.2, -1.0}) { // a negative one is relative to the shortest edge
         TK_Shell shell;
         const float points[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 2.01f, 2, 0, 0, 2, 0, 9, 9, 9};
         const std::int32_t faces[] = {5, 0, 1, 2, 3, 4, 3, 1, 2, 3, -3, 0, 1, 2};
@@ -602,7 +602,7 @@ TEST(Shell, losesFacesThatWeldingCloses)
         EXPECT_EQ(shell.face_colors.floats[0], 1);
         ASSERT_EQ(shell.face_regions.size(), 1);
         EXPECT_EQ(shell.face_regions[0], 7);
-        EXPECT_EQ(shell.vertex_parameters.floats[3], 3); // of the two that became one, the last tells
+        EXPECT_EQ(shell.vertex_parameters.floats[3], 3); // the last of the two that became one tells
     }
 }
 

@@ -434,7 +434,7 @@ TEST_F(Stream, entitiesAreFoundInItsFiles)
     EXPECT_EQ(tk.message, "file does not end correctly");
 }
 
-// What was written stays when its toolkit ends, unless an exception ends it.
+// A written file stays when its toolkit ends, unless an exception ends it.
 TEST_F(Stream, closesItsFileInTheEnd)
 {
     const std::string first = folder / "first", second = folder / "second", third = folder / "third";

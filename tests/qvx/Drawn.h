@@ -1,4 +1,4 @@
-// What other programs show of a package.
+// A package as other programs show it.
 #pragma once
 
 #include "Packages.h"

@@ -14,7 +14,6 @@
 
 namespace {
 
-// What an address leads to.
 std::string targetOf(const QVXString& address, const QVXManifest& manifest)
 {
     const std::string text = plain(address);
@@ -171,7 +170,7 @@ TEST(Gathering, losesNothing)
 
 namespace {
 
-// Of the new package, whose one sheet is read.
+// The new package, whose one sheet is read.
 struct Gathered {
     Gathered(bool xps, const std::string& path, QVXSection* section, const char16_t* password = u"")
         : reader(fileOf(path), password)
@@ -191,7 +190,7 @@ struct Gathered {
 
 }
 
-// What the caller did before anything of a sheet was read holds, and the open package can still be read.
+// Changes from before anything of a sheet was read hold, and the open package can still be read.
 TEST(Gathering, keepsWhatWasChangedBefore)
 {
     const TempFolder folder;
@@ -280,7 +279,7 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         if (forms == 3)
             library.complete(); // an entity keeps the id that the object gives up
         else
-            library.all<QVXEntity>().find(u"first")->setId(u"oak"); // which the objects do not know yet
+            library.all<QVXEntity>().find(u"first")->setId(u"oak"); // the objects do not know that yet
         library.all<QVXObject>().find(u"first")->setId(u"front");
         QVXSection& sheet = *reader.getManifest()->sections().at(0);
         sheet.readDescriptor(nullptr);
@@ -377,7 +376,7 @@ TEST(Gathering, keepsLibrariesOfOneIdApart)
     for (const auto& [title, sheet] : sheetsIn(folder / "2"))
         EXPECT_NE(sheet.find("shows 8" + title.substr(6) + " at "), sheet.npos) << sheet;
 
-    QVXContentManager own; // whose library two sheets have
+    QVXContentManager own; // two sheets have its library
     QVXContent* const library = own.addContent(u"library");
     library->addEntity(u"own");
     const auto next = writerOf(false, folder / "3");

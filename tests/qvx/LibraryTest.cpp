@@ -355,7 +355,7 @@ TEST(Content, writesNoReferenceThatLeadsElsewhere)
     };
     for (const auto& [message, mix] : mixtures)
         EXPECT_EQ(messageOf<QVXInvalidArgumentException>(mix), message);
-    QVXPropertySet own; // of no library
+    QVXPropertySet own; // in no library
     host->referencePropertySet(&own);
     QVXResource resource({}, roles::thumbnail, mimes::png, u"t");
     resource.addContentID(u"my library");

@@ -126,7 +126,7 @@ TEST(Packages, mergeTheSheetsOfOthers)
             QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
             for (QVXPackageReader* const reader : {&first, &second})
                 reader->getManifest()->sections().at(0)->readDescriptor(nullptr);
-            second.getManifest()->sections().at(0)->readContentPresentations(); // those of the first stay in its file
+            second.getManifest()->sections().at(0)->readContentPresentations(); // the first one's stay in its file
             {
                 const auto writer = writerOf(xps, folder / "all");
                 writer->setContentMergeMode(mode);
@@ -141,7 +141,7 @@ TEST(Packages, mergeTheSheetsOfOthers)
                 }
                 write(*writer);
             }
-            for (QVXPackageReader* const reader : {&first, &second}) // what they lent is theirs again
+            for (QVXPackageReader* const reader : {&first, &second}) // lent contents are theirs again
                 EXPECT_EQ(reader->getManifest()->sections()[0]->contentManager()->contents().size(), 1u);
             EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "all") + " | grep -c ^/"), "0\n");
             QVXPackageReader all(fileOf(folder / "all"), {});
@@ -211,7 +211,7 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
     }
 }
 
-// What a section places of a library is read with the section's own documents, also a second time.
+// The instances that a section places are read with its own documents, also a second time.
 TEST(Packages, holdTheInstancesOfTheirSections)
 {
     struct Share : QVXSectionContentResource {
@@ -250,7 +250,7 @@ TEST(Packages, holdTheInstancesOfTheirSections)
             EXPECT_EQ(instances[0]->node, 7);
         }
 
-        // What is added before the rest was read does not take its place.
+        // An object that is added before the rest was read does not take its place.
         QVXPackageReader again(fileOf(path), {});
         QVXSection* const same = again.getManifest()->sections()[0];
         same->readDescriptor(nullptr);

@@ -1,4 +1,4 @@
-// What a reader of a model's stream sees: its opcodes, and the objects at its nodes.
+// A model's stream as a reader sees it: its opcodes, and the objects at its nodes.
 #pragma once
 
 #include "qvx/publisher/Segment.h"

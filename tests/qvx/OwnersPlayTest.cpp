@@ -125,7 +125,7 @@ private:
             xps->addProxyGraphicsSection(section, below(3), coin());
         else if (writer)
             writer->addSection(section);
-        if (section) meet(*section); // which the writer may have read
+        if (section) meet(*section); // the writer may have read it
     }
     void addResource()
     {

@@ -36,7 +36,7 @@ void equip(QVXEquippedSection& section)
 {
     const bool isSheet = dynamic_cast<QVXPlot*>(&section);
     section.embedFont(new QVXEmbeddedFont(std::make_unique<Letters>()));
-    QVXInputStream* const picture = streamOf(pixel); // of all images; somebody has looked at its head
+    QVXInputStream* const picture = streamOf(pixel); // for all images; somebody has looked at its head
     char head[8];
     picture->read(head, sizeof head);
     for (int kind = QVXImage::preview; kind <= QVXImage::rasterMarkup + 1; ++kind) {
@@ -224,7 +224,7 @@ std::vector<std::string> presentationsOf(QVXSection& section)
     return labels;
 }
 
-// What the metadata of a section says, in the library of the package or in a document of its own.
+// The objects in the metadata of a section, in the library of the package or in a document of its own.
 PublishedObjects objectsOf(QVXSection& section)
 {
     PublishedObjects objects;
@@ -401,7 +401,7 @@ TEST(PackagePublisher, letsOthersHearOfItsObjects)
     EXPECT_EQ(library.findElement(u"wall")->label(), u"Wall");
 }
 
-// What models, sheets and objects refer to may belong to the caller, and sets may stand in others.
+// Sets that models, sheets and objects refer to may belong to the caller, or stand in others.
 TEST(PackagePublisher, losesNoPropertySet)
 {
     const TempFolder folder;
@@ -525,7 +525,7 @@ TEST(PackagePublisher, putsAWholeSheetInPlaceOfPages)
     EXPECT_NE(outputOf(in + "*'").find("letters"), std::string::npos);
 }
 
-// What can't be published is thrown, and then there is no package that lacks it.
+// A section that can't be published throws, and then there is no package that lacks it.
 TEST(PackagePublisher, writesNothingWhenASectionFails)
 {
     struct NoFont : Letters {

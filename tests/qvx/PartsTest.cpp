@@ -104,7 +104,7 @@ TEST(Parts, keepTheirLinks)
     EXPECT_EQ(listed(from.relationshipsByType(u"a")).size(), 2u);
     EXPECT_EQ(listed(from.relationshipsByTargetURI(u"2")), listed(from.relationshipsByTarget(&second)));
     EXPECT_FALSE(from.relationshipsByType(u"A"));
-    second.setName(u"3"); // by which it is linked from then on
+    second.setName(u"3"); // it is linked by that from then on
 
     OPCRelationshipContainer read;
     const std::unique_ptr<QVXInputStream> document(from.getRelationshipsInputStream());

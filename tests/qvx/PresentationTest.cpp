@@ -243,7 +243,7 @@ TEST(Presentations, canBeReadAgainAfterAFailure)
     const std::string wrong[] = {
         documentOf("<Node id=\"\"/>"),
         documentOf("<PropertyReference id=\"r\"/>"),
-        nodeWith("<Color/>"), // of no instance
+        nodeWith("<Color/>"), // the colour of no instance
         everything.substr(0, everything.size() / 2),
         documentOf(tooMany),
     };

@@ -1,4 +1,4 @@
-// What happens when memory is short: here, one allocation after the other fails.
+// Memory is short here: one allocation after the other fails.
 #include "qvxcore/qvxcore.h"
 
 #include "TempFolder.h"

@@ -16,7 +16,7 @@ using QVXToolkit::QVXPackageFileDescriptor;
 
 namespace {
 
-using Contents = std::map<std::u16string, std::string>; // what is in each entry
+using Contents = std::map<std::u16string, std::string>; // the bytes of each entry
 
 QVXFile named(const std::string& path) { return QVXFile(path.c_str()); }
 
@@ -352,7 +352,7 @@ TEST(ZipFileDescriptor, hasOneEntryOpen)
     char text[4] = "";
     std::unique_ptr<QVXUnzippingInputStream> one(back.unzip(u"a", QVXString()));
     EXPECT_EQ(one->read(text, 1), 1u);
-    EXPECT_EQ(back.seek(fromStart, 0), 1); // what was read of the entry
+    EXPECT_EQ(back.seek(fromStart, 0), 1); // the bytes read of the entry
     EXPECT_EQ(back.read(text, 2), 2u);     // the archive's own bytes
     EXPECT_STREQ(text, "PK");
     EXPECT_EQ(one->read(text, 4), 2u);

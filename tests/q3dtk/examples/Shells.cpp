@@ -209,7 +209,7 @@ static const Examples shells({
         "23 01 1.0 256.0 0.0 0.0 0.0 0.0 08 i4 00 00 01 00 "                     // indices
         "33 09 02 01 01 27 04 01 02 2A 04 i1 01 07 "                             // regions, visibilities, a pattern
         "25 04 0.0 0.0 0.0 3.1415927 "                                           // normals up and down
-        "4D 04 01 02 01 01 01 50 04 i5 00 01 02 03 04 01 FF 04 'dash' 02 03 04 " // of edges: visibilities, patterns,
+        "4D 04 01 02 01 01 01 50 04 i5 00 01 02 03 04 01 FF 04 'dash' 02 03 04 " // edges: visibilities, patterns,
         "48 04 i1 04 1.0 0.5 0.0 49 04 1.0 2.0 3.0 4.0 5.0 "                     // a colour, indices,
         "52 04 i2 00 03 1.0 2.0 4C 04 i1 02 0.0 0.0 "                            // weights, a normal
         "63 'l' 0.0 0.0 0.0 1.0 0.0 0.0 00 00",

@@ -16,7 +16,7 @@ using Texts = std::map<std::string, std::string>;
 struct Element { // of a library
     std::string id;
     Texts properties;
-    Element* entity = nullptr; // of an object
+    Element* entity = nullptr; // only objects have one
 };
 using Library = std::vector<Element*>;
 
@@ -134,7 +134,7 @@ private:
     static const Operation operations[];
     struct NothingToDo {};
 
-    // What the bytes choose.
+    // The bytes choose.
     std::size_t below(std::size_t count)
     {
         const std::size_t chosen = bytes_ == end_ ? 0 : *bytes_++ % count;
@@ -197,7 +197,7 @@ private:
     {
         const Chosen chosen = anyFile();
         const std::string value = newText("value ");
-        const bool ofSheet = coin() || chosen.role == plain(roles::contentDefinition); // which has none
+        const bool ofSheet = coin() || chosen.role == plain(roles::contentDefinition); // a share has none
         (ofSheet ? chosen.in.sheet->properties : chosen.file->properties)["Scan"] = value;
         QVXPropertyContainer& container =
             ofSheet ? static_cast<QVXPropertyContainer&>(*chosen.in.section) : *chosen.resource();
@@ -234,7 +234,7 @@ private:
         Package& package = anyPackage();
         if (package.sheets.size() > 1) package.sheets.erase(package.sheets.begin() + below(package.sheets.size()));
     }
-    // Which no other one of its sheet needs or is needed by.
+    // Whether no other file of its sheet needs it, or is needed by it.
     static bool isAlone(const Chosen& chosen)
     {
         return !chosen.file->needs && std::ranges::none_of(chosen.in.sheet->files, [&](const auto& other) {
@@ -260,7 +260,7 @@ private:
             chosen.in.section->removeResource(resource, false);
         } else
             to.section->addResource(std::unique_ptr<QVXResource>(chosen.in.section->removeResource(resource, false)));
-        to.sheet->files[chosen.role] = &files_.emplace_back(*chosen.file); // to which nothing leads yet
+        to.sheet->files[chosen.role] = &files_.emplace_back(*chosen.file); // nothing leads to it yet
         chosen.in.sheet->files.erase(chosen.role);
     }
     void readLibrary()
@@ -277,7 +277,7 @@ private:
     struct Document : Chosen {
         QVXContent* library() const // as far as it was read
         {
-            in.read(); // which tells of it
+            in.read(); // the descriptor tells of it
             QVXResource& document = *resource();
             return in.section->findContent(document, document.contentIDs().at(0));
         }
@@ -521,7 +521,7 @@ void Play::write()
             section->setTitle(wide(sheet->title));
         }
         expected.push_back(sheet);
-        for (const auto& [role, file] : sheet->files) // what is no longer in a package can be read only once
+        for (const auto& [role, file] : sheet->files) // bytes outside a package can be read only once
             if (QVXResource* const resource = section->findResourcesByRole(wide(role)).get();
                 !file->bytes.empty() && !resource->isStored())
                 resource->setInputStream(streamOf(file->bytes), file->bytes.size());
@@ -566,7 +566,7 @@ void Play::run()
             }
         }
         bytes_ = end_;
-        write(); // what was changed last
+        write(); // the last changes
     } catch (const std::exception& error) {
         std::cerr << error.what() << " after" << story_ << '\n';
         std::abort();

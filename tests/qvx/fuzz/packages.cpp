@@ -22,7 +22,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     try {
         QVXXPackageWriter writer(fileOf(folder / "other"), {});
         writer.addProxyPage(path.c_str());
-        writer.addSection(new QVXOrbisSection(u"Model", {}, 0, {})); // whose place the page takes
+        writer.addSection(new QVXOrbisSection(u"Model", {}, 0, {})); // the page takes its place
         write(writer);
     } catch (const QVXException&) {
     }
