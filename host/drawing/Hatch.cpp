@@ -6,7 +6,6 @@
 namespace {
 
 constexpr double mostLines = 100'000; // more than that on a sheet would be an area anyway
-constexpr double sidesOfAnArc = 16;   // about; nobody knows yet how finely it will be cut
 
 // The boundary, its arcs cut into chords.
 ZqArray<ZqGePoint2d> outlineOf(const ZqDbHatch& hatch, const host::Plane& plane, const ZqGiWorldDraw& draw)
@@ -62,15 +61,14 @@ bool findCrossings(const ZqArray<ZqGePoint2d>& outline, double angle, double spa
 
 double host::strokesOf(const ZqDbHatch& hatch)
 {
-    double length = 0, sides = 0;
+    double length = 0;
     for (size_t i = 0; i < hatch.boundary.size(); ++i) {
         const auto &from = hatch.boundary[i], &to = hatch.boundary[(i + 1) % hatch.boundary.size()];
         const double chord = std::hypot(to.x - from.x, to.y - from.y), bulge = std::abs(from.bulge);
         length += bulge > 0 ? chord * (1 / bulge + bulge) * std::atan(bulge) : chord;
-        sides += bulge > 0 ? sidesOfAnArc : 1;
     }
     const double lines = hatch.spacing > 0 ? std::min(length / 2 / hatch.spacing, mostLines) : 0; // in here, out there
-    return sides + lines;
+    return double(hatch.boundary.size()) + lines;
 }
 
 bool ZqDbHatch::worldDraw(ZqGiWorldDraw* draw) const

@@ -216,6 +216,17 @@ TEST_F(DrawingFile, noDrawingIsEndless)
     EXPECT_EQ(read(round + "</layout></drawing>"), zqFailed);
     EXPECT_TRUE(printed.ends_with(":1: there is more to draw than can be drawn\n")) << printed;
 
+    // What is round is no more to draw than what is not.
+    std::string points, bulges, inserts;
+    for (int i = 0; i < 50; ++i)
+        points += "0 0 1 0 ", bulges += "1 1 ";
+    for (int i = 0; i < 10'000; ++i)
+        inserts += "<insert block=\"Tree\" at=\"0 0\"/>";
+    EXPECT_EQ(read("<drawing version=\"1\"><block name=\"Tree\"><hatch points=\"" + points + "\" bulges=\"" + bulges +
+                  "\"/></block><layout name=\"Model\">" + inserts + "</layout></drawing>"),
+        zqOk)
+        << printed;
+
     EXPECT_EQ(read("<!DOCTYPE drawing [<!ENTITY a \"b\">]><drawing version=\"1\"/>"), zqFailed);
     EXPECT_NE(printed.find(":1: a drawing has no document type declaration"), std::string::npos) << printed;
 
