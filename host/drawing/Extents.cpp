@@ -59,22 +59,22 @@ public:
 
     bool pline(const ZqDbPolyline& line) override
     {
-        const int corners = int(line.vertices.size());
+        const host::Plane plane(line.normal, line.elevation);
+        const size_t corners = line.vertices.size();
         double smallest = far, widest = 0;
-        for (int i = 0; i < corners; ++i) {
-            reach(line.getPointAt(i));
-            if (!line.closed && i + 1 == corners) break;
+        for (size_t i = 0; i < corners; ++i) {
             const ZqDbPolyline::Vertex& from = line.vertices[i];
+            reach(plane.at(from.x, from.y));
+            if (!line.closed && i + 1 == corners) break;
             widest = std::max({widest, from.startWidth, from.endWidth});
             if (from.bulge == 0) continue;
-            const ZqGeCircArc3d arc = line.getArcSegAt(i);
+            const ZqGeCircArc3d arc = plane.arc(from, line.vertices[(i + 1) % corners]);
             circularArc(arc.center, arc.radius, arc.normal, arc.refVec, arc.endAng);
             smallest = std::min(smallest, arc.radius);
         }
         if (widest == 0) return false;
 
         // It covers what is painted of it, with the tips of its corners.
-        const host::Plane plane(line.normal, line.elevation);
         for (const auto& edge : host::edgesOf(host::cornersOf(line, smallest / 10'000), line.closed))
             for (const ZqGePoint2d& point : edge)
                 reach(plane.at(point.x, point.y));
@@ -107,6 +107,14 @@ public:
         const QVXCore::ValueOverride layer(layer_, entity ? layerOf(*entity) : layer_);
         if (entity && (entity->visibility != 0 || ((isInside_ || isModel) && isHidden(*entity)))) return false;
         const QVXCore::ValueOverride model(isModel, isModel && entity && isLink(*entity));
+        // Whatever is filled reaches as far as its boundary, whose arcs need no chords then.
+        if (const auto hatch = zqrxCast<ZqDbHatch>(drawable); hatch && hatch->spacing <= 0) {
+            ZqDbPolyline boundary;
+            boundary.normal = hatch->normal;
+            boundary.vertices = hatch->boundary;
+            boundary.closed = true;
+            return pline(boundary);
+        }
         const size_t outer = matrices_.size();
         const bool wasInside = std::exchange(isInside_, true);
         try {

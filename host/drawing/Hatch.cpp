@@ -7,19 +7,23 @@ namespace {
 
 constexpr double mostLines = 100'000; // more than that on a sheet would be an area anyway
 
-// The boundary, its arcs cut into chords.
-ZqArray<ZqGePoint2d> outlineOf(const ZqDbHatch& hatch, const host::Plane& plane, const ZqGiWorldDraw& draw)
+using Vertex = ZqDbPolyline::Vertex;
+
+// The boundary. Its arcs are cut into chords, or only where others must be cut like them.
+ZqArray<Vertex> outlineOf(const ZqDbHatch& hatch, const ZqGiWorldDraw& draw, bool keepsArcs)
 {
-    const host::Plane flat({0, 0, 1});
-    ZqArray<ZqGePoint2d> outline;
+    const host::Plane plane(hatch.normal), flat({0, 0, 1});
+    ZqArray<Vertex> outline;
     for (size_t i = 0; i < hatch.boundary.size(); ++i) {
-        const auto& from = hatch.boundary[i];
-        outline.push_back({from.x, from.y});
+        const Vertex& from = hatch.boundary[i];
+        outline.push_back({from.x, from.y, from.bulge});
         if (from.bulge == 0) continue;
         const ZqGeCircArc3d arc = flat.arc(from, hatch.boundary[(i + 1) % hatch.boundary.size()]);
         auto points = draw.samplesOf(arc);
+        if (points.empty() && keepsArcs) continue;
         if (points.empty())
             points = host::chordsOf(arc, draw.deviation(plane.at(from.x, from.y)), hatch.boundary.size());
+        outline.back().bulge = 0;
         for (size_t j = 1; j + 1 < points.size(); ++j)
             outline.push_back({points[j].x, points[j].y});
     }
@@ -34,29 +38,73 @@ struct Crossing {
     auto operator<=>(const Crossing&) const = default;
 };
 
-// Two for each stroke. False when there would be too many.
-bool findCrossings(const ZqArray<ZqGePoint2d>& outline, double angle, double spacing, ZqArray<Crossing>& found)
-{
-    const double cosine = std::cos(angle), sine = std::sin(angle);
-    const auto turned = [&](const ZqGePoint2d& p) {
-        return Crossing{(p.y * cosine - p.x * sine) / spacing, p.x * cosine + p.y * sine};
-    };
+// Lines of one direction, and where they cross an outline: twice for each stroke.
+class Lines {
+public:
+    Lines(double angle, double spacing) : cosine_(std::cos(angle)), sine_(std::sin(angle)), spacing_(spacing) {}
 
-    for (size_t i = 0; i < outline.size(); ++i) {
-        Crossing low = turned(outline[i]), high = turned(outline[(i + 1) % outline.size()]);
+    ZqArray<Crossing> crossings;
+
+    // False when there would be too many.
+    bool cross(const ZqArray<Vertex>& outline)
+    {
+        for (size_t i = 0; i < outline.size(); ++i) {
+            const Vertex &from = outline[i], &to = outline[(i + 1) % outline.size()];
+            if (!(from.bulge == 0 ? crossChord(turned(from), turned(to)) : crossArc(from, to))) return false;
+        }
+        std::sort(crossings.begin(), crossings.end());
+        return true;
+    }
+
+private:
+    template<class Point> Crossing turned(const Point& p) const
+    {
+        return {(p.y * cosine_ - p.x * sine_) / spacing_, p.x * cosine_ + p.y * sine_};
+    }
+
+    // Between two places, where the side neither rises nor falls in between.
+    template<class Along> bool crossSide(const Crossing& from, const Crossing& to, const Along& alongAt)
+    {
+        const auto [low, high] = std::minmax(from.line, to.line);
+        const double first = std::ceil(low), count = std::ceil(high) - first;
+        if (!(double(crossings.size()) + count <= 2 * mostLines)) return false;
+        for (int i = 0; i < int(count); ++i)
+            crossings.push_back({first + i, alongAt(first + i)});
+        return true;
+    }
+
+    bool crossChord(Crossing low, Crossing high)
+    {
         if (high < low) std::swap(low, high);
-        const double first = std::ceil(low.line), count = std::ceil(high.line) - first;
-        if (!(double(found.size()) + count <= 2 * mostLines)) return false;
-        for (int j = 0; j < int(count); ++j) {
-            const double line = first + j;
-            const double part = (line - low.line) / (high.line - low.line);
-            found.push_back({line, low.along + part * (high.along - low.along)});
+        return crossSide(low, high, [&](double line) {
+            return low.along + (line - low.line) / (high.line - low.line) * (high.along - low.along);
+        });
+    }
+
+    // In parts that end where it is highest and lowest. They lie to the right and to the left of the centre in turn.
+    bool crossArc(const Vertex& from, const Vertex& to)
+    {
+        constexpr double half = std::numbers::pi;
+        const ZqGeCircArc3d arc = host::Plane({0, 0, 1}).arc(from, to);
+        const Crossing center = turned(arc.center), end = turned(from.bulge > 0 ? to : from);
+        Crossing at = turned(from.bulge > 0 ? from : to);
+        const double start = std::atan2((at.line - center.line) * spacing_, at.along - center.along);
+        for (double part = std::floor(start / half + 0.5);; ++part) {
+            const double side = std::fmod(part, 2) == 0 ? arc.radius : -arc.radius;
+            const bool isLast = start + arc.endAng <= (part + 0.5) * half;
+            const Crossing next = isLast ? end : Crossing{center.line + side / spacing_, center.along};
+            const auto alongAt = [&](double line) {
+                const double sine = (line - center.line) * spacing_ / arc.radius;
+                return center.along + side * std::sqrt(std::max(1 - sine * sine, 0.0));
+            };
+            if (!crossSide(at, next, alongAt)) return false;
+            if (isLast) return true;
+            at = next;
         }
     }
-    std::sort(found.begin(), found.end());
-    return true;
-}
 
+    const double cosine_, sine_, spacing_;
+};
 }
 
 double host::strokesOf(const ZqDbHatch& hatch)
@@ -74,11 +122,10 @@ double host::strokesOf(const ZqDbHatch& hatch)
 bool ZqDbHatch::worldDraw(ZqGiWorldDraw* draw) const
 {
     const host::Plane plane(normal);
-    const ZqArray<ZqGePoint2d> outline = outlineOf(*this, plane, *draw);
-    ZqArray<Crossing> lines;
-    if (spacing <= 0 || !findCrossings(outline, angle, spacing, lines)) {
+    Lines lines(angle, spacing);
+    if (spacing <= 0 || !lines.cross(outlineOf(*this, *draw, true))) {
         ZqArray<ZqGePoint3d> corners;
-        for (const ZqGePoint2d& corner : outline)
+        for (const Vertex& corner : outlineOf(*this, *draw, false))
             corners.push_back(plane.at(corner.x, corner.y));
         draw->geometry().polygon(int(corners.size()), corners.data());
         return true;
@@ -86,9 +133,10 @@ bool ZqDbHatch::worldDraw(ZqGiWorldDraw* draw) const
 
     const ZqGeVector3d along = plane.direction(angle);
     const ZqGeVector3d across = plane.y * std::cos(angle) - plane.x * std::sin(angle);
-    for (size_t i = 0; i + 1 < lines.size(); i += 2) {
-        const ZqGePoint3d start = plane.origin + across * (lines[i].line * spacing);
-        const ZqGePoint3d ends[] = {start + along * lines[i].along, start + along * lines[i + 1].along};
+    for (size_t i = 0; i + 1 < lines.crossings.size(); i += 2) {
+        const Crossing &from = lines.crossings[i], &to = lines.crossings[i + 1];
+        const ZqGePoint3d start = plane.origin + across * (from.line * spacing);
+        const ZqGePoint3d ends[] = {start + along * from.along, start + along * to.along};
         if (draw->geometry().polyline(2, ends)) break;
     }
     return true;

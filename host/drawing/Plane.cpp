@@ -13,7 +13,8 @@ Plane::Plane(const ZqGeVector3d& normal, double elevation)
 
 ZqGeCircArc3d Plane::arc(const ZqDbPolyline::Vertex& from, const ZqDbPolyline::Vertex& to) const
 {
-    const double bulge = from.bulge, size = std::abs(bulge);
+    constexpr double leastBulge = 1e-8; // with less, the centre is too far away to count from
+    const double size = std::max(std::abs(from.bulge), leastBulge), bulge = std::copysign(size, from.bulge);
     const double dx = to.x - from.x, dy = to.y - from.y;
     const double aside = (1 - bulge * bulge) / (4 * bulge); // where the centre lies, in chords to the left
     const ZqGePoint3d center = at((from.x + to.x) / 2 - dy * aside, (from.y + to.y) / 2 + dx * aside);

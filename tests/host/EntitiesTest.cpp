@@ -42,7 +42,9 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
         {"<polyline points=\"5 5 -5 5\" bulges=\"0.41421356 0\" width=\"4\"/>", -6.4142136, 3.5857864, 6.4142136,
             9.0710678, 0.03},
         {"<polyline points=\"0 0 4 0 4 4\" bulges=\"0 0 1\" closed=\"yes\"/>", -0.8284271, 0, 4, 4.8284271},
+        {"<polyline points=\"3 5 103 47\" bulges=\"1e-15 0\"/>", 3, 5, 103, 47},
         {"<hatch points=\"0 0 10 0\" bulges=\"1 1\"/>", 0, -5, 10, 5},
+        {"<hatch points=\"3 4 -3 -4\" bulges=\"-1 -1\" spacing=\"3\"/>", -5, -3, 5, 3}, // no farther than its lines
         {"<line from=\"0 0\" to=\"2 0\" normal=\"0 1 0\" thickness=\"3\"/>", 0, 0, 2, 3},
         {"<circle at=\"5 5\" radius=\"2\" normal=\"1 0 0\" thickness=\"-4\"/>", 1, 3, 5, 7},
         {"<mesh columns=\"2\" points=\"0 0; 4 0; 0 3 1; 5 3 1\"/>", 0, 0, 5, 3},
