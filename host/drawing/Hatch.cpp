@@ -105,6 +105,7 @@ private:
 
     const double cosine_, sine_, spacing_;
 };
+
 }
 
 double host::strokesOf(const ZqDbHatch& hatch)
