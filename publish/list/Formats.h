@@ -88,7 +88,9 @@ constexpr const OutputFormat* formatWith(Value OutputFormat::*field, const std::
 static_assert(
     [] {
         for (size_t i = 0; i < std::size(outputFormats); ++i)
-            if (outputFormats[i].id != int(i) || !formatWith(&OutputFormat::exportValue, int(i))) return false;
+            if (outputFormats[i].id != int(i) ||
+                std::ranges::count(outputFormats, int(i), &OutputFormat::exportValue) != 1)
+                return false;
         return true;
     }(),
     "The rows stand in the order of their ids, and their export values count from 0");
