@@ -253,8 +253,8 @@ TEST_F(DrawingFile, layoutsKeepTheirPaper)
     for (const auto& [media, width, saved] : cases) {
         ASSERT_EQ(read(setup + media + "/></drawing>"), zqOk) << printed;
         for (int i = 0; i < 2; ++i) {
-            const auto layout = zqdbOpen<ZqDbLayout>(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->at(u"S"));
-            EXPECT_EQ(layout->paperWidth, width) << media;
+            const ZqDbObjectId layout = zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->at(u"S");
+            EXPECT_EQ(zqdbOpen<ZqDbLayout>(layout)->paperWidth, width) << media;
             ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk) << printed;
             EXPECT_NE(
                 readFile(folder / "plan.krt").find("pagesetup=\"R\"" + std::string(saved) + "/>"), std::string::npos)
