@@ -19,6 +19,7 @@
 #include <sstream>
 #include <stdexcept>
 #include <utility>
+#include <vector>
 
 // The file "registry" in the host's folder: a line [key], then name=number or name="text" for each of its values. Line
 // breaks, "=" in names and "%" are written as % with two hexadecimal digits.
@@ -113,6 +114,7 @@ private:
     void save() const;
 
     ZqArray<Key> keys_;
+    std::string above_;  // lines that are no settings, before the first key
     size_t reading_ = 0; // the key whose values are being read
     bool complained_ = false;
     const std::string file_ = host::folder() / "registry";
@@ -164,17 +166,23 @@ void Settings::read()
     const bool isMissing = std::filesystem::status(file_, none).type() == std::filesystem::file_type::not_found;
     std::istringstream in(isMissing ? std::string() : host::wholeFile(path, largest));
     ZqArray<Key> old = std::exchange(keys_, {});
-    std::string line;
+    std::string line, above;
+    std::vector<int> leftOut;
     for (int number = 1; host::nextLine(in, line); ++number) {
         if (readLine(line)) continue;
-        if (keys_.empty()) {
-            keys_ = std::move(old);
-            throw std::runtime_error("it does not begin with a key");
-        }
-        host::terminal().complain(QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
-        Key& key = keys_[reading_];
-        key.leftOut.emplace(key.values.size(), line); // whoever mends it finds it where it was
+        leftOut.push_back(number); // whoever mends it finds it where it was
+        if (keys_.empty())
+            above += line + "\n";
+        else
+            keys_[reading_].leftOut.emplace(keys_[reading_].values.size(), line);
     }
+    if (keys_.empty() && !above.empty()) { // in another encoding, say
+        keys_ = std::move(old);
+        throw std::runtime_error("it has no keys");
+    }
+    for (const int number : leftOut)
+        host::terminal().complain(QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
+    above_ = std::move(above);
     state_ = now;
     if (find(profilesKey)) tellFolder();
 }
@@ -209,7 +217,7 @@ bool Settings::readLine(std::string_view line)
 
 void Settings::save() const
 {
-    std::string text;
+    std::string text = above_;
     for (const Key& key : keys_) {
         text += "[" + escape(key.path) + "]\n";
         auto leftOut = key.leftOut.begin();

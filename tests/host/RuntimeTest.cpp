@@ -89,14 +89,14 @@ TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
 {
     std::filesystem::create_directory(folder / "home");
     const std::string file = folder / "home/registry";
-    writeFile(file, "[A]\nx=1\nx\n=99999999999\n[A\\B]\n[A]\ny=\"2\"\nz=\"M\xFCller\"\n");
+    writeFile(file, "; ours\n[A]\nx=1\nx\n=99999999999\n[A\\B]\n[A]\ny=\"2\"\nz=\"M\xFCller\"\n");
     EXPECT_EQ(zqRegValues(ZqCurrentUser, u"A"), (ZqArray<ZqString>{u"x", u"y"}));
     std::string told;
-    for (const char* line : {"3", "4", "8"})
+    for (const char* line : {"1", "4", "5", "9"})
         told += file + ":" + line + ": no setting, left out\n";
     EXPECT_EQ(printed, told);
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u)); // the odd lines are left to whoever wrote them
-    EXPECT_TRUE(readFile(file).starts_with("[A]\nx=1\nx\n=99999999999\ny=3\nz=\"M\xFCller\"\n[A\\B]\n"))
+    EXPECT_TRUE(readFile(file).starts_with("; ours\n[A]\nx=1\nx\n=99999999999\ny=3\nz=\"M\xFCller\"\n[A\\B]\n"))
         << readFile(file);
 }
 
