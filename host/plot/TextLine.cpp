@@ -116,15 +116,34 @@ private:
         return found;
     }
 
+    // The font that is shown for a family, which may be a substitute. Without a name it is that of all unknown ones.
+    static std::string fileFor(const std::string& family)
+    {
+        FcPattern* const wanted = FcPatternCreate();
+        if (!family.empty()) FcPatternAddString(wanted, FC_FAMILY, reinterpret_cast<const FcChar8*>(family.c_str()));
+        FcConfigSubstitute(nullptr, wanted, FcMatchPattern);
+        FcDefaultSubstitute(wanted);
+        FcResult result;
+        FcPattern* const font = FcFontMatch(nullptr, wanted, &result);
+        FcChar8* file = nullptr;
+        if (font) FcPatternGetString(font, FC_FILE, 0, &file);
+        std::string name = file ? reinterpret_cast<const char*>(file) : "";
+        if (font) FcPatternDestroy(font);
+        FcPatternDestroy(wanted);
+        return name;
+    }
+
     // Pango would take the end of "Times New Roman" for a style, and look for "Times New" also where a substitute for the
-    // whole name is there.
+    // whole name is there. In "Times Roman" it is a style.
     static PangoFontDescription* describe(std::string name)
     {
         constexpr std::string_view roman = " Roman";
         const size_t start = (name + ' ').find(" Roman "), end = start + roman.size();
         if (!name.empty() && isFamily(name))
             name += ',';
-        else if (start != name.npos && (isFamily(name.substr(0, end)) || !isFamily(name.substr(0, start))))
+        else if (start != name.npos &&
+            (isFamily(name.substr(0, end)) ||
+                (!isFamily(name.substr(0, start)) && fileFor(name.substr(0, end)) != fileFor({}))))
             name.insert(end, 1, ',');
         return pango_font_description_from_string(name.c_str());
     }

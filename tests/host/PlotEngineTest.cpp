@@ -362,6 +362,7 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
             <match target="scan"><test name="family"><string>DejaVu Sans</string></test>
               <edit name="family" mode="append"><string>Village Roman</string><string>村庄</string></edit></match>
             <alias><family>Old Town Roman</family><prefer><family>DejaVu Sans Mono</family></prefer></alias>
+            <alias><family>Harbour</family><prefer><family>DejaVu Sans Mono</family></prefer></alias>
             </fontconfig>)");
     const auto useFonts = [] {
         FcInitReinitialize();
@@ -381,7 +382,8 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
               <text at="0 20" height="5" style="C">C</text><text at="0 30" height="5" style="D">D</text>
             </layout>)");
     plot(u"Model");
-    EXPECT_EQ(host::measureText(u"i", u"Old Town Roman").right, host::measureText(u"i", u"DejaVu Sans Mono").right);
+    for (const ZqText name : {u"Old Town Roman", u"Harbour Roman"})
+        EXPECT_EQ(host::measureText(u"i", name).right, host::measureText(u"i", u"DejaVu Sans Mono").right);
     unsetenv("FONTCONFIG_FILE");
     useFonts();
     EXPECT_EQ(printed, "");
