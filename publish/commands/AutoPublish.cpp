@@ -142,8 +142,9 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     ZqPlDSDData list;
     const int layouts = layoutsToInclude(options.includeOption);
     buildLayoutEntries(drawing, list.entries, layouts);
-    if (layouts & paperLayouts) tellOfLayoutsWithoutPaper(drawing);
-    if (isAutomatic && list.entries.empty()) return; // no reason for a save to fail
+    const bool isIdle = isAutomatic && list.entries.empty(); // no reason for a save to fail
+    if (layouts & paperLayouts) tellOfLayoutsWithoutPaper(drawing, !isIdle);
+    if (isIdle) return;
     options.UpdateDSD(list, false);
     if (isAutomatic && list.pwdProtectPublishedQVX && makesPackages(list) && !zqedIsAttended())
         return print(zqMsg::nobodyToAsk, drawing.fileName);

@@ -71,7 +71,7 @@ void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, i
         entries.push_back(std::move(entry));
 }
 
-void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing)
+void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool areMissed)
 {
     ZqString names;
     for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries) {
@@ -79,7 +79,8 @@ void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing)
         if (!layout || layout->modelType || hasPaper(*layout)) continue;
         names += (names.empty() ? u"" : u", ") + name;
         // Nobody misses the empty sheet that a new drawing has.
-        if (!zqdbOpen<ZqDbBlockTableRecord>(layout->blockTableRecordId)->entities.empty()) zqedLackContent();
+        const auto sheet = zqdbOpen<ZqDbBlockTableRecord>(layout->blockTableRecordId);
+        if (areMissed && !sheet->entities.empty()) zqedLackContent();
     }
     if (!names.empty()) print(zqMsg::layoutsWithoutPaper, names);
 }

@@ -18,8 +18,8 @@ enum LayoutFlags {
 // Appends the layouts in the order of their tabs.
 void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, int flags);
 
-// Names the sheets that were left out because they have no paper.
-void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing);
+// Names the sheets that were left out because they have no paper. Where they are missed, zqhost ends with 1.
+void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool areMissed = true);
 
 // Points the entries at a temporary copy of their drawing.
 void setEntriesForTempDrawing(ZqArray<ZqPlDSDEntry>& entries, ZqText drawing, ZqText copy);

@@ -65,6 +65,16 @@ TEST_F(AutoPublish, followsASaveOrAClose)
     EXPECT_EQ(published({u"QSAVE"}), "");
 }
 
+TEST_F(AutoPublish, letsADrawingBeSavedBeforeItsSheetsHavePaper)
+{
+    writeFile(folder / "draft.krt",
+        R"(<drawing version="1"><layout name="A" tab="1"><text at="9 9">Draft</text></layout></drawing>)");
+    zqDocManagerPtr()->appContextOpenDocument(path("draft.krt"));
+    run({u"QSAVE"});
+    EXPECT_TRUE(printed.ends_with("Left out, for want of a paper: A\n")) << printed;
+    EXPECT_FALSE(host::commands().lacksContent);
+}
+
 TEST_F(AutoPublish, endsAScriptAtTheSaveThatItFollowed)
 {
     create_directory(folder.path() / "house.pdf"); // in its way
