@@ -180,6 +180,7 @@ bool FolioPackages::addSheet(Package& package, const DisplayList& page, const st
 
 void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata)
 {
+    const NewInterrupts stopIt; // an earlier one has only kept more sheets from coming
     for (auto& [package, sheets] : sheets_)
         sheets.nodes = {}; // no sheet comes any more, and the writers need the memory
     std::exception_ptr failure;
@@ -234,6 +235,7 @@ public:
     {
         if (publishing_) return true;
         return tried([&] {
+            stopIfInterrupted();
             packages_->write(zqdbHostApplicationServices()->product(), {});
             return true;
         });

@@ -75,6 +75,12 @@ private:
 bool interrupted() { return pressed; }
 void forgetInterrupt() { pressed = 0; }
 
+NewInterrupts::NewInterrupts() : earlier_(interrupted()) { forgetInterrupt(); }
+NewInterrupts::~NewInterrupts()
+{
+    if (earlier_) pressed = 1;
+}
+
 void catchInterrupts()
 {
     // A file that grows too large is an error like a full disk, and so is a pipe that nobody reads any more.

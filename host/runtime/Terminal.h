@@ -49,4 +49,16 @@ void catchInterrupts();
 bool interrupted();
 void forgetInterrupt();
 
+// Until the end of the scope, only a new Ctrl-C counts. Then an earlier one does again.
+class NewInterrupts {
+public:
+    NewInterrupts();
+    ~NewInterrupts();
+    NewInterrupts(const NewInterrupts&) = delete;
+    NewInterrupts& operator=(const NewInterrupts&) = delete;
+
+private:
+    const bool earlier_;
+};
+
 }

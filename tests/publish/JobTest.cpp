@@ -393,6 +393,24 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
     }
 }
 
+// Ctrl-C is remembered until the command has ended, but keeps no package from the sheets before it.
+TEST_F(PublishJob, packsWhatWasPlottedBeforeCtrlC)
+{
+    dialog.wantsToStop = host::interrupted;
+    host::catchInterrupts();
+    for (const auto sheetType : {list.oneQvx, list.qvxxFiles}) {
+        list.sheetType = sheetType;
+        Listener listener;
+        listener.act = [&] {
+            if (listener.heard.ends_with("sheet sheet")) std::raise(SIGINT);
+        };
+        EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
+        EXPECT_TRUE(host::interrupted());
+        host::forgetInterrupt();
+    }
+    EXPECT_EQ(results(), "Ground.qvxx:\nall.qvx:\n");
+}
+
 TEST_F(PublishJob, sendsNothingToTheDeviceAfterACancel)
 {
     addSheet(u"Model");
