@@ -77,7 +77,7 @@ void Commands::run(ZqText line)
         const QVXCore::ValueOverride context(
             documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
         guard(running_->local, [&] {
-            if (command->group != hostGroup) documents().refreshAll(); // modules work with what everybody has saved
+            documents().refreshAll(); // it works with what everybody has saved
             running_->run();
         });
     }

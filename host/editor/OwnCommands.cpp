@@ -261,7 +261,6 @@ void setAutoPublish()
 
 void publishLayouts()
 {
-    documents().refreshAll();
     if (const auto show = publishing<void(bool)>(u"ZqPlPublishSelectedLayouts"))
         show(false);
     else

@@ -222,11 +222,12 @@ TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
     EXPECT_EQ(
         zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Roof"); // the user still looks at it
 
-    run({u"SETVAR", u"ATTMODE", u"2"});
+    write("plan.krt", "Next", site);
+    run({u"SETVAR", u"ATTMODE", u"2"}); // changes what others have saved before
     write("plan.krt", "Newest", site);
     write("site.krt", "Bridge");
     EXPECT_EQ(plan.refresh(), zqOk);
-    EXPECT_EQ(layoutOf(*drawing), u"Newer"); // with the user's own changes
+    EXPECT_EQ(layoutOf(*drawing), u"Next"); // with the user's own changes
     EXPECT_EQ(linked(), u"Bridge");
     const std::string theirs = readFile(folder / "plan.krt");
     run({u"QSAVE"});
