@@ -15,8 +15,6 @@ constexpr size_t mostNames = 100'000; // looked through for one list
 
 bool hasDrive(ZqText name) { return name.size() > 1 && name[1] == u':'; }
 
-bool leadsNowhere(ZqText name) { return hasDrive(name) || name.starts_with(u'\\'); }
-
 // Neither has a place in the list's folder.
 bool isEmptyOrUrl(ZqText name) { return name.empty() || zqdbHostApplicationServices()->isURL(name); }
 
@@ -34,6 +32,8 @@ bool isFile(const fs::path& path)
 }
 
 }
+
+bool leadsNowhere(ZqText name) { return hasDrive(name) || name.starts_with(u'\\'); }
 
 ListFolder::ListFolder(ZqText list) : given_(folderOf(list)), whole_(folderOf(absolutePath(list, {}))) {}
 

@@ -9,6 +9,8 @@
 
 namespace host {
 
+bool leadsNowhere(ZqText name); // here: it has a drive or a server
+
 class ListFolder {
 public:
     explicit ListFolder(ZqText list);

@@ -8,7 +8,10 @@
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 #include <stdexcept>
+#include <type_traits>
 
 namespace host {
 namespace {
@@ -60,6 +63,7 @@ private:
     void take(std::string_view text, Source& field);
     void take(std::string_view text, Target& field);
     void note(ZqText name, ZqText path);
+    void findForeignFiles();
 
     void makeRoom(size_t bytes);
 
@@ -185,7 +189,7 @@ void Reader::note(ZqText name, ZqText path)
 void Reader::take(std::string_view text, Source& field)
 {
     const ZqString name = fileName(text);
-    field.path = folder_.findSource(name);
+    field.path = leadsNowhere(name) ? name : folder_.findSource(name); // finish looks for the others
     note(name, field.path);
 }
 
@@ -197,8 +201,29 @@ void Reader::take(std::string_view text, Target& field)
     if (!isBare) note(name, field.path);
 }
 
+// Only the last part of their names counts. Files of several folders can share it, and then nobody knows whose lies here.
+void Reader::findForeignFiles()
+{
+    const auto forEach = [this](const auto& act) {
+        const auto visit = [&act](ZqText, auto&& field) {
+            if constexpr (std::is_same_v<std::decay_t<decltype(field)>, Source>)
+                if (leadsNowhere(field.path)) act(field.path);
+        };
+        fields(visit, list_);
+        for (ZqPlDSDEntry& sheet : list_.entries)
+            fields(visit, sheet);
+    };
+    std::map<ZqString, std::set<ZqString>> names; // of each file
+    forEach([&](const ZqString& name) { names[folder_.findSource(name)].insert(zqLower(name)); });
+    forEach([&](ZqString& name) {
+        ZqString found = folder_.findSource(name);
+        if (names[found].size() == 1) name = std::move(found);
+    });
+}
+
 ZqPlDSDData Reader::finish()
 {
+    findForeignFiles();
     for (ZqPlDSDEntry& sheet : list_.entries) {
         sheet.orgSheetPath = sheet.krtName;
         if (sheet.setupType == sheet.forExport) continue;

@@ -200,6 +200,11 @@ TEST_F(PublishList, findsDrawingsThatOtherSystemsName)
         ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + name), zqOk) << printed;
         EXPECT_EQ(list.entries.front().krtName, QVXCore::toUtf16(name));
     }
+    // Only one of two drawings can be the one that lies here.
+    const std::string left = R"(C:\Left\house.krt)", right = R"(C:\Right\house.krt)";
+    ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + left + "\n[QVX6Sheet2]\nkrtName=" + right), zqOk) << printed;
+    EXPECT_EQ(list.entries.front().krtName, QVXCore::toUtf16(left));
+    EXPECT_EQ(list.entries.back().krtName, QVXCore::toUtf16(right));
 }
 
 TEST_F(PublishList, sendsNothingToAFolderThatNobodyNamed)
