@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <set>
 
 namespace publishui {
@@ -63,11 +64,15 @@ ZqString outputOf(const ZqPlDSDData& list)
 void show(const ZqPlDSDData& list)
 {
     zqutPrintf(outputOf(list) + u'\n');
+    const auto nameOf = [](const ZqPlDSDEntry& sheet) { return sheet.title.empty() ? sheet.layout : sheet.title; };
+    std::map<ZqString, int> count; // of the sheets with this name, which their drawings and layouts tell apart
+    for (const ZqPlDSDEntry& sheet : list.entries)
+        ++count[nameOf(sheet)];
     for (size_t i = 0; i < list.entries.size(); ++i) {
         const ZqPlDSDEntry& sheet = list.entries[i];
-        const ZqString setup = sheet.has3dQvxSetup ? u"3D model" : sheet.NPS;
-        printNumbered(
-            i + 1, (sheet.title.empty() ? sheet.layout : sheet.title) + (setup.empty() ? setup : u" (" + setup + u')'));
+        const ZqString name = nameOf(sheet), setup = sheet.has3dQvxSetup ? u"3D model" : sheet.NPS;
+        const ZqString place = count[name] > 1 ? u": " + sheet.orgSheetPath + u", " + sheet.layout : u"";
+        printNumbered(i + 1, name + (setup.empty() ? setup : u" (" + setup + u')') + place);
     }
 }
 
