@@ -528,7 +528,7 @@ TEST(Gathering, takesSectionsOfOtherKinds)
         }
         EXPECT_EQ(allOf(second.first(roles::note)->getInputStream()), "bytes");
 
-        // Two may name the same entry, and need a library that also becomes a part of another one.
+        // Two may name the same entry, be it with other slashes, and need a library that also becomes a part of another.
         QVXPackageReader twin(fileOf(folder / "1"), password);
         QVXSection* const other = twin.getManifest()->sections().at(0);
         QVXResource* const changed = other->findResourcesByRole(roles::note).get();
@@ -536,9 +536,9 @@ TEST(Gathering, takesSectionsOfOtherKinds)
         changed->addContentID(u"library");
         twin.getManifest()->contentManager()->addContent(u"library")->addEntity(u"door");
         {
-            const auto writer = writerOf(forms & 2, folder / "3");
+            const auto writer = writerOf(!(forms & 2), folder / "3");
             writer->addInterface(new QVXInterface(u"viewer", {}, u"1"));
-            writer->addSection(first.section);
+            writer->addSection(second.section);
             writer->addSection(other);
             writer->setContentMergeMode(1);
             write(*writer);
