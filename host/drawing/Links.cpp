@@ -126,4 +126,13 @@ ZqArray<ZqDbObjectId> zqdbGetHostKrtXrefGraph(const ZqDbDatabase* database)
     return links;
 }
 
+bool ZqDbBlockTableRecord::isShownAround(const ZqArray<ZqDbObjectId>& references) const
+{
+    const auto isThis = [this](ZqDbObjectId inDrawing) {
+        const ZqDbDatabase* const drawing = inDrawing.database();
+        return drawing && zqIsSameFile(host::knownFile(*drawing), activePathName);
+    };
+    return !externalDatabase && (isThis(objectId()) || std::ranges::any_of(references, isThis));
+}
+
 ZqString zqdbOriginalXrefFullPathFor(const ZqDbDatabase* linked) { return linked ? linked->fileName : ZqString(); }

@@ -118,7 +118,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
         if (block && block->externalDatabase)
             unit.emplace(looks_.unitOf(block->externalDatabase.get()),
                 looks_.unitOf(block->objectId().database()) * std::abs(insert->scale.sx) * insert->linetypeScale);
-        else if (block && block->isFromExternalReference())
+        else if (block && block->isFromExternalReference() && !block->isShownAround(path_))
             warnOf(Lack::linkedDrawing, block->activePathName);
     }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);

@@ -179,6 +179,17 @@ TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
     }
 }
 
+TEST_F(Program, findsNothingMissingWhereNeighboursShowEachOther)
+{
+    for (const auto& [name, other] : {std::pair<std::string, std::string>{"east", "west"}, {"west", "east"}})
+        writeFile(folder / (name + ".krt"),
+            "<drawing version=\"1\"><block name=\"Next\" path=\"" + other +
+                ".krt\"/><layout name=\"Model\" media=\"A4\"><insert block=\"Next\" at=\"0 0\"/>"
+                "<circle at=\"0 0\" radius=\"1\"/></layout></drawing>");
+    const std::string output = run("east.krt -c PLOT -c east.pdf");
+    EXPECT_TRUE(output.ends_with("Wrote east.pdf\nEnded: PLOT\nBye\n0")) << output;
+}
+
 TEST_F(Program, replacesNoFileWithoutLeave)
 {
     writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model" model="yes"/></drawing>)");
