@@ -1,4 +1,5 @@
 #include "host/api/PlotEngine.h"
+#include "host/editor/Commands.h"
 #include "host/editor/Documents.h"
 #include "host/editor/Questions.h"
 #include "host/plot/Configurations.h"
@@ -142,8 +143,11 @@ ZqStatus Engine::endPlot()
     previewed_.reset();
     forgetImages();
     configurations().current.reset();
-    documents().plotReactors.notify<ZqApPlotReactor>([this](auto& reactor) { reactor.plotEnded(*plot_); });
-    plot_.reset();
+    const auto plot = std::move(plot_);
+    // An engine that goes ends its plot, too, and nothing may be thrown then.
+    documents().plotReactors.notify<ZqApPlotReactor>([&plot](auto& reactor) {
+        commands().guard(u"A reactor to the end of a plot", [&] { reactor.plotEnded(*plot); });
+    });
     return failsHere("endPlot") ? zqFailed : zqOk;
 }
 

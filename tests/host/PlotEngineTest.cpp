@@ -94,6 +94,20 @@ TEST_F(PlotEngine, makesOneDocumentOfSheetsFromSeveralDrawings)
     EXPECT_EQ(zqplPlotConfigManagerPtr()->currentConfig(), nullptr);
 }
 
+TEST_F(PlotEngine, endsWhateverItsReactorsThrow)
+{
+    struct Bad : ZqApSmartPlotReactor {
+        void plotEnded(ZqPlPlotObject&) override { throw std::runtime_error("something odd"); }
+    } bad;
+    std::string heard;
+    const Listener listener(heard);
+    EXPECT_EQ(pdfText(plot(u"Ground")), "Ground\n\f");
+    ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
+    engine.reset();
+    EXPECT_EQ(heard, "begins ready ended begins ended ");
+    EXPECT_NE(printed.find("something odd"), printed.npos) << printed;
+}
+
 TEST_F(PlotEngine, takesEachLayoutOfAnInfoByItsOwnPaper)
 {
     ZqPlPlotInfo info = validInfo(u"Ground");
