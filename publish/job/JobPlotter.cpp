@@ -34,7 +34,7 @@ public:
     ~SheetSet()
     {
         const auto cleanUp = isPrepared_ ? findFunction<decltype(CleanupPublish)>(service, u"CleanupPublish") : nullptr;
-        if (cleanUp) cleanUp();
+        if (cleanUp) callAtEnd(cleanUp);
     }
     SheetSet(const SheetSet&) = delete;
     SheetSet& operator=(const SheetSet&) = delete;

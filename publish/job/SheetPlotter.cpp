@@ -10,6 +10,7 @@
 #include "publish/job/JobStatus.h"
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/neighbours/BackgroundPlot.h"
+#include "publish/neighbours/Linker.h"
 #include "publish/neighbours/PlotStamp.h"
 #include "publish/options/PageSetupOverrideManager.h"
 #include "qvxcore/Exception.h"
@@ -125,7 +126,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     if (job_.log.isCancelled) return false;
     const ZqString drawing = drawingOf(entry);
     PlotStampHelper::setPlotStampDrawingName(&drawing);
-    const AtExit forgetDrawing([] { PlotStampHelper::setPlotStampDrawingName(nullptr); });
+    const AtExit forgetDrawing([] { callAtEnd([] { PlotStampHelper::setPlotStampDrawingName(nullptr); }); });
     job_.log.sheet(job_.list, entry);
     job_.log.startSheet();
     if (!job_.isPlottable(entry)) {

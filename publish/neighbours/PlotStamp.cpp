@@ -72,5 +72,5 @@ PlotStampOverride::PlotStampOverride(const ZqPlDSDData& list)
 PlotStampOverride::~PlotStampOverride()
 {
     if (!changed_) return;
-    if (auto* set = PlotStampHelper::getSetPlotStampOnFuncPtr()) set(before_);
+    if (auto* set = PlotStampHelper::getSetPlotStampOnFuncPtr()) publish::callAtEnd([&] { set(before_); });
 }

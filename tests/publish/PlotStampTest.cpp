@@ -54,6 +54,23 @@ TEST_F(PlotStamp, isSwitchedAsTheListAsksAndBack)
     }
 }
 
+TEST_F(PlotStamp, failsTheCommandAtMost)
+{
+    offerStamps();
+    void (*const bad)(bool) = [](bool now) {
+        if (!now) throw std::runtime_error("something odd");
+    };
+    zqrxOfferFunction(u"CvanPltStamp", u"SetPlotStampOn", reinterpret_cast<void*>(bad));
+    on = false;
+    settings.clear();
+    {
+        ZqPlDSDData list;
+        list.plotStampOn = true;
+        const PlotStampOverride stamp(list);
+    }
+    EXPECT_EQ(printed, "A module failed: something odd\n");
+}
+
 TEST_F(PlotStamp, isLeftAloneWithoutItsModule)
 {
     {
