@@ -49,8 +49,8 @@ void host::warnOf(Lack what, ZqText name)
 {
     if (what != Lack::font) commands().lacksContent = true; // another one takes its place
     if (!the<Warnings>().given.emplace(what, name).second) return;
-    constexpr unsigned texts[] = {
-        zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing, zqMsg::lettersMissing};
+    constexpr unsigned texts[] = {zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing,
+        zqMsg::lettersMissing, zqMsg::entityMissing};
     const ZqModule library = zqLoadResourceLibrary(u"ZqPlotTexts");
     const unsigned text = texts[size_t(what)];
     if (current())

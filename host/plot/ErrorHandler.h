@@ -8,7 +8,7 @@ namespace host {
 void tellPlotFileError(ZqText reason); // why a plot file cannot be written
 
 // Things that a sheet cannot show as its drawing wants them.
-enum class Lack { image, linkedDrawing, font, letters };
+enum class Lack { image, linkedDrawing, font, letters, entity };
 
 // Becomes a warning in the log of the job, if there is one. The log tells of each sheet what it lacks; the user of a
 // plot without a log hears the same only once.

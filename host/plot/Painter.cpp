@@ -8,6 +8,7 @@
 #include <array>
 #include <optional>
 #include <ranges>
+#include <utility>
 
 namespace host {
 namespace {
@@ -107,7 +108,13 @@ void Painter::drawNoted(const ZqDbEntity& entity)
     if (metadata) {
         ZqQXREntityInfo& info = metadata->currentEntityInfo();
         info.begin(entity, path_);
-        metadata->notifyBeginEntity();
+        try {
+            metadata->notifyBeginEntity();
+        } catch (...) {
+            failure = std::current_exception();
+            isStopped_ = true;
+            return metadata->notifyEndEntity();
+        }
         node_ = 0;
         info.findNode(entity.objectId(), path_, node_);
     }
@@ -123,7 +130,13 @@ void Painter::drawNoted(const ZqDbEntity& entity)
     }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);
     const QVXCore::ValueOverride rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
-    entity.worldDraw(&world_);
+    const size_t outerBottom = std::exchange(bottom_, matrices_.size());
+    try {
+        entity.worldDraw(&world_);
+    } catch (...) { // one of another module that cannot draw itself
+        warnOf(Lack::entity, entity.isA()->name + u' ' + entity.objectId().handle());
+    }
+    matrices_.resize(std::exchange(bottom_, outerBottom));
     path_.pop_back();
     if (metadata) metadata->notifyEndEntity();
     node_ = outerNode;

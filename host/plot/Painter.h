@@ -6,6 +6,8 @@
 #include "host/plot/Looks.h"
 #include "host/plot/Strokes.h"
 
+#include <exception>
+
 namespace host {
 
 // From the drawing to what its viewer sees: the target in the middle, x to the right, y up.
@@ -25,10 +27,15 @@ public:
     bool isStopped() const { return isStopped_; }
     bool isFull() const; // with more than any page needs
 
+    std::exception_ptr failure; // of somebody who heard of an entity; nothing more is drawn then
+
     bool draw(const ZqGiDrawable* drawable) override; // a viewport with all that it shows
 
     void pushModelTransform(const ZqGeMatrix3d& matrix) override { matrices_.push_back(matrices_.back() * matrix); }
-    void popModelTransform() override { matrices_.pop_back(); }
+    void popModelTransform() override // only what the entity has pushed
+    {
+        if (matrices_.size() > bottom_) matrices_.pop_back();
+    }
 
     bool circle(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal) override;
     bool circularArc(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal, const ZqGeVector3d& start,
@@ -72,6 +79,7 @@ private:
     Looks looks_;
 
     ZqArray<ZqGeMatrix3d> matrices_;
+    size_t bottom_ = 1;
     int clip_ = -1;
 
     Look look_;         // of the entity that is being drawn

@@ -1,5 +1,6 @@
 #include "host/plot/Sheet.h"
 #include "PlotFixture.h"
+#include "host/drawing/Contents.h"
 
 #include <algorithm>
 
@@ -399,6 +400,28 @@ TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
     EXPECT_EQ(host::drawSheet(sheet->objectId(), *sheet, *config, nullptr, page), zqOk);
     EXPECT_EQ(reactor.heard, u"");
     ZqGlobRemoveQXRReactor(&reactor);
+}
+
+TEST_F(Sheet, losesOnlyWhatCannotBeDrawn)
+{
+    struct Bad : ZqDbEntity {
+        int places;
+        explicit Bad(int places) : places(places) {}
+        bool worldDraw(ZqGiWorldDraw* draw) const override
+        {
+            ZqGeMatrix3d aside;
+            if (places > 0) draw->geometry().pushModelTransform(aside.setToTranslation({50, 0, 0}));
+            if (places < 0) draw->geometry().popModelTransform();
+            throw 7;
+        }
+    };
+    open(R"(<layout name="Sheet" config="KRT To PDF.kpc" paper="100 100" scale="1:1">
+              <hatch points="10 10 20 10 20 20 10 20"/></layout>)");
+    const auto sheet = zqdbOpen<ZqDbBlockTableRecord>(zqdbOpen<ZqDbLayout>(layout(u"Sheet"))->blockTableRecordId);
+    for (const int places : {0, 1, -1})
+        sheet->entities.insert(sheet->entities.begin(), drawing->contents().add(std::make_unique<Bad>(places)));
+    expectInk(PdfPage(plot(u"Sheet")), {0, 0, 100, 100}, {10, 10, 20, 20});
+    EXPECT_NE(printed.find("An entity cannot be drawn"), printed.npos) << printed;
 }
 
 TEST_F(Sheet, tellsOnlyWhatItShows)
