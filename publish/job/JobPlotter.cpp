@@ -197,8 +197,6 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (job.list.plotStampOn && !PlotStampHelper::LoadPlotStampZqm()) log_.warning(zqMsg::noPlotStamps);
     leaveOutUnfit(job);
     if (job.entries.empty()) return refuse(zqMsg::noSheets);
-    if (makesPackages(job.list) && !job.package.makesPackages())
-        return refuse(zqMsg::noConfiguration, zqplGetQvxConfigName(job.list));
     std::unique_ptr<ZqPlPlotEngine> engine;
     if (newEngine(job, previewIndex, engine) != zqOk) return refuse(zqMsg::plottingFailed);
     if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);
@@ -208,6 +206,9 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (isRepublishing) job.republishList.emplace(log_, job.list, u"dsd for markup republish.dsd");
     const SheetSet sheetSet(job.list);
     if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);
+    job.package.open(job.list); // others may have changed its format
+    if (makesPackages(job.list) && !job.package.makesPackages())
+        return refuse(zqMsg::noConfiguration, zqplGetQvxConfigName(job.list));
     if (makesPackages(job.list) && job.lacksPassword() && !job.isPreview) return refuse(zqMsg::noPassword);
     settleCollation(job);
     sheetInfo = describeSheets(job);

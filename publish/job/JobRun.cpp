@@ -27,8 +27,7 @@ JobRun::JobRun(
       toDevices(plotsToDevices(list)),
       isPlottable{*data.publishSheetValidator, list.acceptUninitialized},
       device(data.overridePlotConfig),
-      entries(list.entries),
-      package(list)
+      entries(list.entries)
 {
     for (size_t i = 0; i < entries.size(); ++i) {
         ZqPlDSDEntry& entry = entries[i];

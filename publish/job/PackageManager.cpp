@@ -8,7 +8,7 @@
 
 using namespace QVXToolkit;
 
-ZqPlPackageManager::ZqPlPackageManager(const ZqPlDSDData& list)
+void ZqPlPackageManager::open(const ZqPlDSDData& list)
 {
     const ZqString name = zqplGetQvxConfigName(list);
     const auto config = zqplPlotConfigManagerPtr()->config(name);

@@ -8,10 +8,11 @@
 
 class ZqPlPackageManager {
 public:
-    // As long as it lives, layouts that name no device are plotted with that of the list's format.
-    explicit ZqPlPackageManager(const ZqPlDSDData& list);
-
+    ZqPlPackageManager() = default;
     ~ZqPlPackageManager();
+
+    // From then on, layouts that name no device are plotted with that of the list's format.
+    void open(const ZqPlDSDData& list);
 
     ZqString packagePath; // empty until the first sheet is plotted
 

@@ -215,6 +215,22 @@ TEST_F(PublishJob, tellsOthersHowItGoes)
     }
 }
 
+TEST_F(PublishJob, makesWhatOthersChangeTheFormatTo)
+{
+    struct Policy : ZqPublishReactor {
+        int format;
+        explicit Policy(int format) : format(format) { ZqGlobAddPublishReactor(this); }
+        ~Policy() override { ZqGlobRemovePublishReactor(this); }
+        void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override { info.dsdData->sheetType = format; }
+    };
+    list.sheetType = list.pdfFiles;
+    {
+        const Policy policy(list.qvxxFiles);
+        EXPECT_EQ(publish(), zqPublished) << log();
+    }
+    EXPECT_EQ(results(), "Ground.qvxx:\nUpper.qvxx:\n");
+}
+
 // Sheets and models in any order: the letter tells what each section is, and a model what stands in it.
 TEST_F(PublishJob, packagesMixSheetsAndModels)
 {
