@@ -1,7 +1,7 @@
 include(GoogleTest)
 
 # The sources below the current folder, but those of programs and of folders that are built by themselves.
-function(house_sources result)
+function(project_sources result)
     file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.cpp)
     list(FILTER sources EXCLUDE REGEX "^program/")
     file(GLOB others RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS */CMakeLists.txt)
@@ -13,8 +13,8 @@ function(house_sources result)
 endfunction()
 
 # The shared library of the current folder. What follows the name is linked to it.
-function(house_library name)
-    house_sources(sources)
+function(project_library name)
+    project_sources(sources)
     add_library(${name} SHARED ${sources})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR}/src ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})
@@ -23,7 +23,7 @@ endfunction()
 # The tests of a library: one program of all sources in tests/<folder>, but those of modules and fuzz targets. The test
 # framework is linked by its plain name, so that a machine without it can still build everything else. Tests run in the
 # repository's own folder.
-function(house_tests folder)
+function(project_tests folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
     list(FILTER sources EXCLUDE REGEX "/tests/${folder}/(module|fuzz)/")
     add_executable(test_${folder} EXCLUDE_FROM_ALL ${sources})
@@ -39,7 +39,7 @@ function(house_tests folder)
 endfunction()
 
 # The fuzz targets of a library: one program for each source in tests/<folder>/fuzz, together with the tests' helpers.
-function(house_fuzz folder)
+function(project_fuzz folder)
     file(GLOB targets CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/fuzz/*.cpp)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
     list(FILTER sources EXCLUDE REGEX "/tests/${folder}/(module|fuzz)/")
@@ -56,7 +56,7 @@ function(house_fuzz folder)
 endfunction()
 
 # The benchmarks of a library: one program of all sources in bench/<folder>.
-function(house_bench folder)
+function(project_bench folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/${folder}/*.cpp)
     add_executable(bench_${folder} EXCLUDE_FROM_ALL ${sources} ${PROJECT_SOURCE_DIR}/bench/Bench.cpp)
     target_include_directories(bench_${folder} PRIVATE ${PROJECT_SOURCE_DIR})
