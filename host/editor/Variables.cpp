@@ -100,7 +100,7 @@ const Variable variables[] = {
     {.name = u"AUTOMATICPUB", .isKept = true},
     {.name = u"EXPORTPAPERSPACE", .isKept = true},
     {.name = u"EXPORTMODELSPACE", .most = 2, .isKept = true},
-    {.name = u"EXPORTFOLIOFORMAT", .most = ZqPlDSDData::PDF, .isKept = true}, // the last format
+    {.name = u"EXPORTFOLIOFORMAT", .most = ZqPlDSDData::lastFormat, .isKept = true},
     {.name = u"EXPORTPAGESETUP", .isKept = true},
     {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
     {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},

@@ -1,10 +1,11 @@
 // The output formats, each with all that sets it apart from the others. A new one also needs
-// - its names in ZqPlDSDData, and its value in EXPORTFOLIOFORMAT (host/editor/Variables.cpp),
+// - its names in ZqPlDSDData,
 // - its model and its number in host/api/PlotConfig.h, the device with them in host/plot/Configurations.cpp, and in
 //   host/plot/PlotEngine.cpp what writes its files,
 // - its ending among those of zqIsPlotFile,
-// - its texts in host/runtime/PlotTexts.cpp, where -EXPORT lists all keywords,
-// - for an EXPORT command of its own, a function in publish/commands/Exports.cpp and a row in Commands.cpp.
+// - its texts in host/runtime/PlotTexts.cpp, where -EXPORT lists all keywords and noPlotFile all endings,
+// - for an EXPORT command of its own, a function in publish/commands/Exports.cpp and a row in Commands.cpp,
+// - docs/publish-list.md, which tells its sheet types and its ending, and docs/zqhost.md.
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -94,7 +95,7 @@ static_assert(
         return true;
     }(),
     "The rows stand in the order of their ids, and their export values count from 0");
-static_assert(std::rbegin(outputFormats)->id == ZqPlDSDData::PDF, "EXPORTFOLIOFORMAT must take the new format, too");
+static_assert(std::rbegin(outputFormats)->id == ZqPlDSDData::lastFormat, "lastFormat must be that of the last row");
 
 // Options count the formats from 1, and may hold anything.
 inline int optionOf(ZqPlDSDData::FolioFormat format) { return format + 1; }

@@ -117,7 +117,7 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
             R"(mapping="round": none of planar, box, cylinder, sphere)"},
         {"</layout><layout name=\"x\"><homeview/>", "only model space has a home view, and only one"},
         {"<homeview/><homeview/>", "only model space has a home view, and only one"},
-        {"<ellipse/>", R"(there is no element "ellipse")"},
+        {"<nothing/>", R"(there is no element "nothing")"},
         {"stray", "text has no place here"},
         {"<insert block=\"Tree\" at=\"0 0\"/>", R"(block="Tree": no such name further up)"},
         {"<viewport at=\"0 0\" size=\"1 1\"/>", R"("viewport" has no place here)"},

@@ -14,7 +14,7 @@ TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
     } cases[] = {
         {qvxFiles, u"/a.b/plan.qvx", 2}, {oneQvx, u"/a.b/plan.qvx", 2}, {devices, u"/a.b/plan.qvxx", 2},
         {qvxxFiles, u"/a.b/plan.qvxx", 8}, {oneQvxx, u"/a.b/plan.qvxx", 8}, {pdfFiles, u"/a.b/plan.pdf", 10},
-        {onePdf, u"/a.b/plan.pdf", 10}, {7, u"/a.b/plan.qvxx", 2}, // there is no such type
+        {onePdf, u"/a.b/plan.pdf", 10}, {99, u"/a.b/plan.qvxx", 2}, // there is no such type
     };
     for (const auto& expected : cases)
         for (const ZqText before : {u"/a.b/plan", u"/a.b/plan.krt"}) {

@@ -205,7 +205,7 @@ TEST_F(PublishJob, tellsOthersHowItGoes)
         {[&] { list.sheetType = list.devices; }, "begin ending"},
         {[&] { list.sheetType = list.qvxxFiles; }, "begin sheet sheet aggregation move move end ending"},
         {[&] { list.sheetType = list.onePdf, list.entries[1].layout = u"Roof"; }, "begin failed ending"},
-        {[&] { list.sheetType = 7; }, ""}, // there is no such type
+        {[&] { list.sheetType = 99; }, ""}, // there is no such type
     };
     for (const auto& expected : cases) {
         Listener listener;
