@@ -1,0 +1,28 @@
+#include "TempFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <regex>
+
+// The folders of the host and of publishing from the lowest up: each includes only those before it. The header that
+// publishing has for other modules includes them all, so none of them includes that.
+TEST(Layers, includeOnlyLowerOnes)
+{
+    const std::vector<std::string> layers = {"host/api", "host/runtime", "host/drawing", "host/publist",
+        "host/metadata", "host/editor", "host/plot", "host/plotprompt", "host/program", "publish/base",
+        "publish/neighbours", "publish/list", "publish/options", "publish/reactors", "export3d", "publish/job",
+        "publish/commands"};
+    const std::regex include(R"re(#include "((?:host/|publish/)?\w+)/)re");
+    const std::regex forOtherModules(R"re(#include "publish/\w+\.h")re");
+    for (auto layer = layers.begin(); layer != layers.end(); ++layer) {
+        ASSERT_TRUE(std::filesystem::exists(*layer));
+        for (const auto& file : std::filesystem::directory_iterator(*layer)) {
+            const std::string text = readFile(file.path());
+            EXPECT_FALSE(std::regex_search(text, forOtherModules)) << file.path();
+            for (std::sregex_iterator found(text.begin(), text.end(), include), end; found != end; ++found)
+                EXPECT_EQ(std::find(layer + 1, layers.end(), (*found)[1]), layers.end())
+                    << file.path() << " is below what it includes: " << found->str();
+        }
+    }
+}
