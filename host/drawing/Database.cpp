@@ -143,7 +143,7 @@ static void keepView(const ZqDbDatabase& old, ZqDbDatabase& now)
 
 ZqStatus ZqDbDatabase::refresh()
 {
-    // Nobody else's changes take the place of the user's own, and a file that is gone none of what was read.
+    // The user's unsaved changes win over what others have saved, and what was read stays when its file is gone.
     const bool isKept = (zqdbGetDbmod(this) & ~zqedGetDbModIgnoreMask()) || !ZqFileState::of(fileName).isThere();
     const auto isOld = [&](const auto& file) {
         return !(isKept && file.first == fileName) && ZqFileState::of(file.first) != file.second;

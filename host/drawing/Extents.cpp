@@ -16,7 +16,7 @@ bool isLink(const ZqDbEntity& entity)
     return block && block->isFromExternalReference();
 }
 
-// Draws nowhere, and keeps how far it went.
+// Measures the box around what it is given to draw.
 class Ruler : public ZqGiGeometry {
 public:
     ZqGePoint3d min{far, far, far}, max{-far, -far, -far};

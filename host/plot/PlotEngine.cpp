@@ -165,7 +165,7 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
         const std::string path = document.device ? document.device->file->path : std::string(zqNativePath(file));
         document.sink = newSink(*document.config, path, info.publishing);
         if (!document.sink) return zqPlotFileError;
-        // Once a page is whole, it is worth more than the time that the next one takes.
+        // Cancelling stops the file only before its first page is whole. Later it is finished with the pages it has.
         document.sink->isUnwanted = [this] {
             return document_ && document_->pages == 0 && progress_ && progress_->isPlotCancelled();
         };

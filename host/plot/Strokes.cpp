@@ -247,8 +247,8 @@ template<class Corner> ZqArray<Stretch> dashesOf(ZqArray<Corner>& line, ZqArray<
     return dashes;
 }
 
-// Lets a line be nowhere thinner than twice so much. Answers half its greatest width, and whether it is equally wide
-// everywhere.
+// Widens a line wherever half its width is below the least. Answers half its greatest width, and whether it is equally
+// wide everywhere.
 std::pair<double, bool> thicken(ZqArray<WideCorner>& line, bool closed, double least)
 {
     const size_t count = line.size();

@@ -10,6 +10,8 @@ namespace publish {
 namespace {
 
 constexpr ZqText group = u"ZQCORE_PUBLISH";
+constexpr int forOtherHosts = 0x2000000; // this one does not look at it
+constexpr int inApplicationContext = 0x200000;
 
 constexpr struct {
     ZqText name;
@@ -18,16 +20,16 @@ constexpr struct {
     void (*run)();
     ZqText helpTopic;
 } commands[] = {
-    {u"PUBLISH", zqMsg::publish, 0x2000000, cmdPublish, u""},
+    {u"PUBLISH", zqMsg::publish, forOtherHosts, cmdPublish, u""},
     {u"AUTOPUBLISH", zqMsg::autoPublish, 0, autoPublish, u"AUTOPUBLISH"},
-    {u"-PUBLISH", zqMsg::publishTyped, 0x2200000, cmdPublishCli, u""},
-    {u"+PUBLISH", zqMsg::publishPlus, 0x2000000, cmdPlusPublish, u""},
-    {u"EXPORTQVX", zqMsg::exportQvx, 0x2000000, cmdExportQvx, u""},
-    {u"EXPORTQVXX", zqMsg::exportQvxx, 0x2000000, cmdExportQvxx, u""},
-    {u"EXPORTPDF", zqMsg::exportPdf, 0x2000000, cmdExportPdf, u"EXPORTPDF"},
-    {u"EXPORTSETTINGS", zqMsg::exportSettings, 0x2000000, cmdExportSettings, u"EXPORTSETTINGS"},
+    {u"-PUBLISH", zqMsg::publishTyped, forOtherHosts | inApplicationContext, cmdPublishCli, u""},
+    {u"+PUBLISH", zqMsg::publishPlus, forOtherHosts, cmdPlusPublish, u""},
+    {u"EXPORTQVX", zqMsg::exportQvx, forOtherHosts, cmdExportQvx, u""},
+    {u"EXPORTQVXX", zqMsg::exportQvxx, forOtherHosts, cmdExportQvxx, u""},
+    {u"EXPORTPDF", zqMsg::exportPdf, forOtherHosts, cmdExportPdf, u"EXPORTPDF"},
+    {u"EXPORTSETTINGS", zqMsg::exportSettings, forOtherHosts, cmdExportSettings, u"EXPORTSETTINGS"},
     {u"QVXFORMAT", zqMsg::qvxFormat, 0, cmdQvxFormat, u"QVXFORMAT"},
-    {u"-EXPORT", zqMsg::exportTyped, 0x2000000, cmdExportCli, u"-EXPORT"},
+    {u"-EXPORT", zqMsg::exportTyped, forOtherHosts, cmdExportCli, u"-EXPORT"},
     {u"3DQVXPUBLISH", zqMsg::export3dPublish, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
     {u"3DQVX", zqMsg::export3d, 0, CZq3dPublishApp::cmd3dQvxOut, u""},
 };

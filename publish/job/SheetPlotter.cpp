@@ -25,7 +25,7 @@ namespace {
 // How a validator finds another paper than the one that was asked for.
 constexpr int nearestPaper = 2, customPaper = 3;
 
-// Gives a layout the paper back that it had, or had not, before it was plotted.
+// Restores the paper that a layout had before it was plotted, also if it had none.
 class PaperAsBefore {
 public:
     explicit PaperAsBefore(ZqDbObjectId id) : id_(id)

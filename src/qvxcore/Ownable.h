@@ -41,7 +41,7 @@ public:
     bool disown(QVXOwner* owner, bool forget) override;
     QVXOwner* owner() const override { return owner_; }
     void observe(QVXOwner* observer) override;
-    // False for the owner, who cannot look away.
+    // False for the owner, who always observes.
     bool unobserve(QVXOwner* observer) override;
     bool isKnownTo(const QVXOwner* holder) const; // whether the holder owns or observes it
 

@@ -8,8 +8,8 @@ namespace q3dtk::edgebreaker {
 
 namespace {
 
-// Corners of a concave polygon. The time for cutting off one after the other grows faster than they: a comb with so many
-// takes three times as long to write as a circle.
+// Corners that a concave polygon may have. Cutting them off takes more than twice the time for twice as many: a comb with
+// this many takes three times as long to write as a circle.
 constexpr std::size_t most_concave = 300;
 
 // Seen along the axis that it faces most, from where its corners run to the left.
