@@ -285,10 +285,11 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         sheet.readDescriptor(nullptr);
         sheet.findResourcesByRole(roles::icon).get()->setObjectID(u"sign");
         sheet.setBehavior({.renameOnPublish = (forms & 4) == 0});
+        if (forms & 4) sheet.getContentDefinition(sharesOf(sheet), nullptr, true);
         Gathered next(forms & 2, folder / "2", reader.getManifest()->sections().at(0));
         const QVXContent& shown =
             *next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
-        EXPECT_EQ(shown.all<QVXInstance>().size(), 2u);
+        EXPECT_EQ(shown.all<QVXInstance>().held(), 2u);
         shown.all<QVXInstance>().each([](const QVXInstance& instance) {
             EXPECT_EQ(instance.renderable->id(), u"front");
             EXPECT_TRUE(instance.renderable->findProperty(u"Width", {}, false));
