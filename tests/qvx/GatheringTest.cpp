@@ -361,6 +361,31 @@ TEST(Gathering, knowsWhatAFileWithNewBytesIs)
     }
 }
 
+TEST(Gathering, takesNewInstancesForASheetThatWasNotRead)
+{
+    const TempFolder folder;
+    {
+        const auto writer = writerOf(false, folder / "1");
+        writer->addSection(fullSheet(*writer, 1));
+        write(*writer);
+    }
+    const std::string instances = "<SectionContent><Instances><Instance id=\"i\" renderableRef=\"first\" node=\"7\"/>"
+                                  "</Instances></SectionContent>";
+    for (const bool isTakenOut : {false, true}) {
+        QVXPackageReader reader(fileOf(folder / "1"), {});
+        QVXSection* section = reader.getManifest()->sections().at(0);
+        QVXResource* const share = section->findResourcesByRole(roles::contentDefinition).get();
+        share->setInputStream(streamOf(instances), instances.size());
+        if (isTakenOut) {
+            section->removeResource(share, false);
+            section = sheet(2).release();
+            section->addResource(std::unique_ptr<QVXResource>(share));
+        }
+        Gathered next(false, folder / "2", section);
+        EXPECT_EQ(allOf(next.first(roles::contentDefinition)->getInputStream()), instances);
+    }
+}
+
 TEST(Gathering, keepsLibrariesOfOneIdApart)
 {
     const TempFolder folder;

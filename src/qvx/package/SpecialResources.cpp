@@ -42,6 +42,8 @@ void QVXFontResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
     fields(out);
 }
 
+QVXSectionContentResource::QVXSectionContentResource(QVXPackageReader* reader) : QVXResource(reader), home_(reader) {}
+
 QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     : QVXResource({}, roles::contentDefinition, mimes::xml, {})
 {
@@ -51,6 +53,8 @@ QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     content->_addResourceObjectID(objectID());
     hold(content_, content, true);
 }
+
+QVXSectionContentResource::~QVXSectionContentResource() = default;
 
 void QVXSectionContentResource::setObjectID(const QVXString& id)
 {
@@ -63,7 +67,7 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     QVXResource::parseAttributeList(attributes);
     if (contentIDs().empty())
         QVX_THROW(QVXUnexpectedException, u"Cannot create a section content resource without a valid content.");
-    QVXContentManager* const manager = stored().reader() ? stored().reader()->getManifest()->contentManager() : nullptr;
+    QVXContentManager* const manager = home_.reader() ? home_.reader()->getManifest()->contentManager() : nullptr;
     if (!manager) QVX_THROW(QVXUnexpectedException, u"The manifest did not return a valid content manager.");
     QVXContent* const content = manager->getContent(contentIDs().front());
     if (!content)
@@ -94,7 +98,7 @@ std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
 
 QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
 {
-    if (!content_ && !isStored()) QVX_THROW(QVXUnexpectedException, u"Content object is null");
+    if (!content_ && !home_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
     if (!isWrittenHere()) return QVXResource::getInputStream(cache);
     if (written_ && !content_->isPending(objectID()))
         if (QVXInputStream* const stored = QVXResource::getInputStream(cache)) return stored;
