@@ -1,6 +1,6 @@
-// The packages that sheets are being plotted into. The drivers of package configurations add a section for each page;
-// whoever runs the plots lets the packages be written in the end, and clears them. All copies of a configuration share
-// one object, as an option.
+// The packages that sheets are being plotted into. The plotter drivers for packages add a section for each page. When
+// all sheets are plotted, whoever runs the job calls write() and clear(). The object is an option of the plot
+// configuration, and all copies of that configuration share it.
 #pragma once
 
 #include "host/api/Document.h"
@@ -13,23 +13,24 @@
 #include <span>
 #include <vector>
 
-inline constexpr const char16_t* publishListRole = u"Brixel Drawing Set Data"; // of the list that made the package
+// The role of the resource that contains the publish list from which the package was made.
+inline constexpr const char16_t* publishListRole = u"Brixel Drawing Set Data";
 
 // The contents of a package besides its sheets.
 struct QVXGlobalSectionMetadata {
     std::vector<std::unique_ptr<QVXToolkit::QVXProperty>> properties;
     std::vector<std::unique_ptr<QVXToolkit::QVXResource>> resources;
-    std::unique_ptr<QVXToolkit::QVXBookmark> bookmarks; // the root of all; may be null
+    std::unique_ptr<QVXToolkit::QVXBookmark> bookmarks; // the root; may be null
 };
 
-// Where the sheet of a package comes from that is published anew with its remarks. The driver finds it as its option
-// "Republish Data".
+// When a package is published again with its markup, this describes the package that a sheet comes from. The plotter
+// driver finds it in the option "Republish Data".
 struct CRepublishData : ZqPlSharedObject {
     ZqString parentPackagePath;
     ZqString markupPropertiesPath;
     ZqString originalPackageName;
     ZqString sheetIdentifier;
-    ZqString listPath; // goes into the package as its publish list, and must be there until that is written
+    ZqString listPath; // the publish list for the new package; the file must exist until the package is written
 };
 
 class ZqFolioPackages : public ZqPlSharedObject {
@@ -39,18 +40,19 @@ public:
     struct Package {
         std::unique_ptr<QVXToolkit::QVXPackageWriter> writer;
         QVXToolkit::QVXSource source;
-        QVXToolkit::QVXSection* section = nullptr; // the one that was added last; it is the writer's
+        QVXToolkit::QVXSection* section = nullptr; // the last one that was added; the writer owns it
     };
 
-    bool isMultiSheet = false; // the first package takes all sheets
-    ZqString password;         // of the next packages
+    bool isMultiSheet = false; // all sheets go into the first package
+    ZqString password;         // for packages that are added from now on
     std::vector<std::unique_ptr<Package>> packages;
 
     virtual void clear() = 0;
-    virtual void prepare() = 0; // before packages are written that others have added to
+    virtual void prepare() = 0; // call this before write() if somebody else has added to the packages
     virtual Package& addPackage(
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) = 0;
-    // Record i is for package i; there may be fewer. Packages without sections are left out. One that cannot be written
-    // keeps no other from it; then the toolkit's exception comes at the end.
+
+    // Writes all packages that have sections. metadata[i] belongs to packages[i]; there may be fewer entries. If a
+    // package cannot be written, the others are written all the same, and then the toolkit's exception is thrown.
     virtual void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) = 0;
 };

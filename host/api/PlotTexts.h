@@ -1,4 +1,5 @@
-// The texts of plotting and publishing, by name. Logs and other programs know them by their numbers, so these stay.
+// The numbers of the texts for plotting and publishing. They appear in logs, and other programs know them, so never
+// change a number.
 #pragma once
 
 namespace zqMsg {

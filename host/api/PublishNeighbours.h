@@ -1,28 +1,32 @@
-// Services that modules can bring to publishing. Each module registers its own while it loads, and exports the
-// functions that are declared here; publishing finds them by their names, and goes on without those that are missing.
+// Services that other modules can add to publishing. None of these modules is part of the project. Each registers its
+// service in its entry point and exports the functions that are declared here. Publishing finds the functions by name,
+// and works without those that are missing.
 #pragma once
 
 #include "host/api/PublishList.h"
 
 extern "C" {
 
-// "ZqSheetSetService" of libzqsheetset.so brings a sheet set up to date for a job, and is told when that is done.
+// The service "ZqSheetSetService" of libzqsheetset.so updates a sheet set before a job, and cleans up after the job.
 void PrepareToPublish(ZqPlDSDData& list);
 void CleanupPublish();
 
-// "BGPLOT" of libzqbgplot.so publishes in the background. It may refuse a list.
-bool zqbgPackageAndRun(ZqPlDSDData& list);
-// In the process in the background it hears of each sheet, and of each file that is done.
+// The service "BGPLOT" of libzqbgplot.so publishes in the background.
+bool zqbgPackageAndRun(ZqPlDSDData& list); // false if it does not take this list
+
+// Called in the background process for each sheet that is published, and for each file that is finished.
 void zqbgCurrentSheetInfo(const ZqPlDSDEntry& sheet, int number, int count);
 void zqbgQVXOutput(ZqText path);
-// Notes for it lie in the current drawing: made before a copy is saved, applied when a job opens one.
+
+// The service can store data in the current drawing. The first function is called before a copy of the drawing is saved
+// for a job, the second when the job has opened that copy.
 ZqStatus zqbgCreateBGPlotDict();
 ZqStatus zqbgApplyBGPlotDict();
 
-// "CvanPltStamp" of libzqplotstamp.so stamps plots, as its settings say. An empty path: it needs none.
+// The service "CvanPltStamp" of libzqplotstamp.so stamps plots. The path of its settings is empty if it needs none.
 bool GetPlotStampOn();
 void SetPlotStampOn(bool on);
 void GetPlotStampSettingsPath(ZqString& path);
-void runPltStampDialogCommand();                       // the user makes the settings there
+void runPltStampDialogCommand();                       // lets the user change the settings
 void SetPlotStampDrawingName(const ZqString* drawing); // null: none
 }
