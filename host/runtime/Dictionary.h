@@ -1,4 +1,4 @@
-// The dictionary behind each of the host's.
+// The implementation of the host's dictionaries.
 #pragma once
 
 #include "host/api/Runtime.h"
@@ -12,7 +12,7 @@ public:
     ZqRxObject* at(ZqText name) const override;
     std::unique_ptr<ZqRxObject> remove(ZqText name) override;
 
-    // Takes the place of an older object of that name.
+    // Replaces an object that has the same name.
     template<class T> T* add(ZqText name, std::unique_ptr<T> object)
     {
         T* const added = object.get();

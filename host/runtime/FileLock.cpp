@@ -16,7 +16,7 @@ namespace {
 
 bool isOthers(int file) { return flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; }
 
-// False when others keep it locked.
+// Returns false if another program keeps the file locked.
 bool lock(int file, const std::filesystem::path& path)
 {
     if (!isOthers(file)) return true;

@@ -1,5 +1,5 @@
-// Keeps other hosts from a file or a folder as long as it lives. All who want to replace something that others may
-// replace, too, lock it first and then look whether it is still what they know.
+// Locks a file or folder against other hosts until the end of the scope. Before you replace a file that others may also
+// replace, lock it, and then check whether somebody has changed it.
 #pragma once
 
 #include <filesystem>
@@ -8,7 +8,8 @@ namespace host {
 
 class FileLock {
 public:
-    // Waits some seconds for the others, and throws a std::runtime_error when they keep it. What cannot be locked is not.
+    // Waits some seconds for the lock, and throws a std::runtime_error if another program keeps it. It is no error if
+    // the file cannot be locked at all, for instance because it does not exist.
     explicit FileLock(const std::filesystem::path& path);
     ~FileLock();
     FileLock(const FileLock&) = delete;

@@ -41,7 +41,9 @@ struct HostFolder {
     }
 };
 
-constexpr char prefix[] = "zqhost-temp."; // of folders that are locked as long as their host lives, however it ends
+// The names of all temporary folders begin with this. A host locks its folder while it runs. The system releases the
+// lock even if the host is killed, so that the next host can delete the folder.
+constexpr char prefix[] = "zqhost-temp.";
 
 int openFolder(const fs::path& path) { return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
 
@@ -49,7 +51,8 @@ class TempFolder {
 public:
     ~TempFolder() { remove(); }
 
-    // A cleaner may have been there since it was made, and another host that starts even before it was locked.
+    // Creates the folder if it is missing. It can disappear at any time: somebody may clean up the disk, and another
+    // host that starts can delete the folder in the moment before it is locked.
     const fs::path& get()
     {
         constexpr int mostTries = 3;
@@ -74,11 +77,11 @@ private:
         if (mkdtemp(name.data())) {
             path_ = name;
             lock_ = openFolder(path_);
-            flock(lock_, LOCK_EX); // whoever has it is removing the folder
+            flock(lock_, LOCK_EX); // waits if another host is just deleting the folder
             return;
         }
         const char* const why = std::strerror(errno);
-        path_ = "/dev/null/none"; // so that whoever needs one fails
+        path_ = "/dev/null/none"; // no file can be created there
         if (!std::exchange(complained_, true))
             terminal().complain(u"There is no folder for temporary files: " + QVXCore::toUtf16(why));
     }
@@ -92,7 +95,7 @@ private:
     }
 
     fs::path path_;
-    int lock_ = -1; // without a folder there is none
+    int lock_ = -1; // -1: there is no folder
     bool complained_ = false;
 };
 

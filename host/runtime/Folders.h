@@ -5,17 +5,17 @@
 
 namespace host {
 
-// Holds settings, plot configurations and logs: $ZQHOST_HOME, else ~/.config/zqhost. It is made when it is missing.
+// The folder for settings, plot configurations and logs: $ZQHOST_HOME or ~/.config/zqhost. Created if it is missing.
 const std::filesystem::path& folder();
 
-// Private to this process, and gone when the host ends. When there can be none, the user is told, and nothing can be
-// made in it.
+// A folder for temporary files. It is private to this process and deleted when the host ends. If it cannot be created,
+// the user is told, and this returns a path at which no file can be created.
 const std::filesystem::path& tempFolder();
 
-// Removes what hosts have left there that were killed.
+// Deletes the temporary folders of hosts that were killed.
 void removeLeftFolders();
 
-// Where its library lies, and the modules beside it.
+// The folder that contains the host's library and the modules.
 std::filesystem::path libraryFolder();
 
 }

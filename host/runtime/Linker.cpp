@@ -57,7 +57,7 @@ ZqString nameOf(ZqText file)
 
 }
 
-// The modules that are part of the host, and what they offer.
+// The modules that are part of the host's library. Loading one of them only registers its functions.
 constexpr struct {
     ZqText name, service;
     void (*offerFunctions)();
@@ -107,8 +107,8 @@ int Linker::loadModule(ZqText file)
     Module& loaded = *modules_.emplace_back(std::move(module));
     if (start(loaded)) return 1;
 
-    // Its library stays, since it may have offered something before it failed, and would offer that twice if it were
-    // started again.
+    // The library remains loaded, because the module may have registered something before it failed. It is not started
+    // again either, or it would register that twice.
     failed_[loaded.handle] = whyNot_;
     std::erase_if(modules_, [&loaded](const auto& other) { return other.get() == &loaded; });
     return 0;
@@ -127,7 +127,7 @@ bool Linker::start(Module& module)
         whyNot_ = name + " was built for another version of the host";
         return false;
     }
-    const QVXCore::ValueOverride attached(attached_, module.handle); // a module may load others while it starts
+    const QVXCore::ValueOverride attached(attached_, module.handle); // restored, because modules can load each other
     try {
         entry(1, &module);
         return true;

@@ -10,22 +10,25 @@
 
 namespace host {
 
-// Without a folder it lies beside the host's own library.
+// Returns the path of a module. If the name has no folder, the module is in that of the host's library.
 std::filesystem::path moduleFile(ZqText name);
 
 class Linker : public ZqRxDynamicLinker {
 public:
     void* symbol(ZqText service, ZqText function) const override;
     int loadModule(ZqText file) override;
-    void attach(void* packet) override; // the services that it registers from now on are its own
+    void attach(void* packet) override; // services that are registered from now on belong to this module
 
-    ZqModule find(ZqText file) const;                     // by its name without a folder
-    const std::string& whyNot() const { return whyNot_; } // the last one could not be loaded
-    std::vector<std::shared_ptr<void>> unloadAll(); // their libraries, for those who may still hold objects of theirs
+    ZqModule find(ZqText file) const;                     // by the file name without its folder
+    const std::string& whyNot() const { return whyNot_; } // why the last module could not be loaded
+
+    // Ends all modules. Keep the returned libraries for as long as objects of the modules may exist.
+    std::vector<std::shared_ptr<void>> unloadAll();
 
     void registerService(ZqText service);
 
-    // A module that has not said that it works with several drawings keeps the host at one.
+    // Only one drawing can be open while a module is loaded that does not support several. keepsOneDrawing returns the
+    // name of such a module, or an empty text.
     void allowSeveralDrawings(void* packet);
     ZqString keepsOneDrawing() const;
 
@@ -39,9 +42,9 @@ private:
     bool start(Module& module);
     void unload(const Module& module);
 
-    std::vector<std::unique_ptr<Module>> modules_; // the packet of each is its record here
-    std::map<ZqModule, std::string> failed_;       // while they started, and why
-    ZqModule attached_ = nullptr;                  // while its entry point runs
+    std::vector<std::unique_ptr<Module>> modules_; // the packet of a module points to its entry here
+    std::map<ZqModule, std::string> failed_;       // modules that could not be started, and why
+    ZqModule attached_ = nullptr;                  // the module whose entry point is running
     std::string whyNot_;
 };
 

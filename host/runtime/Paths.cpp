@@ -9,10 +9,10 @@
 
 namespace {
 
-// The endings of each form of plot; the first is the one that its own devices give.
+// The file extensions of each plot format. The host's own devices use the first one.
 const std::vector<ZqText> forms[] = {{u".pdf"}, {u".ps", u".eps"}, {u".qvx"}, {u".qvxx", u".xps"}};
 
-// Looks at the file that the name leads to.
+// Follows links, so that the extension of the file itself counts.
 bool endsWithAny(ZqText path, const std::vector<ZqText>& endings)
 {
     const ZqString name = zqLower(zqFollowLinks(path));
@@ -54,8 +54,8 @@ bool zqIsSameFile(ZqText a, ZqText b)
     other = weakly_canonical(other, none);
     if (one.empty() || other.empty()) return false;
     if (one == other) return true;
-    // Folders may be mounted twice, and letter case may not count there. Copies of a folder that share their files by
-    // hard links are others: the first save parts them.
+    // The same folder can be mounted in two places, and its file system may ignore letter case. But hard links in two
+    // folders count as different files, because saving one of them replaces only that one.
     return equivalent(one, other, none) && equivalent(one.parent_path(), other.parent_path(), none) &&
         zqStricmp(QVXCore::toUtf16(one.filename().native()), QVXCore::toUtf16(other.filename().native())) == 0;
 }
@@ -70,7 +70,7 @@ ZqFileState ZqFileState::of(ZqText path)
 
 ZqString zqFollowLinks(ZqText path)
 {
-    constexpr int most = 40; // a circle has no end
+    constexpr int most = 40; // links can form a circle
     std::error_code none;
     std::filesystem::path file = zqNativePath(path);
     for (int i = 0; i < most && is_symlink(file, none); ++i)
@@ -84,7 +84,7 @@ bool zqIsPlotFile(ZqText path, ZqText otherEnding)
 {
     std::error_code none;
     const std::filesystem::file_status file = status(zqNativePath(path), none);
-    if (is_block_file(file)) return false; // a disk is no plotter
+    if (is_block_file(file)) return false; // never write to a disk device
     const auto hasOneOf = [path](const auto& endings) { return endsWithAny(path, endings); };
     return is_other(file) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
         endsWithAny(path, {u".plt", u".prn"}) || std::ranges::any_of(forms, hasOneOf);

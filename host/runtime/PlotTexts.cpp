@@ -5,7 +5,7 @@
 
 namespace {
 
-// Printed texts end their own lines; those for a log, a message box or a question do not.
+// Texts that are printed end with a line break. Those for a log, a message box or a question do not.
 constexpr host::NumberedText texts[] = {
     {zqMsg::customScale, u"Custom"},
     {zqMsg::badPaperSize, u"The paper size is not valid"},

@@ -1,4 +1,4 @@
-// The reactor lists that modules get, and those of the host itself.
+// The implementation of reactor lists, for modules and for the host itself.
 #pragma once
 
 #include "host/api/Runtime.h"
@@ -12,7 +12,7 @@ public:
     int count() const override { return int(reactors_->size()); }
     std::unique_ptr<ZqRxIterator> newIterator() const override;
 
-    // Calls the function with each reactor, as a T&. The list holds nothing else.
+    // Calls the function with each reactor as a T&. The list must contain nothing but objects of this class.
     template<class T, class Function> void notify(const Function& function) const
     {
         for (const auto walk = newIterator(); !walk->done(); walk->next())
@@ -21,7 +21,7 @@ public:
 
 private:
     using Reactors = ZqArray<ZqRxObject*>;
-    std::shared_ptr<Reactors> reactors_ = std::make_shared<Reactors>(); // a walk may outlive its list
+    std::shared_ptr<Reactors> reactors_ = std::make_shared<Reactors>(); // shared with iterators, which may outlive this
 };
 
 }

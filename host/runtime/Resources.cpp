@@ -6,7 +6,8 @@
 
 namespace {
 
-// Only the addresses count. The host's own texts have no numbers.
+// The handles of the two text libraries are the addresses of these variables. The host's own library is empty, because
+// its texts have no numbers.
 char hostLibrary, plotLibrary;
 
 struct CurrentLibrary {
@@ -16,7 +17,7 @@ struct CurrentLibrary {
 }
 
 ZqModule zqLoadResourceLibrary(ZqText name) { return name == u"ZqPlotTexts" ? &plotLibrary : nullptr; }
-void zqFreeResourceLibrary(ZqModule) {} // they are part of the host
+void zqFreeResourceLibrary(ZqModule) {} // text libraries are part of the host
 
 ZqModule zqGetResourceHandle() { return host::the<CurrentLibrary>().library; }
 void zqSetResourceHandle(ZqModule library) { host::the<CurrentLibrary>().library = library; }

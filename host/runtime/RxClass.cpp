@@ -8,7 +8,7 @@ struct RegisteredClass : ZqRxClass {
     ZqString parentName;
 };
 
-// Outlives every host, since the classes do.
+// Exists once in the process, not once in each host, because Class::desc() registers a class only once.
 class ClassDictionary : public host::Dictionary {
 public:
     std::unique_ptr<ZqRxObject> remove(ZqText name) override

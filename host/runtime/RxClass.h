@@ -1,5 +1,5 @@
-// Defines Class::desc() for the classes of the host. They are registered while the library loads, so modules find them
-// as parents of their own.
+// Defines Class::desc() for a class of the host. The class is registered as soon as the host's library is loaded, so
+// that modules can derive classes from it.
 #pragma once
 
 #include "host/api/Runtime.h"

@@ -21,16 +21,17 @@
 #include <utility>
 #include <vector>
 
-// The file "registry" in the host's folder: a line [key], then name=number or name="text" for each of its values. Line
-// breaks, "=" in names and "%" are written as % with two hexadecimal digits.
+// Settings are stored in the file "registry" in the host's folder. It has a line [key] for each key, followed by a line
+// name=number or name="text" for each value of the key. Control characters, "=" and "%" are written as "%" and two
+// hexadecimal digits.
 namespace {
 
-constexpr ZqText profilesKey = u"Software\\zqhost\\Profiles"; // there as soon as settings were kept
+constexpr ZqText profilesKey = u"Software\\zqhost\\Profiles"; // exists as soon as settings were saved once
 
 struct Key {
     ZqString path;
     ZqArray<std::pair<ZqString, ZqRegValue>> values;
-    std::multimap<size_t, std::string> leftOut; // lines that are no settings, by the number of values above them
+    std::multimap<size_t, std::string> leftOut; // invalid lines, by the number of values before them
 };
 
 std::string escape(ZqText text)
@@ -71,7 +72,7 @@ public:
         return found == keys_.end() ? nullptr : &*found;
     }
 
-    // With the keys above it.
+    // Returns a key. If it does not exist, it is created together with the keys above it.
     Key& make(ZqText path)
     {
         if (Key* key = find(path)) return *key;
@@ -102,10 +103,13 @@ public:
         return names;
     }
 
-    // Other hosts keep theirs meanwhile, so only the one change goes into the file. If it cannot be kept, it holds
-    // until the host ends.
+    // Changes the settings and saves them. Another host may have changed the file in the meantime; then it is read
+    // again first, so that nothing is lost. Returns false if the settings cannot be saved. The change then applies
+    // until the host ends, and is saved with the next one if possible.
     bool change(std::function<void(Settings&)> how);
-    bool isCurrent() const { return ZqFileState::of(QVXCore::toUtf16(file_)) == state_; } // else another has kept some
+
+    // Returns false if another host has changed the file.
+    bool isCurrent() const { return ZqFileState::of(QVXCore::toUtf16(file_)) == state_; }
 
 private:
     void read();
@@ -114,11 +118,11 @@ private:
     void save() const;
 
     ZqArray<Key> keys_;
-    std::string above_;  // lines that are no settings, before the first key
-    size_t reading_ = 0; // the key whose values are being read
+    std::string above_;  // invalid lines before the first key
+    size_t reading_ = 0; // the index of the key whose values are being read
     bool complained_ = false;
     const std::string file_ = host::folder() / "registry";
-    std::optional<ZqFileState> state_; // when it was read or saved; none as long as it could not be read
+    std::optional<ZqFileState> state_; // of the file when it was read or saved; none if it could not be read
     std::vector<std::function<void(Settings&)>> notKept_;
 };
 
@@ -126,7 +130,7 @@ Settings::Settings()
 {
     try {
         read();
-    } catch (const std::runtime_error&) { // the change below tells it
+    } catch (const std::runtime_error&) { // the change below fails as well and reports it
     }
     if (find(profilesKey)) return;
     change([](Settings& all) {
@@ -156,7 +160,7 @@ bool Settings::change(std::function<void(Settings&)> how)
     }
 }
 
-// Throws a std::runtime_error when there is a file that cannot be read: it must not be replaced.
+// Throws a std::runtime_error if there is a file that cannot be read. Such a file must not be replaced.
 void Settings::read()
 {
     constexpr uint64_t largest = 64 << 20;
@@ -170,13 +174,13 @@ void Settings::read()
     std::vector<int> leftOut;
     for (int number = 1; host::nextLine(in, line); ++number) {
         if (readLine(line)) continue;
-        leftOut.push_back(number); // whoever mends it finds it where it was
+        leftOut.push_back(number); // the line is saved at the same place, so that the user can correct it
         if (keys_.empty())
             above += line + "\n";
         else
             keys_[reading_].leftOut.emplace(keys_[reading_].values.size(), line);
     }
-    if (keys_.empty() && !above.empty()) { // in another encoding, say
+    if (keys_.empty() && !above.empty()) { // the file may have another encoding
         keys_ = std::move(old);
         throw std::runtime_error("it has no keys");
     }
@@ -187,7 +191,7 @@ void Settings::read()
     if (find(profilesKey)) tellFolder();
 }
 
-// Settings that were copied from somebody else, or moved, still name the folder that they came from.
+// Updates the setting that contains the path of the host's folder. It is wrong after the folder was copied or moved.
 void Settings::tellFolder()
 {
     set(u"Software\\zqhost", u"RoamableRootFolder", QVXCore::toUtf16(host::folder().native()));

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Finds what other folders make. None of it can be removed.
+// Finds objects that other folders of the host create. They cannot be removed.
 struct SystemRegistry : ZqRxDictionary {
     ZqRxObject* at(ZqText name) const override
     {

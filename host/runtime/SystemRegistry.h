@@ -1,4 +1,4 @@
-// Lower folders reach higher ones through these: the objects in the system registry, and a few services.
+// Gives all folders of the host access to objects and services that are implemented in higher ones.
 #pragma once
 
 #include "host/api/Document.h"
@@ -13,10 +13,10 @@ ZqCommandStack& commandStack();
 ZqEditor& editor();
 ZqRxEvent& saveEvents();
 
-// The modules that are part of the host do this when they are loaded.
+// Register the functions of the modules that are part of the host, when such a module is loaded.
 void offerMetadataService();
 void offerPlotPrompt();
 
-void renewFonts(); // when some were installed or removed
+void renewFonts(); // notices fonts that were installed or removed before the next text is drawn
 
 }

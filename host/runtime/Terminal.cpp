@@ -22,15 +22,15 @@ namespace {
 constexpr size_t longestLine = 1 << 20;
 
 volatile std::sig_atomic_t pressed = 0;
-volatile std::sig_atomic_t isLeft = 0; // by the user, for good
-volatile std::sig_atomic_t goesOn = 0; // after a command, since somebody types the next one
+volatile std::sig_atomic_t isLeft = 0; // a signal has told the host to exit
+volatile std::sig_atomic_t goesOn = 0; // a person is at the terminal and will type the next command
 
 void onInterrupt(int signal)
 {
     if (signal != SIGINT) isLeft = 1;
     const bool isAgain = std::exchange(pressed, 1) != 0;
-    if (!isAgain || signal == SIGHUP) return; // SIGHUP comes from the terminal and from its shell
-    if (signal == SIGINT && goesOn) {         // to end now would lose what is not saved
+    if (!isAgain || signal == SIGHUP) return; // the terminal and its shell may both send SIGHUP
+    if (signal == SIGINT && goesOn) {         // exiting now would lose unsaved changes
         constexpr char news[] = "\nStopping…\n";
         (void)!write(STDERR_FILENO, news, sizeof news - 1);
         return;
@@ -39,7 +39,8 @@ void onInterrupt(int signal)
     std::raise(signal);
 }
 
-// Names come from files of strangers, who could steer the terminal with them.
+// Replaces control characters. Files from strangers can contain names with escape sequences, which would control the
+// terminal.
 std::string harmless(ZqText text)
 {
     const auto steers = [](char16_t c) { return (c < u' ' && c != u'\n' && c != u'\t') || (c >= 0x7F && c <= 0x9F); };
@@ -48,7 +49,7 @@ std::string harmless(ZqText text)
     return QVXCore::toUtf8(shown);
 }
 
-// Keeps the terminal from showing what is typed.
+// Hides what is typed until the end of the scope.
 class NoEcho {
 public:
     explicit NoEcho(bool wanted) : wanted_(wanted && tcgetattr(STDIN_FILENO, &old_) == 0)
@@ -83,15 +84,15 @@ NewInterrupts::~NewInterrupts()
 
 void catchInterrupts()
 {
-    // A file that grows too large is an error like a full disk, and so is a pipe that nobody reads any more.
+    // When a file gets too large or nobody reads a pipe any more, writing should fail instead of ending the program.
     for (const int signal : {SIGXFSZ, SIGPIPE})
         std::signal(signal, SIG_IGN);
     for (const int signal : {SIGINT, SIGHUP, SIGTERM}) {
         struct sigaction action {};
         sigaction(signal, nullptr, &action);
-        if (action.sa_handler == SIG_IGN) continue; // a shell has put it in the background
+        if (action.sa_handler == SIG_IGN) continue; // the shell has started the host in the background
         action.sa_handler = onInterrupt;
-        action.sa_flags = 0; // without SA_RESTART, so that it ends a question
+        action.sa_flags = 0; // no SA_RESTART, so that the signal ends a question
         sigaction(signal, &action, nullptr);
     }
 }
@@ -117,19 +118,19 @@ void Terminal::complain(ZqText text)
 void Terminal::showProgress(ZqText text)
 {
     if ((text.empty() && !showsProgress_) || record || !isatty(STDERR_FILENO)) return;
-    if (const char* const kind = std::getenv("TERM"); !kind || !std::strcmp(kind, "dumb")) return; // it cannot go back
+    if (const char* const kind = std::getenv("TERM"); !kind || !std::strcmp(kind, "dumb")) return; // no escape codes
     winsize window{};
     const size_t width = ioctl(STDERR_FILENO, TIOCGWINSZ, &window) == 0 ? window.ws_col : 0;
-    const bool isCut = width > 1 && text.size() >= width; // a line that wraps cannot be taken back
+    const bool isCut = width > 1 && text.size() >= width; // only a single line can be cleared afterwards
     if (isCut) text.remove_prefix(text.size() + 2 - width);
-    // Some letters are two columns wide, so the terminal must not wrap, either.
+    // Line wrapping is turned off as well, because some characters are two columns wide.
     std::fprintf(stderr, "\r\033[K\033[?7l%s%s\033[?7h", isCut ? "…" : "", harmless(text).c_str());
     showsProgress_ = !text.empty();
 }
 
 std::optional<ZqString> Terminal::ask(ZqText prompt, bool hidden)
 {
-    const bool showsAnswer = isInteractive() && !hidden; // by itself
+    const bool showsAnswer = isInteractive() && !hidden; // the terminal itself shows what is typed
     print(prompt);
     auto answer = next(hidden);
     if (answer && !showsAnswer && !hidden) print(*answer);
@@ -170,7 +171,7 @@ void Terminal::hangUp()
     readsInput = false;
 }
 
-// One that is too long is cut.
+// If a line is too long, the rest of it counts as the next line.
 std::optional<std::string> Terminal::readLine()
 {
     size_t end = input_.find('\n');
@@ -186,7 +187,7 @@ std::optional<std::string> Terminal::readLine()
     if (interrupted() || input_.empty()) return {};
     std::string line = input_.substr(0, end);
     input_.erase(0, line.size() + 1);
-    tidyLine(line); // scripts come from other systems, too
+    tidyLine(line); // scripts may have the line ends of another system
     return line;
 }
 

@@ -1,4 +1,4 @@
-// The user: what is shown to them and what they answer.
+// Output for the user, and input from the user or a script.
 #pragma once
 
 #include "host/api/Types.h"
@@ -11,45 +11,46 @@ namespace host {
 
 class Terminal {
 public:
-    // Lines that are answered before anything is read from standard input.
+    // Input lines from the option -c and from modules. They are used before anything is read from standard input.
     std::deque<ZqString> typed;
     bool readsInput = false;
 
-    std::string* record = nullptr; // takes what would be shown, errors too
+    std::string* record = nullptr; // if set, all output and errors are appended here instead of being shown
 
     void print(ZqText text);
-    void complain(ZqText text); // a line on standard error
+    void complain(ZqText text); // writes a line to standard error
 
-    // How far a long job is, until something else is shown. Nobody but a person needs to know.
+    // Shows the progress of a long job in a line that disappears with the next output. Only terminals show it.
     void showProgress(ZqText text);
 
-    // The next line; none at the end of input, or when Ctrl-C was pressed. A hidden answer is not shown.
+    // Returns the next line, or nothing if the input has ended or the user has pressed Ctrl-C. A hidden answer is not
+    // shown while it is typed.
     std::optional<ZqString> ask(ZqText prompt, bool hidden = false);
     std::optional<ZqString> nextCommand();
 
-    void hangUp(); // nothing more is read
+    void hangUp(); // ends the input
 
-    bool isAttended() const;    // somebody sits there, rather than a script or a pipe
-    bool isInteractive() const; // and types the next line, since none is typed already
+    bool isAttended() const;    // a person is at the terminal, not a script or a pipe
+    bool isInteractive() const; // a person will type the next line; false while there are lines in `typed`
 
 private:
     std::optional<ZqString> next(bool hidden);
     std::optional<std::string> readLine();
 
-    std::string input_; // read, but not yet asked for
+    std::string input_; // what was read from standard input but not returned yet
     bool showsProgress_ = false;
 };
 
 Terminal& terminal();
 
-// Ctrl-C ends a question and is remembered until it is forgotten; a second one meanwhile ends the program, unless
-// somebody sits there with drawings that may not be saved. So does the end of the session, but in good order: nothing
-// half done is left behind.
+// Handles Ctrl-C and signals that end the program. The first one ends a question, and interrupted() returns true until
+// forgetInterrupt() is called. Long jobs check that and stop. A second one in the meantime kills the program. Ctrl-C
+// does not do so while a person is at the terminal, who might lose unsaved changes.
 void catchInterrupts();
 bool interrupted();
 void forgetInterrupt();
 
-// Until the end of the scope, only a new Ctrl-C counts. Then an earlier one does again.
+// Ignores an earlier Ctrl-C until the end of the scope. A new one counts.
 class NewInterrupts {
 public:
     NewInterrupts();

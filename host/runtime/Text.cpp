@@ -28,7 +28,7 @@ void host::appendEscaped(std::string& to, std::string_view text, bool keepsBreak
 
 ZqString host::numberText(double number)
 {
-    char digits[400]; // the smallest numbers have the most
+    char digits[400]; // the smallest double needs about 330
     const auto end = std::to_chars(digits, std::end(digits), number, std::chars_format::fixed).ptr;
     return {digits, end};
 }

@@ -1,4 +1,4 @@
-// Takes texts apart, and reads and writes numbers alike in every locale.
+// Splits and escapes text, and converts numbers in the same way in every locale.
 #pragma once
 
 #include "host/api/Types.h"
@@ -8,7 +8,7 @@
 
 namespace host {
 
-// Takes the first part off the rest, and the divider behind it.
+// Returns the text before the first divider, and removes it and the divider from `rest`.
 template<class Char> std::basic_string_view<Char> takePart(std::basic_string_view<Char>& rest, Char divider)
 {
     const auto part = rest.substr(0, rest.find(divider));
@@ -16,18 +16,19 @@ template<class Char> std::basic_string_view<Char> takePart(std::basic_string_vie
     return part;
 }
 
-// False when the text is anything else than a number that fits. A whole number may have another base than 10.
+// Returns false unless the whole text is a number that fits into the type. Integers can have another base than 10.
 template<class Number, class... Base> bool readNumber(std::string_view text, Number& number, Base... base)
 {
     const char* const end = text.data() + text.size();
     return std::from_chars(text.data(), end, number, base...) == std::from_chars_result{end, std::errc()};
 }
 
-// As XML holds it. Its line breaks are kept, or become blanks. What XML cannot hold becomes U+FFFD.
+// Appends text in the form that it has in XML. Tabs and line breaks are kept or become blanks. Characters that XML does
+// not allow become U+FFFD.
 void appendEscaped(std::string& to, std::string_view text, bool keepsBreaks);
 
 ZqString numberText(double number); // with all its digits, never with an exponent
 
-ZqString whyItFailed(); // from the exception that is being handled
+ZqString whyItFailed(); // the message of the exception that is being handled
 
 }

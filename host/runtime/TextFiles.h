@@ -1,4 +1,4 @@
-// Shared by the readers and writers of the host's own text files.
+// Helpers for reading and writing the host's own text files.
 #pragma once
 
 #include "host/api/Types.h"
@@ -7,15 +7,16 @@
 
 namespace host {
 
-// The bytes of a file. Throws a std::runtime_error that says why it cannot be read, or that there are more than
-// allowed.
+// Returns the contents of a file. Throws a std::runtime_error with the reason if the file cannot be read or has more
+// than `most` bytes.
 std::string wholeFile(ZqText path, uint64_t most);
 
-// False at the end. Lines may end as on any system, and begin with the byte order mark of some editors.
+// Reads a line, and returns false at the end of the file. Removes what some editors add: a carriage return at the end
+// of the line, and a byte order mark at its beginning.
 bool nextLine(std::istream& in, std::string& line);
-void tidyLine(std::string& line); // the same for one that was read otherwise
+void tidyLine(std::string& line); // removes the same from a line that was read in another way
 
-// A sign that has a meaning for the file is written as "%" and two hexadecimal digits.
+// Characters that have a special meaning in a file are written as "%" and two hexadecimal digits.
 std::string escaped(char sign);
 std::string unescape(std::string_view text);
 

@@ -1,4 +1,4 @@
-// A text library: texts by number, in ascending order.
+// The texts of a text library, in the order of their numbers.
 #pragma once
 
 #include "host/api/Types.h"

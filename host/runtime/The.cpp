@@ -23,7 +23,8 @@ void atEnd(void (*function)()) { endings().push_back(function); }
 
 void end()
 {
-    // While all that modules stand on is there. Open drawings may hold entities of theirs, so the libraries go last.
+    // The modules end first, while everything that they use still exists. Open drawings may contain entities of the
+    // modules, so the libraries are released last.
     const auto libraries = the<Linker>().unloadAll();
     while (!endings().empty()) {
         const auto function = endings().back();
@@ -34,7 +35,7 @@ void end()
 
 }
 
-// Nothing is taken apart, since nobody knows what is still sound.
+// Only deletes the temporary files. Nothing else is cleaned up, because the state of the program may be invalid.
 void zqrx_abort(ZqText message)
 {
     host::terminal().complain(message);

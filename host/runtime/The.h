@@ -1,16 +1,16 @@
-// Objects that live as long as the host runs. Another host may start in the same process when one has ended, as tests
-// do; each then has its own.
+// Objects that exist once in a host and are deleted when it ends. Tests start several hosts in one process, one after
+// the other, and each of them has its own objects.
 #pragma once
 
 #include <memory>
 
 namespace host {
 
-// Ends the running host: the functions given are called, the last one first.
+// Ends the host: unloads the modules, and then calls the functions that atEnd has received, the last one first.
 void end();
 void atEnd(void (*function)());
 
-// The running host's T. It is made when it is first asked for.
+// Returns the host's only object of type T, and creates it at the first call.
 template<class T> T& the()
 {
     static std::unique_ptr<T> object;

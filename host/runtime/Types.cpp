@@ -4,7 +4,7 @@
 
 namespace {
 
-// The alphabets that have capitals and lie in rows; the others are compared as they are.
+// Handles Latin, Greek and Cyrillic letters. All other characters stay as they are.
 char16_t lower(char16_t c)
 {
     const auto within = [c](char16_t first, char16_t last) { return c >= first && c <= last; };
