@@ -42,7 +42,7 @@ Commands::Command* Commands::find(ZqText typed)
 
 void Commands::runAll()
 {
-    size_t left = terminal().typed.size(); // of the user's lines, which come after those that modules type
+    size_t left = terminal().typed.size(); // the user's lines that are left; what modules type is inserted before them
     while (!stopped) {
         left = std::min(left, terminal().typed.size());
         typeQueued();
@@ -51,11 +51,11 @@ void Commands::runAll()
         if (line && isUsers) typedLine_ = zqTrim(*line);
         if (line) run(zqTrim(*line));
         if (interrupted() && !terminal().isAttended()) {
-            if (!line || !cancelled_) terminal().complain(u"Interrupted"); // else the command has told it
+            if (!line || !cancelled_) terminal().complain(u"Interrupted"); // otherwise the command has reported it
             failed = true;
             stop();
         } else if (interrupted()) {
-            terminal().typed.clear(); // by modules
+            terminal().typed.clear(); // drops what modules have typed
         } else if (!line) {
             return;
         }
@@ -77,14 +77,14 @@ void Commands::run(ZqText line)
         const QVXCore::ValueOverride context(
             documents().inApplicationContext, (command->flags & inApplicationContext) != 0);
         guard(running_->local, [&] {
-            documents().refreshAll(); // it works with what everybody has saved
+            documents().refreshAll(); // so that the command sees what others have saved
             running_->run();
         });
     }
     const ZqString name = running_->global;
     running_.reset();
     const bool failedNow = std::exchange(failed, failed || failedBefore);
-    // The next lines may count on what this command was to do.
+    // The next lines of the script may depend on the result of this command.
     if (failedNow && !interrupted()) stopScript(u"The script ends at this line: " + typedLine_);
     if (cancelled_) return;
     the<Editor>().reactors.notify<ZqEditorReactor>(
@@ -112,7 +112,7 @@ void Commands::list() const
     terminal().print(u"\n");
 }
 
-// The next lines of a script would be taken for commands, but may be answers.
+// Reports an unknown command. A script ends here, because its next lines may be answers to questions of this command.
 void Commands::refuse(ZqText line)
 {
     ZqString reason = u"Unknown command: " + ZqString(line);
@@ -122,7 +122,7 @@ void Commands::refuse(ZqText line)
     stopScript({});
 }
 
-// Somebody at the terminal goes on, but without the lines that a module has typed for them.
+// A person at the terminal can continue. Only the lines that modules have typed are dropped.
 void Commands::stopScript(ZqText news)
 {
     const bool isMore = !terminal().typed.empty() || terminal().readsInput;
@@ -145,7 +145,7 @@ void Commands::typeQueued()
     auto& typed = terminal().typed;
     auto place = typed.begin();
     for (const Queued& queued : std::exchange(queued_, {})) {
-        if (queued.document && documents().activateDocument(queued.document) != zqOk) continue; // it is closed
+        if (queued.document && documents().activateDocument(queued.document) != zqOk) continue; // it was closed
         for (ZqText rest = queued.text; !rest.empty();)
             place = typed.insert(place, ZqString(takePart(rest, u'\n'))) + 1;
     }

@@ -11,33 +11,36 @@
 
 namespace host {
 
-inline constexpr ZqText hostGroup = u"ZQHOST"; // of the host's own commands
+inline constexpr ZqText hostGroup = u"ZQHOST"; // the group of the host's own commands
 
 class Commands : public ZqCommandStack {
 public:
-    static constexpr int inApplicationContext = 0x200000; // the flag of a command that runs there
+    static constexpr int inApplicationContext = 0x200000; // a flag for addCommand
 
-    Commands(); // with the host's own
+    Commands(); // registers the host's own commands
 
     void addCommand(ZqText group, ZqText global, ZqText local, int flags, void (*run)()) override;
     void removeGroup(ZqText group) override;
     void setHelp(ZqText command, ZqText topic);
 
-    // Runs what is typed until the end of input, or until it stops.
+    // Reads and runs commands until the input ends or `stopped` is set.
     void runAll();
-    void typeNext(ZqApDocument* document, ZqText text); // before anything else, when the command that runs has ended
+
+    // Types text for the user. It is used as soon as the current command has ended, before any other input.
+    void typeNext(ZqApDocument* document, ZqText text);
 
     bool isRunning() const { return running_.has_value(); }
     ZqString helpTopic() const { return running_ ? running_->helpTopic : ZqString(); }
-    void cancel() { cancelled_ = true; } // the command that runs will not count as ended
+    void cancel() { cancelled_ = true; } // reactors are not told that the current command has ended
     void fail() { cancelled_ = failed = true; }
 
-    // Whatever modules throw meanwhile is told and counts as a failure; the host and its drawings go on.
+    // Calls a function that may run code of modules. If it throws, the user is told, and the current command fails. The
+    // name is for the message.
     void guard(ZqText name, const std::function<void()>& work);
 
-    bool failed = false;       // the host will end with status 1
-    bool lacksContent = false; // so it will after a plot without all that belongs there, but scripts go on
-    bool stopped = false;      // nothing more is run
+    bool failed = false;       // a command has failed: the host will exit with status 1
+    bool lacksContent = false; // a result is incomplete: the host will exit with status 1, but scripts continue
+    bool stopped = false;      // no more commands are run
 
 private:
     struct Command {
@@ -60,9 +63,9 @@ private:
     void typeQueued();
 
     std::vector<Command> commands_;
-    std::optional<Command> running_; // a copy, for a command may unload its own module
+    std::optional<Command> running_; // a copy, because a command may unload its own module
     std::vector<Queued> queued_;
-    ZqString typedLine_; // the user's last command, which those that modules type follow from
+    ZqString typedLine_; // the last command that was typed by the user and not by a module
     bool cancelled_ = false;
 };
 Commands& commands();

@@ -14,7 +14,7 @@ namespace {
 
 struct Offers {
     std::map<ZqString, ZqStatus (*)(ZqApHostDialogParams*), std::less<>> dialogs;
-    bool takesFreeNamesOnly = false; // for what is loaded because nobody else offers a dialog
+    bool takesFreeNamesOnly = false; // true while zqapLoadDialogs loads a module: existing dialogs are not replaced
 };
 
 constexpr int cancelButton = 2;
@@ -24,7 +24,7 @@ struct Button {
     int number;
 };
 
-// Enter presses the first button.
+// A question with buttons. Enter chooses the first one.
 struct TaskDialog {
     ZqText id;
     ZqText question;

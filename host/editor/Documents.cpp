@@ -24,9 +24,9 @@ OpenDrawing::OpenDrawing(std::unique_ptr<ZqDbDatabase> database, ZqText name) : 
 
 ZqStatus OpenDrawing::refresh()
 {
-    if (locks > 0) return zqOk; // somebody is using what is in it
+    if (locks > 0) return zqOk; // its objects are in use
     const ZqStatus status = database_->refresh();
-    if (database_->contents().ownValues.empty()) applyThisRunsValues(*database_); // it was read anew
+    if (database_->contents().ownValues.empty()) applyThisRunsValues(*database_); // the drawing was read again
     return status;
 }
 
@@ -101,7 +101,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
         std::error_code none;
         do
             name = u"Drawing" + numberText(++newDrawings_) + u".krt";
-        while (exists(zqNativePath(name), none)); // a file that exists is opened by its name
+        while (exists(zqNativePath(name), none)); // OPEN with this name would open the file instead
     } else {
         name = absolutePath(path, {});
         const ZqStatus status = database->readKrtFile(name);

@@ -1,4 +1,4 @@
-// The drawings that are open.
+// The open drawings.
 #pragma once
 
 #include "host/api/Document.h"
@@ -46,8 +46,11 @@ public:
     void addPlotReactor(ZqApPlotReactor* reactor) override;
     void removePlotReactor(ZqApPlotReactor* reactor) override;
 
-    OpenDrawing* find(const ZqApDocument* document) const; // null when it is not open
-    void refreshAll() const; // a drawing that cannot be read any more is told, and fails when it is used
+    OpenDrawing* find(const ZqApDocument* document) const; // null if it is not open
+
+    // Reads files again that others have saved. Problems are only reported: a command that does not use the drawing can
+    // still run.
+    void refreshAll() const;
 
     bool inApplicationContext = true;
     ReactorList plotReactors;
@@ -56,7 +59,7 @@ private:
     std::vector<std::unique_ptr<OpenDrawing>> open_;
     ZqApDocument* current_ = nullptr;
     ZqApDocument* active_ = nullptr;
-    ZqArray<ZqModule> resources_; // the ones current before
+    ZqArray<ZqModule> resources_; // the text libraries that popResources restores
     int newDrawings_ = 0;
 };
 Documents& documents();

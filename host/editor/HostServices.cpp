@@ -38,7 +38,7 @@ public:
     }
 };
 
-// A drawing that is being saved is not saved again meanwhile.
+// Prevents a drawing from being saved again while it is being saved.
 class Saving : public ZqRxEvent {
 public:
     ZqStatus beginSave(ZqDbDatabase* database, ZqText) override
@@ -62,7 +62,7 @@ ZqStatus zqedPspace()
     ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
     if (!drawing) return zqNoDocument;
     if (host::layoutManager().activeLayoutBlock() == drawing->modelSpace)
-        return zqNotApplicable; // no sheet is around it
+        return zqNotApplicable; // the current layout is no sheet
     drawing->cvport = 1;
     return zqOk;
 }

@@ -47,13 +47,13 @@ bool save(OpenDrawing& drawing, ZqText path)
             [&] { status == zqOk ? saveEvents().saveComplete(database, path) : saveEvents().abortSave(database); });
         status = path.ends_with(u".krx") ? database->krxOut(path) : database->saveAs(path);
     }
-    if (status == zqOk || status == zqMissingPart) { // the file is there
+    if (status == zqOk || status == zqMissingPart) { // the file was written
         auto& files = database->contents().files;
         files.erase(database->fileName);
         files[ZqString(path)] = ZqFileState::of(path);
         drawing.fileName = database->fileName = path;
     }
-    if (status != zqOk) { // it has told why
+    if (status != zqOk) { // the user has been told why
         commands().fail();
         return false;
     }
@@ -62,7 +62,7 @@ bool save(OpenDrawing& drawing, ZqText path)
     return true;
 }
 
-// Nobody has changed the file since it was read or saved here.
+// Whether the file still has the contents that it had when this host read or saved it.
 bool isAsKnown(const ZqDbDatabase& drawing)
 {
     auto& contents = drawing.contents();
@@ -70,7 +70,8 @@ bool isAsKnown(const ZqDbDatabase& drawing)
         zqFileHash(drawing.fileName) == contents.fileHash;
 }
 
-// Somebody else may have saved the file since it was read. Their work goes only when the user says so.
+// Saves a drawing under its own name. If somebody else has saved the file since it was read, it is only replaced if the
+// user agrees.
 bool saveOwnFile(OpenDrawing& drawing)
 {
     const ZqString file = drawing.fileName;
@@ -104,7 +105,7 @@ bool saveUnderName(OpenDrawing& drawing)
     if (!typed) return false;
     ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
     if (path.ends_with(u'/')) path += zqediGetDocumentName(&drawing);
-    if (!isNameOfDrawing(path)) path += u".krt"; // else plots would take its name
+    if (!isNameOfDrawing(path)) path += u".krt"; // the extension keeps plots from replacing the file
     const ZqApDocument* const there = documents().document(path);
     if (there && there != &drawing) {
         refuse(path + u" is open; close it first");
@@ -125,13 +126,13 @@ bool saveQuickly(OpenDrawing& drawing)
 
 enum class Changes { none, saved, givenUp };
 
-// Settles unsaved changes at a close. Empty when the drawing stays open.
+// Asks whether to save unsaved changes before a drawing is closed. Returns nothing if the drawing has to stay open.
 std::optional<Changes> settleChanges(OpenDrawing& drawing)
 {
     if (!(zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask())) return Changes::none;
     const auto answer =
         askKeyword(u"Save the changes of " + drawing.fileName + u"? [Yes/No] <Yes>: ", u"Yes No", false);
-    if (!answer && (interrupted() || terminal().isAttended())) { // the user thinks better of it
+    if (!answer && (interrupted() || terminal().isAttended())) { // the user does not want to close it any more
         commands().cancel();
         return std::nullopt;
     }
@@ -143,7 +144,8 @@ std::optional<Changes> settleChanges(OpenDrawing& drawing)
     return saveQuickly(drawing) ? std::optional(Changes::saved) : std::nullopt;
 }
 
-// A close that saves is followed by what follows a save.
+// Publishes a drawing automatically while it is being closed. If the user publishes at each save and changes were just
+// saved, the drawing is published as after any other save.
 void publishAtClose(OpenDrawing& drawing, Changes changes)
 {
     const auto followsSaves = publishing<bool()>(u"publishOnSave");
@@ -165,7 +167,7 @@ bool closeDrawing(OpenDrawing& drawing)
         refuse(u"The drawing is in use: " + drawing.fileName);
         return false;
     }
-    // Changes that the user has given up are not published, but the file as it is.
+    // The user did not save the changes, so they must not be published. Open the file again and publish that.
     if (changes != Changes::givenUp || file.empty() || variableText(u"AUTOMATICPUB") == u"0") return true;
     if (!openDrawing(file)) return true;
     OpenDrawing& unchanged = *documents().find(documents().currentDocument());
@@ -227,7 +229,7 @@ void setLayout()
     ZqText shown;
     for (ZqText rest = *typed; !rest.empty();) {
         ZqText name = takePart(rest, u';');
-        if (layouts.findLayoutNamed(name).isNull()) name = zqTrim(name); // a name may have blanks at its ends, too
+        if (layouts.findLayoutNamed(name).isNull()) name = zqTrim(name); // some names begin or end with blanks
         if (selected.empty()) shown = name;
         selected.push_back(layouts.findLayoutNamed(name));
         if (selected.back().isNull())
@@ -279,7 +281,7 @@ bool mayReplace(ZqText path)
 {
     std::error_code none;
     const auto status = std::filesystem::status(zqNativePath(path), none);
-    if (!exists(status) || is_other(status)) return true; // a device or a pipe stays
+    if (!exists(status) || is_other(status)) return true; // writing to a device or a pipe replaces nothing
     const auto answer = askKeyword(ZqString(path) + u" exists. Replace it? [Yes/No] <No>: ", u"Yes No");
     if (answer == u"Yes") return true;
     commands().cancel();
@@ -289,7 +291,7 @@ bool mayReplace(ZqText path)
 bool openDrawing(ZqText path)
 {
     std::error_code none;
-    const bool isFile = exists(zqNativePath(path), none); // which comes before a new drawing that has its name
+    const bool isFile = exists(zqNativePath(path), none); // preferred to an unsaved drawing of the same name
     const ZqString name = isFile ? absolutePath(path, {}) : ZqString(path);
     if (ZqApDocument* const open = name.empty() ? nullptr : documents().document(name))
         return documents().activateDocument(open) == zqOk;

@@ -1,4 +1,4 @@
-// The commands that the host has itself.
+// The host's own commands.
 #pragma once
 
 #include "host/api/Types.h"
@@ -10,18 +10,18 @@ class OpenDrawing;
 
 void addOwnCommands(Commands& commands);
 
-// The command that runs cannot do what it is for.
+// Tells the user why the current command cannot do its work, and lets it fail.
 void refuse(ZqText reason);
 
-// Asks before a file is replaced.
+// Whether a file can be written. If it exists, the user is asked whether to replace it.
 bool mayReplace(ZqText path);
 
-void plotSelectedLayouts(OpenDrawing& drawing); // in plot/, which stands on this folder
+void plotSelectedLayouts(OpenDrawing& drawing); // defined in the folder plot/
 
-// Opens a drawing, or makes a new one when there is no path. False: it has told why not.
+// Opens a drawing, or creates a new one if the path is empty. Returns false if this fails, after telling the user why.
 bool openDrawing(ZqText path);
 
-// Asks about unsaved changes first. False: the user wants to go on.
+// Asks about unsaved changes first. Returns false if a drawing remains open.
 bool closeAllDrawings();
 
 }

@@ -23,7 +23,7 @@ using Filter = int (*)(const ZqWinMsg&);
 struct Asking {
     ZqString keywords; // for the next question
     ZqArray<Filter> filters;
-    const std::function<ZqString()>* hint = nullptr; // while help is looked for
+    const std::function<ZqString()>* hint = nullptr; // that of the current question, while its help is shown
 };
 
 bool showsHelp()
@@ -62,7 +62,7 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
     }
 }
 
-// Nobody sees the definition of an attribute in the block, but only what each insert has of it.
+// Attribute definitions in blocks are invisible: each block reference shows its own attributes instead.
 bool isSeen(const ZqDbEntity* entity, bool inBlock)
 {
     return entity && !(inBlock && zqrxCast<ZqDbAttributeDefinition>(entity));
@@ -87,7 +87,7 @@ bool findNested(ZqText handles, ZqPicked& picked)
     }
 }
 
-// A line for each entity of a block that can be picked.
+// Returns a line for each entity in a block that can be picked.
 ZqString pickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0)
 {
     constexpr int deepest = 3; // blocks may contain themselves
@@ -151,11 +151,11 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
             continue;
         }
         const bool hasKeys = answer && std::ranges::any_of(*answer, [](char16_t c) { return c < u' '; });
-        if (hasKeys && terminal().isAttended()) { // or an arrow would become part of a name
+        if (hasKeys && terminal().isAttended()) { // an arrow key, for instance, would become part of a name
             terminal().complain(u"Only Backspace edits here; \"rlwrap zqhost\" knows the other keys");
             continue;
         }
-        if (answer && answer->find(u'\0') != answer->npos) { // the name of a file would end there
+        if (answer && answer->find(u'\0') != answer->npos) { // the file system would cut off a name there
             zqedAskAgain(u"No answer holds a zero: " + *answer);
             return {};
         }
@@ -189,7 +189,7 @@ using host::the;
 void zqedRegisterFilterWinMsg(int (*filter)(const ZqWinMsg&)) { the<host::Asking>().filters.push_back(filter); }
 void zqedRemoveFilterWinMsg(int (*filter)(const ZqWinMsg&)) { std::erase(the<host::Asking>().filters, filter); }
 
-// There are no pages to show, but a question says what can be answered.
+// The host has no help pages, but it can show what the user can answer to the current question.
 void zqedHelp(ZqText topic)
 {
     const auto* const hint = the<host::Asking>().hint;

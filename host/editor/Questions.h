@@ -1,5 +1,5 @@
-// How the host asks the user. A question without an answer counts as a cancelled command, and lets the host end with
-// status 1 if the answer was needed.
+// Questions to the user. If the input ends or the user presses Ctrl-C, there is no answer. The current command then
+// fails, unless it did not need the answer.
 #pragma once
 
 #include "host/api/Types.h"
@@ -11,17 +11,20 @@ namespace host {
 
 inline constexpr ZqText anyText = u"Any text. Enter takes what stands in <>, Ctrl-C takes back the command.";
 
-// The hint answers "?" where the command that runs has no help of its own.
+// The hint is shown when the user answers "?", unless the current command has help of its own.
 std::optional<ZqString> askText(ZqText prompt, bool hidden = false, bool needed = true, ZqText hint = anyText);
 std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const std::function<ZqString()>& hint);
 
-// One of the keywords, spelled as in the list; empty: the user pressed Enter. Blanks divide the keywords. Typed are
-// their capitals, or the whole word, which may be cut anywhere behind its last capital.
+// Returns one of the keywords, spelled as in the list, or an empty text if the user has just pressed Enter. The
+// keywords are separated by blanks. It is enough to type the capitals of a keyword, or its beginning up to the last
+// capital. Letter case does not matter.
 std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed = true);
 
-// Two corners, each typed as x,y; the ones given are the default if there is one. False: cancelled.
+// Asks for two corners, each in the form x,y. With hasDefault, the given ones are the default. Returns false if the
+// user cancels.
 bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1);
 
-bool readNumbers(ZqText text, char16_t between, double& first, double& second); // false when they are no two numbers
+// Reads two numbers with the given character between them. Returns false if the text is anything else.
+bool readNumbers(ZqText text, char16_t between, double& first, double& second);
 
 }

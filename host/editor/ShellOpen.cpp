@@ -12,14 +12,14 @@ namespace {
 
 enum Answer { noFile = 2, noFolder = 3, otherFailure = 5, noMemory = 8, noProgram = 31, isOpen = 33 };
 
-// A session of its own: it hears nothing of our Ctrl-C, and we nothing of what it prints.
+// Starts a program in a session of its own, so that it does not receive our Ctrl-C, and discards its output.
 int spawnApart(pid_t& child, const char* const arguments[])
 {
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF);
     sigset_t all;
-    sigfillset(&all); // else it would ignore what we ignore, such as a pipe that nobody reads any more
+    sigfillset(&all); // otherwise the program would also ignore the signals that we ignore, such as SIGPIPE
     posix_spawnattr_setsigdefault(&attributes, &all);
     posix_spawn_file_actions_t files;
     posix_spawn_file_actions_init(&files);
@@ -39,7 +39,8 @@ int zqShellOpen(ZqText path)
     const std::filesystem::path file = std::filesystem::absolute(zqNativePath(path), none);
     if (!exists(file, none)) return exists(file.parent_path(), none) ? noFile : noFolder;
 
-    // The desktop knows which program a file belongs to. Some desktops wait for that program to end; we don't.
+    // The desktop knows the right program for the file. On some desktops, xdg-open does not return before that program
+    // ends. So if it is still running after two seconds, the file counts as open.
     pid_t child = 0;
     const char* const arguments[] = {"xdg-open", file.c_str(), nullptr};
     if (const int error = spawnApart(child, arguments))

@@ -68,8 +68,9 @@ template<auto value> Found ofView()
         return Found(found);
 }
 
-// Its value lasts until the host ends, unless it is kept in the user's profile or found out whenever it is read. Those
-// of drawings are in host::drawingVariables.
+// A variable of the host. Its value applies until the host ends. If isKept is set, it is saved in the user's profile.
+// If there is a function `find`, the variable cannot be set, and the function returns its value. Variables that are
+// stored in drawings are in host::drawingVariables.
 struct Variable {
     ZqText name;
     ZqValue start = int16_t(0);
@@ -140,7 +141,7 @@ std::optional<int> numberIn(const ZqValue& value)
     return {};
 }
 
-// In the type that the variable has; none when it cannot take that.
+// Converts a value to the type of the variable. Returns nothing if the variable cannot have this value.
 Found convert(const ZqValue& value, const Variable& variable)
 {
     if (variable.find) return {};
@@ -152,7 +153,7 @@ Found convert(const ZqValue& value, const Variable& variable)
 
 bool takes(const host::DrawingVariable& variable, int number)
 {
-    return number >= variable.least && number <= variable.most; // else the drawing could not be read again
+    return number >= variable.least && number <= variable.most; // a file with any other value could not be read
 }
 
 ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
@@ -165,7 +166,8 @@ ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
     return zqNormal;
 }
 
-// False without a place for settings: then it holds until the host ends, and the user has been told.
+// Saves a value in the user's profile. Returns false if that fails. The user has then been told, and the value applies
+// until the host ends.
 bool keep(const Variable& variable, const ZqValue& value)
 {
     const auto* const text = std::get_if<ZqString>(&value);
@@ -173,7 +175,7 @@ bool keep(const Variable& variable, const ZqValue& value)
         text ? ZqRegValue(*text) : ZqRegValue(uint32_t(std::get<int16_t>(value))));
 }
 
-// As users write it.
+// Converts what a user has typed. "-" stands for an empty text.
 Found read(ZqText text, const Variable* variable)
 {
     if (variable && std::holds_alternative<ZqString>(variable->start)) return ZqString(text == u"-" ? u"" : text);
@@ -300,7 +302,7 @@ bool host::setVariableText(ZqText name, ZqText value)
     if (!variable || !variable->isKept) return zqedSetVar(name, *typed) == zqNormal;
     const Found wanted = convert(*typed, *variable);
     if (!wanted) return false;
-    thisRun().values.erase(variable); // from now on the one that is kept holds
+    thisRun().values.erase(variable); // from now on the saved value applies
     if (!keep(*variable, *wanted)) zqedLackContent();
     return true;
 }

@@ -1,4 +1,4 @@
-// Variables the way users write them.
+// Reads and sets variables in the form in which users write them.
 #pragma once
 
 #include "host/api/Editor.h"
@@ -7,13 +7,19 @@
 
 namespace host {
 
-std::optional<ZqString> variableText(ZqText name); // none when it cannot be read
-// False when there is none, or it cannot take that.
+std::optional<ZqString> variableText(ZqText name); // none if the variable cannot be read
+
+// Both return false if there is no such variable or if it cannot have this value. setForThisRun does not save the
+// value, so the next run of the host starts with the old one.
 bool setVariableText(ZqText name, ZqText value);
-bool setForThisRun(ZqText name, ZqText value);   // later ones find the value that was kept before
-ZqString whyNotSet(ZqText name, ZqText value);   // to tell the user
-void applyThisRunsValues(ZqDbDatabase& drawing); // for the drawing's own variables; its file keeps their old values
+bool setForThisRun(ZqText name, ZqText value);
+ZqString whyNotSet(ZqText name, ZqText value); // tells the user why one of them has failed
+
+// Some variables are stored in drawings. This gives them the values that were set for this run. The file of the drawing
+// keeps the old values.
+void applyThisRunsValues(ZqDbDatabase& drawing);
+
 ZqString variableNames();
-ZqString valuesOf(ZqText name); // "a whole number from 0 to 2"
+ZqString valuesOf(ZqText name); // describes the possible values, such as "a whole number from 0 to 2"
 
 }
