@@ -1,26 +1,27 @@
-// The keys of a list's file, as docs/publish-list.md describes them, in the order in which they are written. One list
-// for the reader and the writer. Not for files are the password, and what a running job notes about its temporary
-// files.
+// The keys in the file of a publish list, in the order in which they are written. Both the reader and the writer use
+// these functions. docs/publish-list.md describes the format. The password and the temporary files of a running job are
+// never saved.
 #pragma once
 
 #include "host/api/PublishList.h"
 
 namespace host {
 
-// A file that has to be there, and a file or folder that will be made.
+// The path of a file that must exist.
 struct Source {
     ZqString& path;
 };
+// The path of a file or folder that will be created.
 struct Target {
     ZqString& path;
-    bool needsFolder = false; // a bare name stays one, for it does not say where the file is to go
+    bool needsFolder = false; // true: a name without a folder is kept, so that publishing can report what is missing
 };
 
-enum class Section { version, list, sheet, reserved, foreign }; // reserved ones are passed over
+enum class Section { version, list, sheet, reserved, foreign }; // reserved: ignored; foreign: of other modules
 Section sectionNamed(ZqText name);
 
 inline constexpr int listVersion = 1;
-inline constexpr ZqText precisionKey = u"precision"; // with a number behind it
+inline constexpr ZqText precisionKey = u"precision"; // followed by a number
 
 template<class Io> void fields(Io& io, ZqPlDSDData& list)
 {
@@ -61,7 +62,7 @@ template<class Io> void fields(Io& io, ZqPlDSDEntry& sheet)
     io(u"krtName", Source{sheet.krtName});
     io(u"layout", sheet.layout);
     io(u"title", sheet.title);
-    io(u"setupType", sheet.setupType); // only forExport counts; all others follow from the names
+    io(u"setupType", sheet.setupType); // only written for forExport; the other types follow from NPS and NPSSourceKRT
     io(u"NPS", sheet.NPS);
     io(u"NPSSourceKRT", Source{sheet.NPSSourceKRT});
     io(u"has3dQvxSetup", sheet.has3dQvxSetup);
@@ -79,7 +80,7 @@ template<class Io> void fields(Io& io, ZqPlDSDEntry& sheet)
     io(u"parentQvxFilePath", Source{sheet.parentQvxFilePath});
     io(u"markupPropertiesFilePath", Source{sheet.markupPropertiesFilePath});
     io(u"orginalQvxName", sheet.orginalQvxName);
-    int noteOfAnOldJob = 0; // lists may hold it, but it would keep the sheet from being published again
+    int noteOfAnOldJob = 0; // read but not used: a sheet that has failed in an earlier job can be published again
     io(u"plotStatus", noteOfAnOldJob);
     io(u"multipleCopies", sheet.multipleCopies);
     io(u"finalFilePath", sheet.finalFilePath);

@@ -11,11 +11,11 @@ namespace fs = std::filesystem;
 namespace host {
 namespace {
 
-constexpr size_t mostNames = 100'000; // looked through for one list
+constexpr size_t mostNames = 100'000; // how many names are compared for one list
 
 bool hasDrive(ZqText name) { return name.size() > 1 && name[1] == u':'; }
 
-// Neither has a place in the list's folder.
+// Such names do not depend on the list's folder.
 bool isEmptyOrUrl(ZqText name) { return name.empty() || zqdbHostApplicationServices()->isURL(name); }
 
 ZqString withSlashes(ZqText name)

@@ -16,7 +16,7 @@
 namespace host {
 namespace {
 
-constexpr size_t mostBytes = 64 << 20; // of a list, and of what it becomes in memory
+constexpr size_t mostBytes = 64 << 20; // the limit for the file, and also for the list in memory
 constexpr int mostCopies = 9999;
 
 using Slip = std::runtime_error;
@@ -27,7 +27,7 @@ bool isText(std::string_view line)
     return isPlain && QVXCore::toUtf8(QVXCore::toUtf16(line)) == line;
 }
 
-// The file system would take what stands before the byte 0 for the name, whatever its ending says.
+// A name must not contain a zero byte. The file system would ignore the rest of it, including the extension.
 ZqString fileName(std::string_view text)
 {
     if (text.find('\0') != text.npos) throw Slip("no file has such a name");
@@ -41,7 +41,7 @@ public:
     void readLine(std::string_view line);
     ZqPlDSDData finish();
 
-    // Takes the value, if the line is about this field.
+    // fields() calls this for each field. If the current line belongs to the field, this reads its value.
     template<class T> void operator()(ZqText name, T&& field)
     {
         if (zqStricmp(name, key_) != 0) return;
@@ -189,7 +189,7 @@ void Reader::note(ZqText name, ZqText path)
 void Reader::take(std::string_view text, Source& field)
 {
     const ZqString name = fileName(text);
-    field.path = leadsNowhere(name) ? name : folder_.findSource(name); // finish looks for the others
+    field.path = leadsNowhere(name) ? name : folder_.findSource(name); // findForeignFiles handles the others at the end
     note(name, field.path);
 }
 
@@ -201,7 +201,8 @@ void Reader::take(std::string_view text, Target& field)
     if (!isBare) note(name, field.path);
 }
 
-// Only the last part of their names counts. Files of several folders can share it, and then nobody knows whose lies here.
+// Looks for files whose paths come from another system. Their drives and folders do not exist here, so only the file
+// names count. If files from several folders have the same name, nobody knows which of them is here, and none is used.
 void Reader::findForeignFiles()
 {
     const auto forEach = [this](const auto& act) {
@@ -254,7 +255,7 @@ ZqPlDSDData parseList(std::string_view rest, ZqText path)
 {
     const std::string file = QVXCore::toUtf8(path) + ':';
     Reader reader(path);
-    if (rest.starts_with("\uFEFF")) rest.remove_prefix(3); // some editors begin with it
+    if (rest.starts_with("\uFEFF")) rest.remove_prefix(3); // the byte order mark of some editors
     for (int number = 1; !rest.empty(); ++number) {
         try {
             reader.readLine(takePart(rest, '\n'));

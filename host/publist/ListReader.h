@@ -5,8 +5,8 @@
 
 namespace host {
 
-// Both throw a std::runtime_error that says file, line and reason.
+// Both throw a std::runtime_error with the file, the line and the reason.
 ZqPlDSDData readList(ZqText path);
-ZqPlDSDData parseList(std::string_view text, ZqText path); // as if it came from that file
+ZqPlDSDData parseList(std::string_view text, ZqText path); // `path` is the file that contains the text
 
 }

@@ -20,7 +20,7 @@ bool looksEscaped(std::string_view text)
     return text.size() > 2 && text[0] == '%' && std::isxdigit(uint8_t(text[1])) && std::isxdigit(uint8_t(text[2]));
 }
 
-// No text may end its line, or the name of a section it.
+// Escapes line breaks and other control characters, `end`, and any "%" that would be taken for an escaped character.
 std::string escape(std::string_view text, char end = '\n')
 {
     std::string line;
@@ -32,7 +32,7 @@ std::string escape(std::string_view text, char end = '\n')
     return line;
 }
 
-// A line is a field with its value. Only those are written that differ from the start.
+// Each line is a field with its value. Fields with their default values are not written.
 using Lines = ZqArray<std::string>;
 
 class FieldLines {
@@ -99,7 +99,7 @@ void appendSheets(std::string& to, ZqArray<ZqPlDSDEntry>& sheets, FieldLines& fi
     }
 }
 
-// The lines of each name, which is in small letters.
+// The lines in sections of other modules, by the name of the section in lower case.
 auto foreignLines(const ZqPlDSDData& list)
 {
     std::map<ZqString, ZqArray<ZqText>> lines;
@@ -130,7 +130,7 @@ void appendForeignSections(std::string& to, const ZqPlDSDData& list, ZqText path
         if (!open || *open != sections[i]) to += '[' + escape(QVXCore::toUtf8(sections[i]), ']') + "]\n";
         open = &sections[i];
         std::string line = escape(QVXCore::toUtf8(lines[i]));
-        if (line.find_first_of("[; ") == 0) line.replace(0, 1, escaped(line.front())); // it is no section or comment
+        if (line.find_first_of("[; ") == 0) line.replace(0, 1, escaped(line.front())); // not a new section or a comment
         to += line + '\n';
     }
 }

@@ -5,6 +5,7 @@
 
 namespace host {
 
-std::string listText(ZqPlDSDData list, ZqText path); // as it is to stand in a file at that path
+// Returns the text of the file. `path` is where the file will be, so that paths in the list can be relative to it.
+std::string listText(ZqPlDSDData list, ZqText path);
 
 }
