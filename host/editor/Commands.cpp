@@ -42,11 +42,11 @@ Commands::Command* Commands::find(ZqText typed)
 
 void Commands::runAll()
 {
-    size_t left = terminal().typed.size(); // the user's lines that are left; what modules type is inserted before them
+    size_t userLines = terminal().typed.size(); // what modules type is inserted before these lines
     while (!stopped) {
-        left = std::min(left, terminal().typed.size());
+        userLines = std::min(userLines, terminal().typed.size());
         typeQueued();
-        const bool isUsers = terminal().typed.size() == left;
+        const bool isUsers = terminal().typed.size() == userLines;
         const auto line = terminal().nextCommand();
         if (line && isUsers) typedLine_ = zqTrim(*line);
         if (line) run(zqTrim(*line));
@@ -123,19 +123,19 @@ void Commands::refuse(ZqText line)
 }
 
 // A person at the terminal can continue. Only the lines that modules have typed are dropped.
-void Commands::stopScript(ZqText news)
+void Commands::stopScript(ZqText message)
 {
-    const bool isMore = !terminal().typed.empty() || terminal().readsInput;
+    const bool hasMore = !terminal().typed.empty() || terminal().readsInput;
     terminal().typed.clear();
     if (terminal().isAttended()) return;
-    if (isMore && !news.empty()) terminal().complain(news);
+    if (hasMore && !message.empty()) terminal().complain(message);
     stop();
 }
 
 void Commands::stop()
 {
     stopped = true;
-    terminal().hangUp();
+    terminal().endInput();
 }
 
 void Commands::typeNext(ZqApDocument* document, ZqText text) { queued_.push_back({document, ZqString(text)}); }

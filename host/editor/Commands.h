@@ -58,7 +58,7 @@ private:
     void run(ZqText line);
     void list() const;
     void refuse(ZqText line);
-    void stopScript(ZqText news);
+    void stopScript(ZqText message);
     void stop();
     void typeQueued();
 

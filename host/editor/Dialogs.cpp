@@ -14,7 +14,7 @@ namespace {
 
 struct Offers {
     std::map<ZqString, ZqStatus (*)(ZqApHostDialogParams*), std::less<>> dialogs;
-    bool takesFreeNamesOnly = false; // true while zqapLoadDialogs loads a module: existing dialogs are not replaced
+    bool keepsExisting = false; // true while zqapLoadDialogs loads a module: existing dialogs are not replaced
 };
 
 constexpr int cancelButton = 2;
@@ -53,13 +53,13 @@ ZQRX_CLASS(ZqApHostDialogParams, ZqRxObject);
 
 void zqapOfferDialog(ZqText dialog, ZqStatus (*show)(ZqApHostDialogParams*))
 {
-    auto& [dialogs, takesFreeNamesOnly] = host::the<Offers>();
-    if (!takesFreeNamesOnly || !dialogs.contains(dialog)) dialogs[ZqString(dialog)] = show;
+    auto& [dialogs, keepsExisting] = host::the<Offers>();
+    if (!keepsExisting || !dialogs.contains(dialog)) dialogs[ZqString(dialog)] = show;
 }
 
 void zqapLoadDialogs(ZqText module)
 {
-    const QVXCore::ValueOverride othersStay(host::the<Offers>().takesFreeNamesOnly, true);
+    const QVXCore::ValueOverride keepExisting(host::the<Offers>().keepsExisting, true);
     zqrxLoadModule(module, false, true);
 }
 

@@ -26,7 +26,7 @@ ZqStatus OpenDrawing::refresh()
 {
     if (locks > 0) return zqOk; // its objects are in use
     const ZqStatus status = database_->refresh();
-    if (database_->contents().ownValues.empty()) applyThisRunsValues(*database_); // the drawing was read again
+    if (database_->contents().ownValues.empty()) applyValuesOfThisRun(*database_); // the drawing was read again
     return status;
 }
 
@@ -89,7 +89,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
 {
     if (!inApplicationContext) return zqNotApplicable;
     if (failsHere("openDocument")) return zqFailed;
-    const ZqString onlyOne = the<Linker>().keepsOneDrawing();
+    const ZqString onlyOne = the<Linker>().singleDrawingModule();
     if (!documents.empty() && !onlyOne.empty()) {
         terminal().complain(onlyOne + u" works with one drawing only");
         return zqNotApplicable;
@@ -109,7 +109,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
             terminal().complain(u"Only drawings whose names and folders are in UTF-8 can be opened");
         if (status != zqOk) return status;
     }
-    applyThisRunsValues(*database);
+    applyValuesOfThisRun(*database);
     open_.push_back(std::make_unique<OpenDrawing>(std::move(database), name));
     documents.push_back(open_.back().get());
     return activateDocument(documents.back());

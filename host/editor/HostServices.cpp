@@ -39,18 +39,18 @@ public:
 };
 
 // Prevents a drawing from being saved again while it is being saved.
-class Saving : public ZqRxEvent {
+class SaveEvents : public ZqRxEvent {
 public:
     ZqStatus beginSave(ZqDbDatabase* database, ZqText) override
     {
         if (host::failsHere("beginSave")) return zqNotWritable;
-        return saved_.insert(database).second ? zqOk : zqNotApplicable;
+        return beingSaved_.insert(database).second ? zqOk : zqNotApplicable;
     }
-    void abortSave(ZqDbDatabase* database) override { saved_.erase(database); }
-    void saveComplete(ZqDbDatabase* database, ZqText) override { saved_.erase(database); }
+    void abortSave(ZqDbDatabase* database) override { beingSaved_.erase(database); }
+    void saveComplete(ZqDbDatabase* database, ZqText) override { beingSaved_.erase(database); }
 
 private:
-    std::set<ZqDbDatabase*> saved_;
+    std::set<ZqDbDatabase*> beingSaved_;
 };
 
 }
@@ -67,4 +67,4 @@ ZqStatus zqedPspace()
     return zqOk;
 }
 
-ZqRxEvent& host::saveEvents() { return the<Saving>(); }
+ZqRxEvent& host::saveEvents() { return the<SaveEvents>(); }

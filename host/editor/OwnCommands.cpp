@@ -63,7 +63,7 @@ bool save(OpenDrawing& drawing, ZqText path)
 }
 
 // Whether the file still has the contents that it had when this host read or saved it.
-bool isAsKnown(const ZqDbDatabase& drawing)
+bool isFileUnchanged(const ZqDbDatabase& drawing)
 {
     auto& contents = drawing.contents();
     return ZqFileState::of(drawing.fileName) == contents.files[drawing.fileName] ||
@@ -77,7 +77,7 @@ bool saveOwnFile(OpenDrawing& drawing)
     const ZqString file = drawing.fileName;
     try {
         const FileLock lock(zqNativePath(file));
-        if (!ZqFileState::of(file).isThere() || isAsKnown(*drawing.database())) return save(drawing, file);
+        if (!ZqFileState::of(file).isThere() || isFileUnchanged(*drawing.database())) return save(drawing, file);
     } catch (const std::runtime_error& error) {
         refuse(file + u": " + QVXCore::toUtf16(error.what()));
         return false;
@@ -93,7 +93,7 @@ bool saveOwnFile(OpenDrawing& drawing)
     return false;
 }
 
-bool isNameOfDrawing(const ZqString& path)
+bool isDrawingName(const ZqString& path)
 {
     const ZqString name = zqLower(path);
     return name.ends_with(u".krt") || name.ends_with(u".krx");
@@ -105,14 +105,14 @@ bool saveUnderName(OpenDrawing& drawing)
     if (!typed) return false;
     ZqString path = absolutePath(typed->empty() ? drawing.fileName : *typed, {});
     if (path.ends_with(u'/')) path += zqediGetDocumentName(&drawing);
-    if (!isNameOfDrawing(path)) path += u".krt"; // the extension keeps plots from replacing the file
-    const ZqApDocument* const there = documents().document(path);
-    if (there && there != &drawing) {
+    if (!isDrawingName(path)) path += u".krt"; // the extension keeps plots from replacing the file
+    const ZqApDocument* const alreadyOpen = documents().document(path);
+    if (alreadyOpen && alreadyOpen != &drawing) {
         refuse(path + u" is open; close it first");
         return false;
     }
-    if (there) return saveOwnFile(drawing);
-    if (const ZqString file = zqFollowLinks(path); !isNameOfDrawing(file)) {
+    if (alreadyOpen) return saveOwnFile(drawing);
+    if (const ZqString file = zqFollowLinks(path); !isDrawingName(file)) {
         refuse(path + u" leads to " + file + u", which is no drawing");
         return false;
     }
@@ -124,10 +124,10 @@ bool saveQuickly(OpenDrawing& drawing)
     return drawing.isNamedDrawing() ? saveOwnFile(drawing) : saveUnderName(drawing);
 }
 
-enum class Changes { none, saved, givenUp };
+enum class Changes { none, saved, discarded };
 
 // Asks whether to save unsaved changes before a drawing is closed. Returns nothing if the drawing has to stay open.
-std::optional<Changes> settleChanges(OpenDrawing& drawing)
+std::optional<Changes> askAboutChanges(OpenDrawing& drawing)
 {
     if (!(zqdbGetDbmod(drawing.database()) & ~zqedGetDbModIgnoreMask())) return Changes::none;
     const auto answer =
@@ -140,38 +140,38 @@ std::optional<Changes> settleChanges(OpenDrawing& drawing)
         terminal().complain(u"Its changes were not saved: " + drawing.fileName);
         commands().failed = true;
     }
-    if (!answer || *answer == u"No") return Changes::givenUp;
+    if (!answer || *answer == u"No") return Changes::discarded;
     return saveQuickly(drawing) ? std::optional(Changes::saved) : std::nullopt;
 }
 
 // Publishes a drawing automatically while it is being closed. If the user publishes at each save and changes were just
 // saved, the drawing is published as after any other save.
-void publishAtClose(OpenDrawing& drawing, Changes changes)
+void publishOnClose(OpenDrawing& drawing, Changes changes)
 {
-    const auto followsSaves = publishing<bool()>(u"publishOnSave");
-    if (!followsSaves || variableText(u"AUTOMATICPUB") == u"0") return;
+    const auto publishesOnSave = publishing<bool()>(u"publishOnSave");
+    if (!publishesOnSave || variableText(u"AUTOMATICPUB") == u"0") return;
     if (drawing.refresh() != zqOk) return commands().fail();
     commands().guard(u"Publishing", [&] {
-        publishing<void()>(changes == Changes::saved && followsSaves() ? u"autoPublish" : u"autoPublishOnClose")();
+        publishing<void()>(changes == Changes::saved && publishesOnSave() ? u"autoPublish" : u"autoPublishOnClose")();
     });
 }
 
 bool closeDrawing(OpenDrawing& drawing)
 {
     documents().activateDocument(&drawing);
-    const auto changes = settleChanges(drawing);
+    const auto changes = askAboutChanges(drawing);
     if (!changes) return false;
-    if (changes != Changes::givenUp) publishAtClose(drawing, *changes);
+    if (changes != Changes::discarded) publishOnClose(drawing, *changes);
     const ZqString file = drawing.isNamedDrawing() ? drawing.fileName : ZqString();
     if (documents().appContextCloseDocument(&drawing) != zqOk) {
         refuse(u"The drawing is in use: " + drawing.fileName);
         return false;
     }
     // The user did not save the changes, so they must not be published. Open the file again and publish that.
-    if (changes != Changes::givenUp || file.empty() || variableText(u"AUTOMATICPUB") == u"0") return true;
+    if (changes != Changes::discarded || file.empty() || variableText(u"AUTOMATICPUB") == u"0") return true;
     if (!openDrawing(file)) return true;
     OpenDrawing& unchanged = *documents().find(documents().currentDocument());
-    publishAtClose(unchanged, Changes::none);
+    publishOnClose(unchanged, Changes::none);
     return documents().appContextCloseDocument(&unchanged) == zqOk;
 }
 

@@ -20,7 +20,7 @@ namespace {
 
 using Filter = int (*)(const ZqWinMsg&);
 
-struct Asking {
+struct QuestionState {
     ZqString keywords; // for the next question
     ZqArray<Filter> filters;
     const std::function<ZqString()>* hint = nullptr; // that of the current question, while its help is shown
@@ -28,7 +28,7 @@ struct Asking {
 
 bool showsHelp()
 {
-    const auto filters = the<Asking>().filters;
+    const auto filters = the<QuestionState>().filters;
     if (std::any_of(filters.rbegin(), filters.rend(), [](Filter filter) { return filter(zqHelpKey) == 1; }))
         return true;
     const ZqString topic = commands().helpTopic();
@@ -36,17 +36,17 @@ bool showsHelp()
     return !topic.empty();
 }
 
-bool means(ZqText typed, ZqText keyword)
+bool matches(ZqText typed, ZqText keyword)
 {
     ZqString capitals;
-    size_t behindLast = 0;
+    size_t afterLastCapital = 0;
     for (size_t i = 0; i < keyword.size(); ++i)
         if (keyword[i] >= u'A' && keyword[i] <= u'Z') {
             capitals += keyword[i];
-            behindLast = i + 1;
+            afterLastCapital = i + 1;
         }
     if (zqStricmp(typed, capitals) == 0) return true;
-    return typed.size() >= behindLast && zqStricmp(typed, keyword.substr(0, typed.size())) == 0;
+    return typed.size() >= afterLastCapital && zqStricmp(typed, keyword.substr(0, typed.size())) == 0;
 }
 
 bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
@@ -63,7 +63,7 @@ bool askPoint(ZqText name, bool hasDefault, double& x, double& y)
 }
 
 // Attribute definitions in blocks are invisible: each block reference shows its own attributes instead.
-bool isSeen(const ZqDbEntity* entity, bool inBlock)
+bool canBePicked(const ZqDbEntity* entity, bool inBlock)
 {
     return entity && !(inBlock && zqrxCast<ZqDbAttributeDefinition>(entity));
 }
@@ -78,7 +78,7 @@ bool findNested(ZqText handles, ZqPicked& picked)
         if (around->externalDatabase) drawing = around->externalDatabase.get();
         picked.id = drawing->objectByHandle(takePart(handles, u'/'));
         if (!std::ranges::count(around->shownEntities(), picked.id)) return false;
-        if (!isSeen(zqdbOpen<ZqDbEntity>(picked.id).get(), !picked.path.empty())) return false;
+        if (!canBePicked(zqdbOpen<ZqDbEntity>(picked.id).get(), !picked.path.empty())) return false;
         if (handles.empty()) return true;
         const auto reference = zqdbOpen<ZqDbBlockReference>(picked.id);
         if (!reference) return false;
@@ -88,7 +88,7 @@ bool findNested(ZqText handles, ZqPicked& picked)
 }
 
 // Returns a line for each entity in a block that can be picked.
-ZqString pickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0)
+ZqString listPickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0)
 {
     constexpr int deepest = 3; // blocks may contain themselves
     ZqString lines;
@@ -96,14 +96,14 @@ ZqString pickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0
     if (!contents || depth > deepest) return lines;
     for (const ZqDbObjectId id : contents->shownEntities()) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
-        if (!isSeen(entity.get(), depth > 0)) continue;
+        if (!canBePicked(entity.get(), depth > 0)) continue;
         const ZqString handles = around + id.handle();
         const auto layer = zqdbOpen<ZqDbLayerTableRecord>(entity->layerId);
         lines += handles + u"  " + entity->isA()->name.substr(ZqText(u"ZqDb").size());
         if (layer) lines += u" on " + layer->name;
         lines += u'\n';
         if (const auto* const reference = zqrxCast<ZqDbBlockReference>(entity.get()))
-            lines += pickable(reference->blockTableRecord, handles + u'/', depth + 1);
+            lines += listPickable(reference->blockTableRecord, handles + u'/', depth + 1);
     }
     return lines;
 }
@@ -146,7 +146,7 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
     for (;;) {
         auto answer = terminal().ask(prompt, hidden);
         if (answer && *answer == u"?" && !hidden) {
-            const QVXCore::ValueOverride asked(the<Asking>().hint, &hint);
+            const QVXCore::ValueOverride asked(the<QuestionState>().hint, &hint);
             if (!showsHelp()) terminal().print(hint() + u'\n');
             continue;
         }
@@ -176,7 +176,7 @@ std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed)
         if (typed.empty()) return ZqString();
         for (ZqText rest = keywords; !rest.empty();) {
             const ZqText keyword = takePart(rest, u' ');
-            if (means(typed, keyword)) return ZqString(keyword);
+            if (matches(typed, keyword)) return ZqString(keyword);
         }
         if (!zqedAskAgain(u"Not one of the answers: " + *answer)) return {};
     }
@@ -186,13 +186,13 @@ std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed)
 
 using host::the;
 
-void zqedRegisterFilterWinMsg(int (*filter)(const ZqWinMsg&)) { the<host::Asking>().filters.push_back(filter); }
-void zqedRemoveFilterWinMsg(int (*filter)(const ZqWinMsg&)) { std::erase(the<host::Asking>().filters, filter); }
+void zqedRegisterFilterWinMsg(int (*filter)(const ZqWinMsg&)) { the<host::QuestionState>().filters.push_back(filter); }
+void zqedRemoveFilterWinMsg(int (*filter)(const ZqWinMsg&)) { std::erase(the<host::QuestionState>().filters, filter); }
 
 // The host has no help pages, but it can show what the user can answer to the current question.
 void zqedHelp(ZqText topic)
 {
-    const auto* const hint = the<host::Asking>().hint;
+    const auto* const hint = the<host::QuestionState>().hint;
     host::terminal().print((hint ? (*hint)() : u"There is no help on " + ZqString(topic)) + u'\n');
 }
 
@@ -204,11 +204,11 @@ bool zqedAskAgain(ZqText reason)
     return false;
 }
 
-void zqedInitGet(ZqText keywords) { the<host::Asking>().keywords = keywords; }
+void zqedInitGet(ZqText keywords) { the<host::QuestionState>().keywords = keywords; }
 
 ZqResult zqedGetKword(ZqText prompt, ZqString& answer)
 {
-    const auto keyword = host::askKeyword(prompt, std::exchange(the<host::Asking>().keywords, {}));
+    const auto keyword = host::askKeyword(prompt, std::exchange(the<host::QuestionState>().keywords, {}));
     if (!keyword) return zqCancel;
     answer = *keyword;
     return answer.empty() ? zqNone : zqNormal;
@@ -248,7 +248,7 @@ ZqResult zqedGetNested(ZqText prompt, ZqArray<ZqPicked>& picked)
 {
     const auto choice = [] {
         const ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
-        const ZqString all = host::pickable(drawing ? drawing->modelSpace : ZqDbObjectId());
+        const ZqString all = host::listPickable(drawing ? drawing->modelSpace : ZqDbObjectId());
         return all + u"Some of these handles, with blanks between them.";
     };
     for (;;) {

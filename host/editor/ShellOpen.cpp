@@ -10,10 +10,10 @@
 
 namespace {
 
-enum Answer { noFile = 2, noFolder = 3, otherFailure = 5, noMemory = 8, noProgram = 31, isOpen = 33 };
+enum Result { noFile = 2, noFolder = 3, otherFailure = 5, noMemory = 8, noProgram = 31, isOpen = 33 };
 
 // Starts a program in a session of its own, so that it does not receive our Ctrl-C, and discards its output.
-int spawnApart(pid_t& child, const char* const arguments[])
+int spawnDetached(pid_t& child, const char* const arguments[])
 {
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
@@ -43,7 +43,7 @@ int zqShellOpen(ZqText path)
     // ends. So if it is still running after two seconds, the file counts as open.
     pid_t child = 0;
     const char* const arguments[] = {"xdg-open", file.c_str(), nullptr};
-    if (const int error = spawnApart(child, arguments))
+    if (const int error = spawnDetached(child, arguments))
         return error == ENOENT ? noProgram : error == ENOMEM || error == EAGAIN ? noMemory : otherFailure;
     std::promise<int> ended;
     auto end = ended.get_future();

@@ -23,22 +23,22 @@ namespace {
 
 const ZqString profilesKey = u"Software\\zqhost\\Profiles";
 
-using Found = std::optional<ZqValue>;
+using OptionalValue = std::optional<ZqValue>;
 
-Found profile()
+OptionalValue profile()
 {
     const auto name = zqRegRead(ZqCurrentUser, profilesKey, u"");
     const auto* text = name ? std::get_if<ZqString>(&*name) : nullptr;
-    return text ? Found(*text) : Found();
+    return text ? OptionalValue(*text) : OptionalValue();
 }
 
-Found loginName()
+OptionalValue loginName()
 {
     const passwd* user = getpwuid(getuid());
-    return user ? Found(QVXCore::toUtf16(user->pw_name)) : Found();
+    return user ? OptionalValue(QVXCore::toUtf16(user->pw_name)) : OptionalValue();
 }
 
-Found commandActive()
+OptionalValue commandActive()
 {
     if (!host::commands().isRunning()) return int16_t(0);
     return int16_t(host::terminal().isInteractive() ? 1 : 5);
@@ -46,16 +46,16 @@ Found commandActive()
 
 ZqDbDatabase* drawing() { return zqdbHostApplicationServices()->workingDatabase(); }
 
-Found modelIsCurrent()
+OptionalValue modelIsCurrent()
 {
     if (!drawing()) return {};
     const auto layout = zqdbOpen<ZqDbLayout>(drawing()->currentLayout);
     return int16_t(layout && layout->modelType);
 }
 
-Found unsavedChanges() { return drawing() ? Found(int16_t(zqdbGetDbmod(drawing()))) : Found(); }
+OptionalValue unsavedChanges() { return drawing() ? OptionalValue(int16_t(zqdbGetDbmod(drawing()))) : OptionalValue(); }
 
-template<auto value> Found ofView()
+template<auto value> OptionalValue viewValue()
 {
     ZqValue number;
     if (zqedGetVar(u"CVPORT", number) != zqNormal) return {};
@@ -63,49 +63,49 @@ template<auto value> Found ofView()
     if (!view) return {};
     const auto found = (*view).*value;
     if constexpr (std::is_same_v<decltype(found), const bool>)
-        return Found(int16_t(found));
+        return OptionalValue(int16_t(found));
     else
-        return Found(found);
+        return OptionalValue(found);
 }
 
-// A variable of the host. Its value applies until the host ends. If isKept is set, it is saved in the user's profile.
+// A variable of the host. Its value applies until the host ends. If isSaved is set, it is saved in the user's profile.
 // If there is a function `find`, the variable cannot be set, and the function returns its value. Variables that are
 // stored in drawings are in host::drawingVariables.
 struct Variable {
     ZqText name;
     ZqValue start = int16_t(0);
     int16_t least = 0, most = 1;
-    bool isKept = false;
-    Found (*find)() = nullptr;
+    bool isSaved = false;
+    OptionalValue (*find)() = nullptr;
 };
 constexpr int16_t any = std::numeric_limits<int16_t>::max();
 
 const Variable variables[] = {
-    {.name = u"SDI", .isKept = true},
+    {.name = u"SDI", .isSaved = true},
     {.name = u"XLOADCTL", .start = int16_t(2), .most = 2},
     {.name = u"LAYOUTREGENCTL", .start = int16_t(2), .most = 2},
     {.name = u"NOMUT", .most = any},
     {.name = u"PLQUIET", .most = any},
     {.name = u"SAVETIME", .start = int16_t(10), .most = any},
     {.name = u"PROXYNOTICE", .start = int16_t(1), .most = any},
-    {.name = u"DEMANDLOAD", .start = int16_t(2), .most = 3, .isKept = true},
+    {.name = u"DEMANDLOAD", .start = int16_t(2), .most = 3, .isSaved = true},
     {.name = u"OPENPARTIAL", .start = int16_t(1)},
-    {.name = u"PUBLISHALLSHEETS", .start = int16_t(1), .isKept = true},
-    {.name = u"PUBLISHCOLLATE", .start = int16_t(1), .isKept = true},
+    {.name = u"PUBLISHALLSHEETS", .start = int16_t(1), .isSaved = true},
+    {.name = u"PUBLISHCOLLATE", .start = int16_t(1), .isSaved = true},
     {.name = u"PUBLISHHATCH", .start = int16_t(1)},
     {.name = u"BACKGROUNDPLOT", .most = 3},
     {.name = u"FULLPLOTPATH", .start = int16_t(1)},
     {.name = u"FILEDIA"},
     {.name = u"FONTALT", .start = ZqString()},
-    {.name = u"RNDMAPS", .start = ZqString(), .isKept = true},
-    {.name = u"AUTOMATICPUB", .isKept = true},
-    {.name = u"EXPORTPAPERSPACE", .isKept = true},
-    {.name = u"EXPORTMODELSPACE", .most = 2, .isKept = true},
-    {.name = u"EXPORTFOLIOFORMAT", .most = ZqPlDSDData::lastFormat, .isKept = true},
-    {.name = u"EXPORTPAGESETUP", .isKept = true},
-    {.name = u"VIEWSIZE", .find = ofView<&ZqGsView::fieldHeight>},
-    {.name = u"VIEWTWIST", .find = ofView<&ZqGsView::twist>},
-    {.name = u"PERSPECTIVE", .find = ofView<&ZqGsView::isPerspective>},
+    {.name = u"RNDMAPS", .start = ZqString(), .isSaved = true},
+    {.name = u"AUTOMATICPUB", .isSaved = true},
+    {.name = u"EXPORTPAPERSPACE", .isSaved = true},
+    {.name = u"EXPORTMODELSPACE", .most = 2, .isSaved = true},
+    {.name = u"EXPORTFOLIOFORMAT", .most = ZqPlDSDData::lastFormat, .isSaved = true},
+    {.name = u"EXPORTPAGESETUP", .isSaved = true},
+    {.name = u"VIEWSIZE", .find = viewValue<&ZqGsView::fieldHeight>},
+    {.name = u"VIEWTWIST", .find = viewValue<&ZqGsView::twist>},
+    {.name = u"PERSPECTIVE", .find = viewValue<&ZqGsView::isPerspective>},
     {.name = u"CMDACTIVE", .find = commandActive},
     {.name = u"TILEMODE", .find = modelIsCurrent},
     {.name = u"DBMOD", .find = unsavedChanges},
@@ -130,7 +130,7 @@ ThisRun& thisRun() { return host::the<ThisRun>(); }
 
 ZqString profileVariables()
 {
-    const Found name = profile();
+    const OptionalValue name = profile();
     return profilesKey + u'\\' + (name ? std::get<ZqString>(*name) : ZqString()) + u"\\Variables";
 }
 
@@ -142,33 +142,34 @@ std::optional<int> numberIn(const ZqValue& value)
 }
 
 // Converts a value to the type of the variable. Returns nothing if the variable cannot have this value.
-Found convert(const ZqValue& value, const Variable& variable)
+OptionalValue convert(const ZqValue& value, const Variable& variable)
 {
     if (variable.find) return {};
     if (std::holds_alternative<ZqString>(variable.start))
-        return std::holds_alternative<ZqString>(value) ? Found(value) : Found();
+        return std::holds_alternative<ZqString>(value) ? OptionalValue(value) : OptionalValue();
     const auto number = numberIn(value);
-    return number && *number >= variable.least && *number <= variable.most ? Found(int16_t(*number)) : Found();
+    return number && *number >= variable.least && *number <= variable.most ? OptionalValue(int16_t(*number))
+                                                                           : OptionalValue();
 }
 
-bool takes(const host::DrawingVariable& variable, int number)
+bool isInRange(const host::DrawingVariable& variable, int number)
 {
     return number >= variable.least && number <= variable.most; // a file with any other value could not be read
 }
 
 ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
 {
-    if (!drawing() || !takes(variable, number)) return zqError;
+    if (!drawing() || !isInRange(variable, number)) return zqError;
     thisRun().ofDrawings.erase(&variable);
     drawing()->contents().ownValues.erase(variable.name);
-    int& kept = drawing()->*variable.value;
-    if (std::exchange(kept, number) != kept) drawing()->dbmod |= host::objectsChanged;
+    int& current = drawing()->*variable.value;
+    if (std::exchange(current, number) != current) drawing()->dbmod |= host::objectsChanged;
     return zqNormal;
 }
 
 // Saves a value in the user's profile. Returns false if that fails. The user has then been told, and the value applies
 // until the host ends.
-bool keep(const Variable& variable, const ZqValue& value)
+bool save(const Variable& variable, const ZqValue& value)
 {
     const auto* const text = std::get_if<ZqString>(&value);
     return zqRegWrite(ZqCurrentUser, profileVariables(), variable.name,
@@ -176,11 +177,11 @@ bool keep(const Variable& variable, const ZqValue& value)
 }
 
 // Converts what a user has typed. "-" stands for an empty text.
-Found read(ZqText text, const Variable* variable)
+OptionalValue read(ZqText text, const Variable* variable)
 {
     if (variable && std::holds_alternative<ZqString>(variable->start)) return ZqString(text == u"-" ? u"" : text);
     int32_t number = 0;
-    return host::readNumber(QVXCore::toUtf8(zqTrim(text)), number) ? Found(number) : Found();
+    return host::readNumber(QVXCore::toUtf8(zqTrim(text)), number) ? OptionalValue(number) : OptionalValue();
 }
 
 }
@@ -194,16 +195,16 @@ ZqResult zqedGetVar(ZqText name, ZqValue& value)
     }
     const Variable* const variable = find(name);
     if (!variable) return zqError;
-    Found found = variable->start;
+    OptionalValue found = variable->start;
     if (variable->find) {
         found = variable->find();
     } else if (const auto set = thisRun().values.find(variable); set != thisRun().values.end()) {
         found = set->second;
-    } else if (const auto kept =
-                   variable->isKept ? zqRegRead(ZqCurrentUser, profileVariables(), variable->name) : std::nullopt) {
-        const auto* const number = std::get_if<uint32_t>(&*kept);
-        if (const Found fits =
-                convert(number ? ZqValue(int32_t(*number)) : ZqValue(std::get<ZqString>(*kept)), *variable))
+    } else if (const auto saved =
+                   variable->isSaved ? zqRegRead(ZqCurrentUser, profileVariables(), variable->name) : std::nullopt) {
+        const auto* const number = std::get_if<uint32_t>(&*saved);
+        if (const OptionalValue fits =
+                convert(number ? ZqValue(int32_t(*number)) : ZqValue(std::get<ZqString>(*saved)), *variable))
             found = fits;
     }
     if (!found) return zqError;
@@ -218,14 +219,14 @@ ZqResult zqedSetVar(ZqText name, const ZqValue& value)
         return number ? setInDrawing(*inDrawing, *number) : zqError;
     }
     const Variable* const variable = find(name);
-    const Found wanted = variable ? convert(value, *variable) : Found();
+    const OptionalValue wanted = variable ? convert(value, *variable) : OptionalValue();
     if (!wanted) return zqError;
     auto& values = thisRun().values;
-    if (!variable->isKept || values.contains(variable)) {
+    if (!variable->isSaved || values.contains(variable)) {
         values[variable] = *wanted;
         return zqNormal;
     }
-    keep(*variable, *wanted);
+    save(*variable, *wanted);
     return zqNormal;
 }
 
@@ -275,20 +276,20 @@ bool host::setForThisRun(ZqText name, ZqText value)
 {
     const Variable* const variable = find(name);
     const DrawingVariable* const inDrawing = findInDrawings(name);
-    const Found typed = read(value, variable);
+    const OptionalValue typed = read(value, variable);
     if (inDrawing) {
-        if (!typed || !takes(*inDrawing, std::get<int32_t>(*typed))) return false;
+        if (!typed || !isInRange(*inDrawing, std::get<int32_t>(*typed))) return false;
         thisRun().ofDrawings[inDrawing] = std::get<int32_t>(*typed);
         for (const ZqApDocument* const open : zqDocManagerPtr()->documents)
-            applyThisRunsValues(*open->database());
+            applyValuesOfThisRun(*open->database());
         return true;
     }
-    const Found wanted = variable && typed ? convert(*typed, *variable) : Found();
+    const OptionalValue wanted = variable && typed ? convert(*typed, *variable) : OptionalValue();
     if (wanted) thisRun().values[variable] = *wanted;
     return wanted.has_value();
 }
 
-void host::applyThisRunsValues(ZqDbDatabase& drawing)
+void host::applyValuesOfThisRun(ZqDbDatabase& drawing)
 {
     for (const auto& [variable, value] : thisRun().ofDrawings)
         drawing.contents().ownValues.try_emplace(variable->name, std::exchange(drawing.*variable->value, value));
@@ -297,12 +298,12 @@ void host::applyThisRunsValues(ZqDbDatabase& drawing)
 bool host::setVariableText(ZqText name, ZqText value)
 {
     const Variable* const variable = find(name);
-    const Found typed = read(value, variable);
+    const OptionalValue typed = read(value, variable);
     if (!typed) return false;
-    if (!variable || !variable->isKept) return zqedSetVar(name, *typed) == zqNormal;
-    const Found wanted = convert(*typed, *variable);
+    if (!variable || !variable->isSaved) return zqedSetVar(name, *typed) == zqNormal;
+    const OptionalValue wanted = convert(*typed, *variable);
     if (!wanted) return false;
     thisRun().values.erase(variable); // from now on the saved value applies
-    if (!keep(*variable, *wanted)) zqedLackContent();
+    if (!save(*variable, *wanted)) zqedLackContent();
     return true;
 }

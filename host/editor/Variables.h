@@ -17,7 +17,7 @@ ZqString whyNotSet(ZqText name, ZqText value); // tells the user why one of them
 
 // Some variables are stored in drawings. This gives them the values that were set for this run. The file of the drawing
 // keeps the old values.
-void applyThisRunsValues(ZqDbDatabase& drawing);
+void applyValuesOfThisRun(ZqDbDatabase& drawing);
 
 ZqString variableNames();
 ZqString valuesOf(ZqText name); // describes the possible values, such as "a whole number from 0 to 2"

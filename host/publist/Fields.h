@@ -80,8 +80,8 @@ template<class Io> void fields(Io& io, ZqPlDSDEntry& sheet)
     io(u"parentQvxFilePath", Source{sheet.parentQvxFilePath});
     io(u"markupPropertiesFilePath", Source{sheet.markupPropertiesFilePath});
     io(u"orginalQvxName", sheet.orginalQvxName);
-    int noteOfAnOldJob = 0; // read but not used: a sheet that has failed in an earlier job can be published again
-    io(u"plotStatus", noteOfAnOldJob);
+    int ignoredStatus = 0; // read but not used: a sheet that has failed in an earlier job can be published again
+    io(u"plotStatus", ignoredStatus);
     io(u"multipleCopies", sheet.multipleCopies);
     io(u"finalFilePath", sheet.finalFilePath);
 }

@@ -11,7 +11,7 @@ namespace fs = std::filesystem;
 namespace host {
 namespace {
 
-constexpr size_t mostNames = 100'000; // how many names are compared for one list
+constexpr size_t maxNames = 100'000; // how many names are compared for one list
 
 bool hasDrive(ZqText name) { return name.size() > 1 && name[1] == u':'; }
 
@@ -33,27 +33,27 @@ bool isFile(const fs::path& path)
 
 }
 
-bool leadsNowhere(ZqText name) { return hasDrive(name) || name.starts_with(u'\\'); }
+bool isForeignPath(ZqText name) { return hasDrive(name) || name.starts_with(u'\\'); }
 
-ListFolder::ListFolder(ZqText list) : given_(folderOf(list)), whole_(folderOf(absolutePath(list, {}))) {}
+ListFolder::ListFolder(ZqText list) : givenFolder_(folderOf(list)), absoluteFolder_(folderOf(absolutePath(list, {}))) {}
 
 ZqString ListFolder::findSource(ZqText name)
 {
     if (isEmptyOrUrl(name)) return ZqString(name);
-    const ZqString whole = findNamed(name, whole_);
+    const ZqString whole = findNamed(name, absoluteFolder_);
     if (isFile(zqNativePath(whole)) || name.starts_with(u'/')) return whole;
 
     ZqString here = withSlashes(name);
-    if (leadsNowhere(name)) here.erase(0, here.find_last_of(u"/:") + 1);
+    if (isForeignPath(name)) here.erase(0, here.find_last_of(u"/:") + 1);
     const ZqString found = search(here);
     if (!found.empty()) return found;
-    return leadsNowhere(name) ? ZqString(name) : absolutePath(here, whole_);
+    return isForeignPath(name) ? ZqString(name) : absolutePath(here, absoluteFolder_);
 }
 
 ZqString ListFolder::search(ZqText name)
 {
     std::error_code none;
-    fs::path at = zqNativePath(whole_);
+    fs::path at = zqNativePath(absoluteFolder_);
     for (const fs::path& element : zqNativePath(name)) {
         if (fs::exists(at / element, none)) {
             at /= element;
@@ -72,7 +72,7 @@ const ListFolder::Names& ListFolder::namesIn(const fs::path& folder)
     const auto [entry, isNew] = listed_.try_emplace(folder.native());
     std::error_code none;
     if (isNew)
-        for (fs::directory_iterator file(folder, none), end; file != end && namesListed_ < mostNames;
+        for (fs::directory_iterator file(folder, none), end; file != end && namesListed_ < maxNames;
              file.increment(none)) {
             const ZqString name = QVXCore::toUtf16(file->path().filename().native());
             const auto [same, isOnly] = entry->second.try_emplace(zqLower(name), name);
@@ -86,21 +86,21 @@ ZqString ListFolder::targetPath(ZqText name) const
 {
     if (isEmptyOrUrl(name)) return ZqString(name);
     const ZqString here = withSlashes(name);
-    return here.front() == u'/' || hasDrive(here) ? here : given_ + here;
+    return here.front() == u'/' || hasDrive(here) ? here : givenFolder_ + here;
 }
 
 bool ListFolder::leadsOutside(ZqText name, ZqText path) const
 {
-    return !isEmptyOrUrl(name) && !leadsNowhere(name) && !name.starts_with(u'/') && nameFor(path).starts_with(u'/');
+    return !isEmptyOrUrl(name) && !isForeignPath(name) && !name.starts_with(u'/') && nameFor(path).starts_with(u'/');
 }
 
 ZqString ListFolder::nameFor(ZqText path, const std::set<ZqString>& relative) const
 {
-    if (isEmptyOrUrl(path) || leadsNowhere(path)) return ZqString(path);
+    if (isEmptyOrUrl(path) || isForeignPath(path)) return ZqString(path);
     const ZqString whole = absolutePath(path, {});
-    if (whole == whole_ || whole + u'/' == whole_) return u".";
-    if (whole.starts_with(whole_)) return whole.substr(whole_.size());
-    return nameFrom(whole_, whole, relative.contains(whole));
+    if (whole == absoluteFolder_ || whole + u'/' == absoluteFolder_) return u".";
+    if (whole.starts_with(absoluteFolder_)) return whole.substr(absoluteFolder_.size());
+    return nameFrom(absoluteFolder_, whole, relative.contains(whole));
 }
 
 }

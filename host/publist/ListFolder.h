@@ -9,7 +9,7 @@
 
 namespace host {
 
-bool leadsNowhere(ZqText name); // a path from another system, with a drive or a server
+bool isForeignPath(ZqText name); // a path from another system, with a drive or a server
 
 class ListFolder {
 public:
@@ -37,9 +37,9 @@ private:
     ZqString search(ZqText name);
     const Names& namesIn(const std::filesystem::path& folder);
 
-    // The folder of the list, as it was given and as an absolute path. Both end in "/", but given_ is empty for the
-    // working folder.
-    const ZqString given_, whole_;
+    // The folder of the list, as it was given and as an absolute path. Both end in "/", but givenFolder_ is empty for
+    // the working folder.
+    const ZqString givenFolder_, absoluteFolder_;
     std::unordered_map<std::string, Names> listed_;
     size_t namesListed_ = 0;
 };

@@ -16,7 +16,7 @@
 namespace host {
 namespace {
 
-constexpr size_t mostBytes = 64 << 20; // the limit for the file, and also for the list in memory
+constexpr size_t maxBytes = 64 << 20; // the limit for the file, and also for the list in memory
 constexpr int mostCopies = 9999;
 
 using Slip = std::runtime_error;
@@ -62,14 +62,14 @@ private:
     void take(std::string_view text, int& field);
     void take(std::string_view text, Source& field);
     void take(std::string_view text, Target& field);
-    void note(ZqText name, ZqText path);
+    void rememberRelative(ZqText name, ZqText path);
     void findForeignFiles();
 
-    void makeRoom(size_t bytes);
+    void useMemory(size_t bytes);
 
     ZqPlDSDData list_;
     ListFolder folder_;
-    size_t room_ = mostBytes;
+    size_t memoryLeft_ = maxBytes;
 
     Section section_ = Section::list;
     ZqString sectionName_;
@@ -80,10 +80,10 @@ private:
     bool isKnown_ = false;
 };
 
-void Reader::makeRoom(size_t bytes)
+void Reader::useMemory(size_t bytes)
 {
-    if (bytes > room_) throw Slip("too large");
-    room_ -= bytes;
+    if (bytes > memoryLeft_) throw Slip("too large");
+    memoryLeft_ -= bytes;
 }
 
 void Reader::readLine(std::string_view line)
@@ -92,14 +92,14 @@ void Reader::readLine(std::string_view line)
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (!isText(line)) throw Slip("this is no text in UTF-8");
     if (section_ == Section::foreign && !line.starts_with('[')) {
-        makeRoom(whole.size());
+        useMemory(whole.size());
         (list_.writtenSections.back().second += whole) += '\n';
     }
     if (line.find_first_not_of(" \t") == line.npos || line.front() == ';') return;
     if (line.front() == '[') {
         startSection(line);
         if (section_ != Section::foreign) return;
-        makeRoom(sizeof list_.writtenSections.front() + 3 * whole.size());
+        useMemory(sizeof list_.writtenSections.front() + 3 * whole.size());
         list_.writtenSections.emplace_back(sectionName_, whole).second += '\n';
         return;
     }
@@ -127,13 +127,13 @@ void Reader::startSection(std::string_view line)
     section_ = sectionNamed(sectionName_);
     keysRead_.clear();
     if (section_ != Section::sheet) return;
-    makeRoom(sizeof(ZqPlDSDEntry));
+    useMemory(sizeof(ZqPlDSDEntry));
     list_.entries.emplace_back();
 }
 
 void Reader::readForeignLine(std::string_view line)
 {
-    makeRoom(2 * sizeof(ZqString) + sizeof(char16_t) * (sectionName_.size() + line.size()));
+    useMemory(2 * sizeof(ZqString) + sizeof(char16_t) * (sectionName_.size() + line.size()));
     list_.unrecognizedSections.push_back(sectionName_);
     list_.unrecognizedLines.push_back(QVXCore::toUtf16(unescape(line)));
 }
@@ -157,7 +157,7 @@ void Reader::readVersion()
 
 void Reader::readPrecision()
 {
-    makeRoom(sizeof(ZqPlPrecisionEntry));
+    useMemory(sizeof(ZqPlPrecisionEntry));
     ZqPlPrecisionEntry precision;
     std::string_view rest = value_;
     const auto takeNext = [&](auto& field) {
@@ -181,7 +181,7 @@ void Reader::take(std::string_view text, int& field)
     if (!readNumber(text, field)) throw Slip("no whole number");
 }
 
-void Reader::note(ZqText name, ZqText path)
+void Reader::rememberRelative(ZqText name, ZqText path)
 {
     if (folder_.leadsOutside(name, path)) list_.relativeNames.insert(absolutePath(path, {}));
 }
@@ -189,8 +189,8 @@ void Reader::note(ZqText name, ZqText path)
 void Reader::take(std::string_view text, Source& field)
 {
     const ZqString name = fileName(text);
-    field.path = leadsNowhere(name) ? name : folder_.findSource(name); // findForeignFiles handles the others at the end
-    note(name, field.path);
+    field.path = isForeignPath(name) ? name : folder_.findSource(name); // findForeignFiles looks for foreign ones
+    rememberRelative(name, field.path);
 }
 
 void Reader::take(std::string_view text, Target& field)
@@ -198,7 +198,7 @@ void Reader::take(std::string_view text, Target& field)
     const ZqString name = fileName(text);
     const bool isBare = name.find_first_of(u"/\\") == name.npos;
     field.path = isBare && field.needsFolder ? name : folder_.targetPath(name);
-    if (!isBare) note(name, field.path);
+    if (!isBare) rememberRelative(name, field.path);
 }
 
 // Looks for files whose paths come from another system. Their drives and folders do not exist here, so only the file
@@ -208,7 +208,7 @@ void Reader::findForeignFiles()
     const auto forEach = [this](const auto& act) {
         const auto visit = [&act](ZqText, auto&& field) {
             if constexpr (std::is_same_v<std::decay_t<decltype(field)>, Source>)
-                if (leadsNowhere(field.path)) act(field.path);
+                if (isForeignPath(field.path)) act(field.path);
         };
         fields(visit, list_);
         for (ZqPlDSDEntry& sheet : list_.entries)
@@ -244,7 +244,7 @@ ZqPlDSDData readList(ZqText path)
 {
     std::string text;
     try {
-        text = wholeFile(path, mostBytes);
+        text = wholeFile(path, maxBytes);
     } catch (const std::runtime_error& error) {
         throw Slip(QVXCore::toUtf8(path) + ": " + error.what());
     }

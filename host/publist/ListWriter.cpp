@@ -66,10 +66,10 @@ private:
     Lines lines_;
 };
 
-void appendChanged(std::string& to, const Lines& lines, const Lines& start)
+void appendChanged(std::string& to, const Lines& lines, const Lines& defaults)
 {
     for (size_t i = 0; i < lines.size(); ++i)
-        if (lines[i] != start[i]) to += lines[i];
+        if (lines[i] != defaults[i]) to += lines[i];
 }
 
 void appendPrecisions(std::string& to, const ZqArray<ZqPlPrecisionEntry>& precisions)
@@ -87,15 +87,15 @@ void appendPrecisions(std::string& to, const ZqArray<ZqPlPrecisionEntry>& precis
 
 void appendSheets(std::string& to, ZqArray<ZqPlDSDEntry>& sheets, FieldLines& fieldLines)
 {
-    ZqPlDSDEntry startSheet;
-    const Lines start = fieldLines.of(startSheet);
+    ZqPlDSDEntry defaultSheet;
+    const Lines defaults = fieldLines.of(defaultSheet);
     const ZqString temporary = zqdbHostApplicationServices()->tempFolder();
     int number = 0;
     for (ZqPlDSDEntry& sheet : sheets) {
         if (sheet.krtName.starts_with(temporary)) sheet.krtName = sheet.orgSheetPath;
         if (sheet.setupType != sheet.forExport) sheet.setupType = sheet.ofLayout;
         to += "[QVX6Sheet" + std::to_string(++number) + "]\n";
-        appendChanged(to, fieldLines.of(sheet), start);
+        appendChanged(to, fieldLines.of(sheet), defaults);
     }
 }
 
@@ -143,8 +143,8 @@ std::string listText(ZqPlDSDData list, ZqText path)
     if (list.tempQVXKPCPath.starts_with(zqdbHostApplicationServices()->tempFolder())) list.tempQVXKPCPath.clear();
     FieldLines fieldLines(folder, list.relativeNames);
     std::string text = "[QVX6Version]\nversion=" + std::to_string(listVersion) + "\n[Target]\n";
-    ZqPlDSDData start;
-    appendChanged(text, fieldLines.of(list), fieldLines.of(start));
+    ZqPlDSDData defaults;
+    appendChanged(text, fieldLines.of(list), fieldLines.of(defaults));
     appendPrecisions(text, list.precisionEntries);
     appendSheets(text, list.entries, fieldLines);
     appendForeignSections(text, list, path);

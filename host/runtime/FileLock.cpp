@@ -14,18 +14,19 @@
 namespace host {
 namespace {
 
-bool isOthers(int file) { return flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; }
+// Tries to lock the file, and returns whether another program has locked it. Other errors do not count.
+bool isLockedByOthers(int file) { return flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; }
 
 // Returns false if another program keeps the file locked.
 bool lock(int file, const std::filesystem::path& path)
 {
-    if (!isOthers(file)) return true;
+    if (!isLockedByOthers(file)) return true;
     terminal().showProgress(QVXCore::toUtf16("Waiting for " + path.native() + ", which another program has locked"));
-    constexpr std::chrono::milliseconds longest(5000), pause(20);
-    const auto end = std::chrono::steady_clock::now() + longest;
+    constexpr std::chrono::milliseconds timeout(5000), pause(20);
+    const auto end = std::chrono::steady_clock::now() + timeout;
     while (!interrupted() && std::chrono::steady_clock::now() < end) {
         std::this_thread::sleep_for(pause);
-        if (isOthers(file)) continue;
+        if (isLockedByOthers(file)) continue;
         terminal().showProgress({});
         return true;
     }

@@ -55,8 +55,8 @@ public:
     // host that starts can delete the folder in the moment before it is locked.
     const fs::path& get()
     {
-        constexpr int mostTries = 3;
-        for (int i = 0; i < mostTries && !isThere(); ++i)
+        constexpr int maxTries = 3;
+        for (int i = 0; i < maxTries && !isThere(); ++i)
             make();
         return path_;
     }

@@ -178,7 +178,7 @@ void Linker::allowSeveralDrawings(void* packet)
     if (packet) static_cast<Module*>(packet)->severalDrawings = true;
 }
 
-ZqString Linker::keepsOneDrawing() const
+ZqString Linker::singleDrawingModule() const
 {
     for (const auto& module : modules_)
         if (!module->severalDrawings) return module->name;

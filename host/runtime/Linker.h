@@ -27,10 +27,10 @@ public:
 
     void registerService(ZqText service);
 
-    // Only one drawing can be open while a module is loaded that does not support several. keepsOneDrawing returns the
-    // name of such a module, or an empty text.
+    // Only one drawing can be open while a module is loaded that does not support several. singleDrawingModule returns
+    // the name of such a module, or an empty text.
     void allowSeveralDrawings(void* packet);
-    ZqString keepsOneDrawing() const;
+    ZqString singleDrawingModule() const;
 
 private:
     struct Module {

@@ -10,7 +10,7 @@
 namespace {
 
 // The file extensions of each plot format. The host's own devices use the first one.
-const std::vector<ZqText> forms[] = {{u".pdf"}, {u".ps", u".eps"}, {u".qvx"}, {u".qvxx", u".xps"}};
+const std::vector<ZqText> plotFormats[] = {{u".pdf"}, {u".ps", u".eps"}, {u".qvx"}, {u".qvxx", u".xps"}};
 
 // Follows links, so that the extension of the file itself counts.
 bool endsWithAny(ZqText path, const std::vector<ZqText>& endings)
@@ -87,13 +87,13 @@ bool zqIsPlotFile(ZqText path, ZqText otherEnding)
     if (is_block_file(file)) return false; // never write to a disk device
     const auto hasOneOf = [path](const auto& endings) { return endsWithAny(path, endings); };
     return is_other(file) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
-        endsWithAny(path, {u".plt", u".prn"}) || std::ranges::any_of(forms, hasOneOf);
+        endsWithAny(path, {u".plt", u".prn"}) || std::ranges::any_of(plotFormats, hasOneOf);
 }
 
 bool zqPromisesOtherForm(ZqText path, ZqText ending)
 {
     return std::ranges::any_of(
-        forms, [=](const auto& form) { return zqStricmp(form.front(), ending) != 0 && endsWithAny(path, form); });
+        plotFormats, [=](const auto& form) { return zqStricmp(form.front(), ending) != 0 && endsWithAny(path, form); });
 }
 
 ZqString zqTempFileName(ZqText prefix, ZqText extension)

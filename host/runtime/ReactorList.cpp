@@ -6,27 +6,28 @@
 namespace host {
 namespace {
 
-class Walk : public ZqRxIterator {
+class Iterator : public ZqRxIterator {
 public:
-    explicit Walk(std::shared_ptr<const ZqArray<ZqRxObject*>> reactors)
-        : now_(*reactors),
+    explicit Iterator(std::shared_ptr<const ZqArray<ZqRxObject*>> reactors)
+        : snapshot_(*reactors),
           reactors_(std::move(reactors))
     {
     }
 
     bool done() const override
     {
-        while (at_ < now_.size() && std::find(reactors_->begin(), reactors_->end(), now_[at_]) == reactors_->end())
-            ++at_;
-        return at_ == now_.size();
+        while (index_ < snapshot_.size() &&
+            std::find(reactors_->begin(), reactors_->end(), snapshot_[index_]) == reactors_->end())
+            ++index_;
+        return index_ == snapshot_.size();
     }
-    void next() override { ++at_; }
-    ZqRxObject* object() const override { return done() ? nullptr : now_[at_]; }
+    void next() override { ++index_; }
+    ZqRxObject* object() const override { return done() ? nullptr : snapshot_[index_]; }
 
 private:
-    ZqArray<ZqRxObject*> now_;
+    ZqArray<ZqRxObject*> snapshot_;
     std::shared_ptr<const ZqArray<ZqRxObject*>> reactors_;
-    mutable size_t at_ = 0;
+    mutable size_t index_ = 0;
 };
 
 }
@@ -39,6 +40,6 @@ void ReactorList::add(ZqRxObject* reactor)
 
 void ReactorList::remove(ZqRxObject* reactor) { std::erase(*reactors_, reactor); }
 
-std::unique_ptr<ZqRxIterator> ReactorList::newIterator() const { return std::make_unique<Walk>(reactors_); }
+std::unique_ptr<ZqRxIterator> ReactorList::newIterator() const { return std::make_unique<Iterator>(reactors_); }
 
 }

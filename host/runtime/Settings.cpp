@@ -31,7 +31,7 @@ constexpr ZqText profilesKey = u"Software\\zqhost\\Profiles"; // exists as soon 
 struct Key {
     ZqString path;
     ZqArray<std::pair<ZqString, ZqRegValue>> values;
-    std::multimap<size_t, std::string> leftOut; // invalid lines, by the number of values before them
+    std::multimap<size_t, std::string> invalidLines; // by the number of values before them
 };
 
 std::string escape(ZqText text)
@@ -92,7 +92,7 @@ public:
 
     void remove(Key& key) { keys_.erase(keys_.begin() + (&key - keys_.data())); }
 
-    ZqArray<ZqString> below(ZqText path) const
+    ZqArray<ZqString> subkeys(ZqText path) const
     {
         ZqArray<ZqString> names;
         for (const Key& key : keys_) {
@@ -113,17 +113,17 @@ public:
 
 private:
     void read();
-    void tellFolder();
+    void updateFolderPath();
     bool readLine(std::string_view line);
     void save() const;
 
     ZqArray<Key> keys_;
-    std::string above_;  // invalid lines before the first key
-    size_t reading_ = 0; // the index of the key whose values are being read
+    std::string linesBeforeKeys_; // invalid lines before the first key
+    size_t currentKey_ = 0;       // the index of the key whose values are being read
     bool complained_ = false;
     const std::string file_ = host::folder() / "registry";
     std::optional<ZqFileState> state_; // of the file when it was read or saved; none if it could not be read
-    std::vector<std::function<void(Settings&)>> notKept_;
+    std::vector<std::function<void(Settings&)>> unsavedChanges_;
 };
 
 Settings::Settings()
@@ -135,25 +135,25 @@ Settings::Settings()
     if (find(profilesKey)) return;
     change([](Settings& all) {
         if (all.find(profilesKey)) return;
-        all.tellFolder();
+        all.updateFolderPath();
         all.set(profilesKey, u"", u"Standard");
     });
 }
 
 bool Settings::change(std::function<void(Settings&)> how)
 {
-    notKept_.push_back(std::move(how));
+    unsavedChanges_.push_back(std::move(how));
     try {
         const host::FileLock lock(host::folder());
         if (!isCurrent()) read();
-        for (const auto& change : notKept_)
+        for (const auto& change : unsavedChanges_)
             change(*this);
         save();
         state_ = ZqFileState::of(QVXCore::toUtf16(file_));
-        notKept_.clear();
+        unsavedChanges_.clear();
         return true;
     } catch (const std::runtime_error& error) {
-        notKept_.back()(*this);
+        unsavedChanges_.back()(*this);
         if (!std::exchange(complained_, true))
             host::terminal().complain(QVXCore::toUtf16("Settings are not kept: " + file_ + ": " + error.what()));
         return false;
@@ -163,36 +163,36 @@ bool Settings::change(std::function<void(Settings&)> how)
 // Throws a std::runtime_error if there is a file that cannot be read. Such a file must not be replaced.
 void Settings::read()
 {
-    constexpr uint64_t largest = 64 << 20;
+    constexpr uint64_t maxBytes = 64 << 20;
     const ZqString path = QVXCore::toUtf16(file_);
     const ZqFileState now = ZqFileState::of(path);
     std::error_code none;
     const bool isMissing = std::filesystem::status(file_, none).type() == std::filesystem::file_type::not_found;
-    std::istringstream in(isMissing ? std::string() : host::wholeFile(path, largest));
+    std::istringstream in(isMissing ? std::string() : host::wholeFile(path, maxBytes));
     ZqArray<Key> old = std::exchange(keys_, {});
-    std::string line, above;
-    std::vector<int> leftOut;
+    std::string line, linesBeforeKeys;
+    std::vector<int> invalidLineNumbers;
     for (int number = 1; host::nextLine(in, line); ++number) {
         if (readLine(line)) continue;
-        leftOut.push_back(number); // the line is saved at the same place, so that the user can correct it
+        invalidLineNumbers.push_back(number); // the line is saved at the same place, so that the user can correct it
         if (keys_.empty())
-            above += line + "\n";
+            linesBeforeKeys += line + "\n";
         else
-            keys_[reading_].leftOut.emplace(keys_[reading_].values.size(), line);
+            keys_[currentKey_].invalidLines.emplace(keys_[currentKey_].values.size(), line);
     }
-    if (keys_.empty() && !above.empty()) { // the file may have another encoding
+    if (keys_.empty() && !linesBeforeKeys.empty()) { // the file may have another encoding
         keys_ = std::move(old);
         throw std::runtime_error("it has no keys");
     }
-    for (const int number : leftOut)
+    for (const int number : invalidLineNumbers)
         host::terminal().complain(QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
-    above_ = std::move(above);
+    linesBeforeKeys_ = std::move(linesBeforeKeys);
     state_ = now;
-    if (find(profilesKey)) tellFolder();
+    if (find(profilesKey)) updateFolderPath();
 }
 
 // Updates the setting that contains the path of the host's folder. It is wrong after the folder was copied or moved.
-void Settings::tellFolder()
+void Settings::updateFolderPath()
 {
     set(u"Software\\zqhost", u"RoamableRootFolder", QVXCore::toUtf16(host::folder().native()));
 }
@@ -202,13 +202,13 @@ bool Settings::readLine(std::string_view line)
     if (line.empty()) return true;
     if (const std::string plain = host::unescape(line); QVXCore::toUtf8(QVXCore::toUtf16(plain)) != plain) return false;
     if (line.front() == '[' && line.back() == ']') {
-        reading_ = size_t(&make(unescape(line.substr(1, line.size() - 2))) - keys_.data());
+        currentKey_ = size_t(&make(unescape(line.substr(1, line.size() - 2))) - keys_.data());
         return true;
     }
     const size_t equals = line.find('=');
     if (equals == line.npos || keys_.empty()) return false;
     const std::string_view value = line.substr(equals + 1);
-    auto& values = keys_[reading_].values;
+    auto& values = keys_[currentKey_].values;
     if (value.size() >= 2 && value.front() == '"' && value.back() == '"') {
         values.emplace_back(unescape(line.substr(0, equals)), unescape(value.substr(1, value.size() - 2)));
         return true;
@@ -221,13 +221,13 @@ bool Settings::readLine(std::string_view line)
 
 void Settings::save() const
 {
-    std::string text = above_;
+    std::string text = linesBeforeKeys_;
     for (const Key& key : keys_) {
         text += "[" + escape(key.path) + "]\n";
-        auto leftOut = key.leftOut.begin();
+        auto invalidLine = key.invalidLines.begin();
         for (size_t i = 0; i <= key.values.size(); ++i) {
-            for (; leftOut != key.leftOut.end() && leftOut->first == i; ++leftOut)
-                text += leftOut->second + "\n";
+            for (; invalidLine != key.invalidLines.end() && invalidLine->first == i; ++invalidLine)
+                text += invalidLine->second + "\n";
             if (i < key.values.size()) text += lineOf(key.values[i]);
         }
     }
@@ -250,7 +250,7 @@ bool zqRegCreateKey(ZqRegRoot, ZqText key)
 
 bool zqRegDeleteKey(ZqRegRoot, ZqText key)
 {
-    if (!settings().find(key) || !settings().below(key).empty()) return false;
+    if (!settings().find(key) || !settings().subkeys(key).empty()) return false;
     return settings().change([key = ZqString(key)](Settings& all) {
         if (Key* const found = all.find(key)) all.remove(*found);
     });
@@ -272,7 +272,7 @@ bool zqRegWrite(ZqRegRoot, ZqText key, ZqText name, const ZqRegValue& value)
         [key = ZqString(key), name = ZqString(name), value](Settings& all) { all.set(key, name, value); });
 }
 
-ZqArray<ZqString> zqRegSubkeys(ZqRegRoot, ZqText key) { return settings().below(key); }
+ZqArray<ZqString> zqRegSubkeys(ZqRegRoot, ZqText key) { return settings().subkeys(key); }
 
 ZqArray<ZqString> zqRegValues(ZqRegRoot, ZqText key)
 {

@@ -19,18 +19,18 @@
 namespace host {
 namespace {
 
-constexpr size_t longestLine = 1 << 20;
+constexpr size_t maxLineLength = 1 << 20;
 
-volatile std::sig_atomic_t pressed = 0;
-volatile std::sig_atomic_t isLeft = 0; // a signal has told the host to exit
-volatile std::sig_atomic_t goesOn = 0; // a person is at the terminal and will type the next command
+volatile std::sig_atomic_t isInterrupted = 0;
+volatile std::sig_atomic_t isEnding = 0;      // a signal has told the host to exit
+volatile std::sig_atomic_t isUserPresent = 0; // a person is at the terminal and will type the next command
 
 void onInterrupt(int signal)
 {
-    if (signal != SIGINT) isLeft = 1;
-    const bool isAgain = std::exchange(pressed, 1) != 0;
+    if (signal != SIGINT) isEnding = 1;
+    const bool isAgain = std::exchange(isInterrupted, 1) != 0;
     if (!isAgain || signal == SIGHUP) return; // the terminal and its shell may both send SIGHUP
-    if (signal == SIGINT && goesOn) {         // exiting now would lose unsaved changes
+    if (signal == SIGINT && isUserPresent) {  // exiting now would lose unsaved changes
         constexpr char news[] = "\nStopping…\n";
         (void)!write(STDERR_FILENO, news, sizeof news - 1);
         return;
@@ -41,11 +41,13 @@ void onInterrupt(int signal)
 
 // Replaces control characters. Files from strangers can contain names with escape sequences, which would control the
 // terminal.
-std::string harmless(ZqText text)
+std::string withoutControlCharacters(ZqText text)
 {
-    const auto steers = [](char16_t c) { return (c < u' ' && c != u'\n' && c != u'\t') || (c >= 0x7F && c <= 0x9F); };
+    const auto isControl = [](char16_t c) {
+        return (c < u' ' && c != u'\n' && c != u'\t') || (c >= 0x7F && c <= 0x9F);
+    };
     ZqString shown(text);
-    std::replace_if(shown.begin(), shown.end(), steers, u'\uFFFD');
+    std::replace_if(shown.begin(), shown.end(), isControl, u'\uFFFD');
     return QVXCore::toUtf8(shown);
 }
 
@@ -73,13 +75,13 @@ private:
 
 }
 
-bool interrupted() { return pressed; }
-void forgetInterrupt() { pressed = 0; }
+bool interrupted() { return isInterrupted; }
+void forgetInterrupt() { isInterrupted = 0; }
 
 NewInterrupts::NewInterrupts() : earlier_(interrupted()) { forgetInterrupt(); }
 NewInterrupts::~NewInterrupts()
 {
-    if (earlier_) pressed = 1;
+    if (earlier_) isInterrupted = 1;
 }
 
 void catchInterrupts()
@@ -100,7 +102,7 @@ void catchInterrupts()
 void Terminal::print(ZqText text)
 {
     showProgress({});
-    const std::string bytes = harmless(text);
+    const std::string bytes = withoutControlCharacters(text);
     if (record)
         *record += bytes;
     else
@@ -112,7 +114,7 @@ void Terminal::complain(ZqText text)
     if (record) return print(ZqString(text) + u'\n');
     showProgress({});
     std::fflush(stdout);
-    std::fprintf(stderr, "%s\n", harmless(text).c_str());
+    std::fprintf(stderr, "%s\n", withoutControlCharacters(text).c_str());
 }
 
 void Terminal::showProgress(ZqText text)
@@ -124,7 +126,7 @@ void Terminal::showProgress(ZqText text)
     const bool isCut = width > 1 && text.size() >= width; // only a single line can be cleared afterwards
     if (isCut) text.remove_prefix(text.size() + 2 - width);
     // Line wrapping is turned off as well, because some characters are two columns wide.
-    std::fprintf(stderr, "\r\033[K\033[?7l%s%s\033[?7h", isCut ? "…" : "", harmless(text).c_str());
+    std::fprintf(stderr, "\r\033[K\033[?7l%s%s\033[?7h", isCut ? "…" : "", withoutControlCharacters(text).c_str());
     showsProgress_ = !text.empty();
 }
 
@@ -143,7 +145,7 @@ std::optional<ZqString> Terminal::nextCommand()
     const bool interactive = isInteractive();
     if (interactive) print(u"Command: ");
     auto line = next(false);
-    goesOn = isAttended();
+    isUserPresent = isAttended();
     if (!line && interactive) print(u"\n");
     return line;
 }
@@ -162,10 +164,10 @@ std::optional<ZqString> Terminal::next(bool hidden)
     return line ? std::optional(QVXCore::toUtf16(*line)) : std::nullopt;
 }
 
-bool Terminal::isAttended() const { return readsInput && !isLeft && isatty(STDIN_FILENO); }
+bool Terminal::isAttended() const { return readsInput && !isEnding && isatty(STDIN_FILENO); }
 bool Terminal::isInteractive() const { return typed.empty() && isAttended(); }
 
-void Terminal::hangUp()
+void Terminal::endInput()
 {
     typed.clear();
     readsInput = false;
@@ -175,7 +177,7 @@ void Terminal::hangUp()
 std::optional<std::string> Terminal::readLine()
 {
     size_t end = input_.find('\n');
-    while (end == input_.npos && input_.size() < longestLine) {
+    while (end == input_.npos && input_.size() < maxLineLength) {
         char bytes[4096];
         const ssize_t count = interrupted() ? 0 : read(STDIN_FILENO, bytes, sizeof bytes);
         if (count < 0 && errno == EINTR) continue;
@@ -198,4 +200,4 @@ Terminal& terminal() { return the<Terminal>(); }
 void zqutPrintf(ZqText text) { host::terminal().print(text); }
 bool zqedIsAttended() { return host::terminal().isAttended(); }
 bool zqedIsInterrupted() { return host::interrupted(); }
-bool zqedIsEnding() { return host::isLeft; }
+bool zqedIsEnding() { return host::isEnding; }

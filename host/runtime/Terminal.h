@@ -28,7 +28,7 @@ public:
     std::optional<ZqString> ask(ZqText prompt, bool hidden = false);
     std::optional<ZqString> nextCommand();
 
-    void hangUp(); // ends the input
+    void endInput(); // also discards the lines in `typed`
 
     bool isAttended() const;    // a person is at the terminal, not a script or a pipe
     bool isInteractive() const; // a person will type the next line; false while there are lines in `typed`

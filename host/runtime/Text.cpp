@@ -3,7 +3,7 @@
 
 void host::appendEscaped(std::string& to, std::string_view text, bool keepsBreaks)
 {
-    constexpr std::string_view none = "\uFFFD";
+    constexpr std::string_view replacement = "\uFFFD";
     for (size_t i = 0; i < text.size(); ++i) {
         const char c = text[i];
         const std::string_view three = text.substr(i, 3);
@@ -18,9 +18,9 @@ void host::appendEscaped(std::string& to, std::string_view text, bool keepsBreak
         else if (c == '\t' || c == '\n' || c == '\r')
             to += !keepsBreaks ? " " : c == '\t' ? "&#9;" : c == '\n' ? "&#10;" : "&#13;";
         else if (uint8_t(c) < ' ')
-            to += none;
+            to += replacement;
         else if (three == "\uFFFE" || three == "\uFFFF")
-            to += none, i += 2;
+            to += replacement, i += 2;
         else
             to += c;
     }

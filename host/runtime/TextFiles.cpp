@@ -11,7 +11,7 @@
 
 namespace host {
 
-std::string wholeFile(ZqText path, uint64_t most)
+std::string wholeFile(ZqText path, uint64_t maxBytes)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
         std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
@@ -23,7 +23,7 @@ std::string wholeFile(ZqText path, uint64_t most)
         bytes.resize(old + chunk);
         got = std::fread(bytes.data() + old, 1, chunk, file.get());
         bytes.resize(old + got);
-        if (bytes.size() > most) throw std::runtime_error("too large");
+        if (bytes.size() > maxBytes) throw std::runtime_error("too large");
     }
     if (std::ferror(file.get())) throw std::runtime_error(std::strerror(errno));
     return bytes;
@@ -43,10 +43,10 @@ void tidyLine(std::string& line)
     if (line.starts_with(byteOrderMark)) line.erase(0, byteOrderMark.size());
 }
 
-std::string escaped(char sign)
+std::string escaped(char character)
 {
     constexpr char digits[] = "0123456789ABCDEF";
-    const auto code = uint8_t(sign);
+    const auto code = uint8_t(character);
     return {'%', digits[code >> 4], digits[code & 15]};
 }
 

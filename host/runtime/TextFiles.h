@@ -8,8 +8,8 @@
 namespace host {
 
 // Returns the contents of a file. Throws a std::runtime_error with the reason if the file cannot be read or has more
-// than `most` bytes.
-std::string wholeFile(ZqText path, uint64_t most);
+// than `maxBytes` bytes.
+std::string wholeFile(ZqText path, uint64_t maxBytes);
 
 // Reads a line, and returns false at the end of the file. Removes what some editors add: a carriage return at the end
 // of the line, and a byte order mark at its beginning.
@@ -17,7 +17,7 @@ bool nextLine(std::istream& in, std::string& line);
 void tidyLine(std::string& line); // removes the same from a line that was read in another way
 
 // Characters that have a special meaning in a file are written as "%" and two hexadecimal digits.
-std::string escaped(char sign);
+std::string escaped(char character);
 std::string unescape(std::string_view text);
 
 }

@@ -11,7 +11,7 @@
 namespace host {
 namespace {
 
-std::vector<void (*)()>& endings()
+std::vector<void (*)()>& exitFunctions()
 {
     static std::vector<void (*)()> functions;
     return functions;
@@ -19,16 +19,16 @@ std::vector<void (*)()>& endings()
 
 }
 
-void atEnd(void (*function)()) { endings().push_back(function); }
+void atEnd(void (*function)()) { exitFunctions().push_back(function); }
 
 void end()
 {
     // The modules end first, while everything that they use still exists. Open drawings may contain entities of the
     // modules, so the libraries are released last.
     const auto libraries = the<Linker>().unloadAll();
-    while (!endings().empty()) {
-        const auto function = endings().back();
-        endings().pop_back();
+    while (!exitFunctions().empty()) {
+        const auto function = exitFunctions().back();
+        exitFunctions().pop_back();
         function();
     }
 }
