@@ -96,7 +96,7 @@ void Commands::guard(ZqText name, const std::function<void()>& work)
     try {
         return work();
     } catch (...) {
-        terminal().complain(ZqString(name) + u" failed: " + whyItFailed());
+        terminal().complain(ZqString(name) + u" failed: " + currentExceptionMessage());
     }
     fail();
 }

@@ -89,9 +89,9 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
 {
     if (!inApplicationContext) return zqNotApplicable;
     if (failsHere("openDocument")) return zqFailed;
-    const ZqString onlyOne = the<Linker>().singleDrawingModule();
-    if (!documents.empty() && !onlyOne.empty()) {
-        terminal().complain(onlyOne + u" works with one drawing only");
+    const ZqString module = the<Linker>().singleDrawingModule();
+    if (!documents.empty() && !module.empty()) {
+        terminal().complain(module + u" works with one drawing only");
         return zqNotApplicable;
     }
 

@@ -82,12 +82,12 @@ bool saveOwnFile(OpenDrawing& drawing)
         refuse(file + u": " + QVXCore::toUtf16(error.what()));
         return false;
     }
-    const ZqString news = file + u" was saved by somebody else since it was opened";
+    const ZqString message = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {
-        refuse(news + u"; SAVEAS keeps both");
+        refuse(message + u"; SAVEAS keeps both");
         return false;
     }
-    const auto answer = askKeyword(news + u". Replace it? [Yes/No] <No>: ", u"Yes No");
+    const auto answer = askKeyword(message + u". Replace it? [Yes/No] <No>: ", u"Yes No");
     if (answer == u"Yes") return save(drawing, file);
     commands().cancel();
     return false;

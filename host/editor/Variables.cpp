@@ -69,14 +69,14 @@ template<auto value> OptionalValue viewValue()
 }
 
 // A variable of the host. Its value applies until the host ends. If isSaved is set, it is saved in the user's profile.
-// If there is a function `find`, the variable cannot be set, and the function returns its value. Variables that are
+// If there is a function `compute`, the variable cannot be set, and the function returns its value. Variables that are
 // stored in drawings are in host::drawingVariables.
 struct Variable {
     ZqText name;
     ZqValue start = int16_t(0);
     int16_t least = 0, most = 1;
     bool isSaved = false;
-    OptionalValue (*find)() = nullptr;
+    OptionalValue (*compute)() = nullptr;
 };
 constexpr int16_t any = std::numeric_limits<int16_t>::max();
 
@@ -103,14 +103,14 @@ const Variable variables[] = {
     {.name = u"EXPORTMODELSPACE", .most = 2, .isSaved = true},
     {.name = u"EXPORTFOLIOFORMAT", .most = ZqPlDSDData::lastFormat, .isSaved = true},
     {.name = u"EXPORTPAGESETUP", .isSaved = true},
-    {.name = u"VIEWSIZE", .find = viewValue<&ZqGsView::fieldHeight>},
-    {.name = u"VIEWTWIST", .find = viewValue<&ZqGsView::twist>},
-    {.name = u"PERSPECTIVE", .find = viewValue<&ZqGsView::isPerspective>},
-    {.name = u"CMDACTIVE", .find = commandActive},
-    {.name = u"TILEMODE", .find = modelIsCurrent},
-    {.name = u"DBMOD", .find = unsavedChanges},
-    {.name = u"CPROFILE", .find = profile},
-    {.name = u"LOGINNAME", .find = loginName},
+    {.name = u"VIEWSIZE", .compute = viewValue<&ZqGsView::fieldHeight>},
+    {.name = u"VIEWTWIST", .compute = viewValue<&ZqGsView::twist>},
+    {.name = u"PERSPECTIVE", .compute = viewValue<&ZqGsView::isPerspective>},
+    {.name = u"CMDACTIVE", .compute = commandActive},
+    {.name = u"TILEMODE", .compute = modelIsCurrent},
+    {.name = u"DBMOD", .compute = unsavedChanges},
+    {.name = u"CPROFILE", .compute = profile},
+    {.name = u"LOGINNAME", .compute = loginName},
 };
 
 template<class Row, size_t count> const Row* findIn(const Row (&rows)[count], ZqText name)
@@ -144,7 +144,7 @@ std::optional<int> numberIn(const ZqValue& value)
 // Converts a value to the type of the variable. Returns nothing if the variable cannot have this value.
 OptionalValue convert(const ZqValue& value, const Variable& variable)
 {
-    if (variable.find) return {};
+    if (variable.compute) return {};
     if (std::holds_alternative<ZqString>(variable.start))
         return std::holds_alternative<ZqString>(value) ? OptionalValue(value) : OptionalValue();
     const auto number = numberIn(value);
@@ -196,8 +196,8 @@ ZqResult zqedGetVar(ZqText name, ZqValue& value)
     const Variable* const variable = find(name);
     if (!variable) return zqError;
     OptionalValue found = variable->start;
-    if (variable->find) {
-        found = variable->find();
+    if (variable->compute) {
+        found = variable->compute();
     } else if (const auto set = thisRun().values.find(variable); set != thisRun().values.end()) {
         found = set->second;
     } else if (const auto saved =
@@ -246,7 +246,7 @@ ZqString host::valuesOf(ZqText name)
     };
     if (const auto* const inDrawing = findInDrawings(name)) return numbers(inDrawing->least, inDrawing->most);
     const Variable* const variable = find(name);
-    if (!variable || variable->find) return u"nothing";
+    if (!variable || variable->compute) return u"nothing";
     return std::holds_alternative<ZqString>(variable->start) ? u"any text, and - for none"
                                                              : numbers(variable->least, variable->most);
 }
@@ -257,7 +257,7 @@ ZqString host::whyNotSet(ZqText name, ZqText value)
     const bool isInDrawings = findInDrawings(name);
     if (!variable && !isInDrawings) return u"Unknown variable: " + ZqString(name);
     if (isInDrawings && value.empty()) return ZqString(name) + u" belongs to drawings: open one first";
-    if (variable && variable->find) return ZqString(name) + u" only tells";
+    if (variable && variable->compute) return ZqString(name) + u" only tells";
     return ZqString(name) + u" takes " + valuesOf(name) + u", not " + ZqString(value);
 }
 

@@ -17,7 +17,7 @@ namespace host {
 namespace {
 
 constexpr size_t maxBytes = 64 << 20; // the limit for the file, and also for the list in memory
-constexpr int mostCopies = 9999;
+constexpr int maxCopies = 9999;
 
 using Slip = std::runtime_error;
 
@@ -144,8 +144,8 @@ void Reader::readField()
     if (section_ == Section::sheet) return fields(*this, list_.entries.back());
     if (zqStricmp(ZqText(key_).substr(0, precisionKey.size()), precisionKey) == 0) return readPrecision();
     fields(*this, list_);
-    if (list_.noOfCopies < 0 || list_.noOfCopies > mostCopies)
-        throw Slip("from 0 to " + std::to_string(mostCopies) + " are possible");
+    if (list_.noOfCopies < 0 || list_.noOfCopies > maxCopies)
+        throw Slip("from 0 to " + std::to_string(maxCopies) + " are possible");
 }
 
 void Reader::readVersion()

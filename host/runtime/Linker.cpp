@@ -84,7 +84,7 @@ void* Linker::symbol(ZqText service, ZqText function) const
 int Linker::loadModule(ZqText file)
 {
     if (failsHere("loadModule")) {
-        whyNot_ = "it is made to fail";
+        loadError_ = "it is made to fail";
         return 0;
     }
     for (const auto& module : builtIn)
@@ -97,11 +97,11 @@ int Linker::loadModule(ZqText file)
     module->name = nameOf(file);
     module->handle = dlopen(moduleFile(file).c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!module->handle) {
-        whyNot_ = dlerror();
+        loadError_ = dlerror();
         return 0;
     }
     if (const auto failed = failed_.find(module->handle); failed != failed_.end()) {
-        whyNot_ = failed->second;
+        loadError_ = failed->second;
         return 0;
     }
     Module& loaded = *modules_.emplace_back(std::move(module));
@@ -109,7 +109,7 @@ int Linker::loadModule(ZqText file)
 
     // The library remains loaded, because the module may have registered something before it failed. It is not started
     // again either, or it would register that twice.
-    failed_[loaded.handle] = whyNot_;
+    failed_[loaded.handle] = loadError_;
     std::erase_if(modules_, [&loaded](const auto& other) { return other.get() == &loaded; });
     return 0;
 }
@@ -120,11 +120,11 @@ bool Linker::start(Module& module)
     const auto version = reinterpret_cast<decltype(&zqrxGetApiVersion)>(dlsym(module.handle, "zqrxGetApiVersion"));
     const auto entry = reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"));
     if (!version || !entry) {
-        whyNot_ = name + " is no module for this host";
+        loadError_ = name + " is no module for this host";
         return false;
     }
     if (version() != ZQHOST_API) {
-        whyNot_ = name + " was built for another version of the host";
+        loadError_ = name + " was built for another version of the host";
         return false;
     }
     const QVXCore::ValueOverride attached(attached_, module.handle); // restored, because modules can load each other
@@ -132,7 +132,7 @@ bool Linker::start(Module& module)
         entry(1, &module);
         return true;
     } catch (...) {
-        whyNot_ = name + " failed: " + QVXCore::toUtf8(whyItFailed());
+        loadError_ = name + " failed: " + QVXCore::toUtf8(currentExceptionMessage());
         return false;
     }
 }
@@ -147,7 +147,7 @@ void Linker::unload(const Module& module)
     try {
         reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"))(2, nullptr);
     } catch (...) {
-        terminal().complain(module.name + u" failed: " + whyItFailed());
+        terminal().complain(module.name + u" failed: " + currentExceptionMessage());
     }
     the<Services>().forget(module.handle);
 }
@@ -215,7 +215,7 @@ bool zqrxLoadModule(ZqText path, bool print, bool)
 {
     auto& linker = the<host::Linker>();
     if (linker.loadModule(path)) return true;
-    if (print) zqutPrintf(u"Module not loaded: " + QVXCore::toUtf16(linker.whyNot()) + u"\n");
+    if (print) zqutPrintf(u"Module not loaded: " + QVXCore::toUtf16(linker.loadError()) + u"\n");
     return false;
 }
 

@@ -19,8 +19,8 @@ public:
     int loadModule(ZqText file) override;
     void attach(void* packet) override; // services that are registered from now on belong to this module
 
-    ZqModule find(ZqText file) const;                     // by the file name without its folder
-    const std::string& whyNot() const { return whyNot_; } // why the last module could not be loaded
+    ZqModule find(ZqText file) const;                           // by the file name without its folder
+    const std::string& loadError() const { return loadError_; } // why the last module could not be loaded
 
     // Ends all modules. Keep the returned libraries for as long as objects of the modules may exist.
     std::vector<std::shared_ptr<void>> unloadAll();
@@ -45,7 +45,7 @@ private:
     std::vector<std::unique_ptr<Module>> modules_; // the packet of a module points to its entry here
     std::map<ZqModule, std::string> failed_;       // modules that could not be started, and why
     ZqModule attached_ = nullptr;                  // the module whose entry point is running
-    std::string whyNot_;
+    std::string loadError_;
 };
 
 }

@@ -33,7 +33,7 @@ ZqString host::numberText(double number)
     return {digits, end};
 }
 
-ZqString host::whyItFailed()
+ZqString host::currentExceptionMessage()
 {
     try {
         throw;

@@ -29,6 +29,6 @@ void appendEscaped(std::string& to, std::string_view text, bool keepsBreaks);
 
 ZqString numberText(double number); // with all its digits, never with an exponent
 
-ZqString whyItFailed(); // the message of the exception that is being handled
+ZqString currentExceptionMessage();
 
 }
