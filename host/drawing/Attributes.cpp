@@ -98,7 +98,7 @@ void Attributes::may(const char* name, Kind kind, ZqArray<ZqDbObjectId>& ids)
         for (size_t from = 0, end; from <= all.size(); from = end + 1) {
             end = std::min(all.find(';', from), all.size());
             std::string_view name = all.substr(from, end - from);
-            if (!names_.has(kind, name)) name = trimmed(name); // points have a blank behind their ";", too
+            if (!names_.has(kind, name)) name = trimmed(name); // accepts "a; b" as well as "a;b"
             ids.push_back(names_.find(kind, name));
         }
     });

@@ -1,4 +1,4 @@
-// The attributes of an element that is being read, and the names that they may refer to.
+// The attributes of the XML element that is being read, and the named objects that they may refer to.
 #pragma once
 
 #include "host/drawing/Contents.h"
@@ -9,12 +9,13 @@
 
 namespace host {
 
-std::string inQuotes(std::string_view text); // and cut, if it is long
+std::string inQuotes(std::string_view text); // long texts are truncated
 
-// The names so far. Letter case is ignored.
+// The named objects that the file has defined so far. Letter case is ignored.
 class Names {
 public:
-    // The place for the id of a new name. What every drawing has may be described once.
+    // Registers a name and returns its id. The id is null for a new object, and the caller sets it. A built-in object,
+    // such as layer 0, already has its id; the file may define it once.
     ZqDbObjectId& define(Kind kind, std::string_view name);
     void addKnown(Kind kind, ZqText name, ZqDbObjectId id, bool mayBeDescribed);
     void forget(Kind kind) { known_[kind].clear(); }
@@ -29,14 +30,14 @@ private:
     };
     std::map<ZqString, Entry> known_[Contents::kindCount];
 
-    // Neighbours are mostly alike, on the same layer for instance.
+    // The result of the last lookup, because neighbouring entities mostly use the same names.
     struct {
         std::string name;
         ZqDbObjectId id;
     } last_[Contents::kindCount];
 };
 
-// Each attribute is taken once, and in the end none may remain.
+// Each attribute is consumed when it is read. finish() throws if the element has one that was never asked for.
 class Attributes {
 public:
     explicit Attributes(Names& names) : names_(names) {}
@@ -44,10 +45,12 @@ public:
     void start(const char** list);
     void finish() const;
 
-    const char* take(const char* name); // null when there is none
-    const char* takeNeeded(const char* name);
-    const char* find(const char* name) const; // taken or not; null when there is none
+    const char* take(const char* name);       // null when there is none
+    const char* takeNeeded(const char* name); // throws when there is none
+    const char* find(const char* name) const; // also finds consumed attributes; null when there is none
 
+    // may() reads an optional attribute, need() a required one. The unnamed parameter is the default, which only the
+    // writer uses.
     template<class T> void may(const char* name, T&& field, std::string_view)
     {
         if (const char* const text = take(name)) convert(name, text, [&] { read(text, field); });
@@ -82,7 +85,7 @@ private:
     Names& names_;
     const char** list_ = nullptr;
     size_t count_ = 0;
-    uint64_t taken_ = 0; // a bit for each
+    uint64_t taken_ = 0; // one bit for each attribute
 };
 
 }

@@ -5,7 +5,8 @@
 
 namespace {
 
-// All drawings by their number. That of one which is gone is never used again, so its ids lead nowhere.
+// All drawings, indexed by their number; null for those that were deleted. Numbers are never reused, so the ids of a
+// deleted drawing's objects find nothing.
 ZqArray<ZqDbDatabase*>& drawings()
 {
     static ZqArray<ZqDbDatabase*> byNumber{nullptr};
@@ -109,7 +110,7 @@ ZqDbObjectId ZqDbDatabase::Contents::settleHandles()
     for (const Place& place : places_)
         if (place.handle < firstNamed) next = std::max(next, place.handle + 1);
     ZqArray<uint64_t> taken;
-    if (next + places_.size() > firstNamed) { // too few are left above the highest, so there are enough below it
+    if (next + places_.size() > firstNamed) { // too few are left above the highest one, so fill the gaps below it
         for (const Place& place : places_)
             taken.push_back(place.handle);
         std::sort(taken.begin(), taken.end());
@@ -132,7 +133,7 @@ ZqDbObjectId ZqDbDatabase::Contents::settleHandles()
     for (const uint32_t place : byHandle_) {
         uint64_t& handle = places_[place].handle;
         if (handle <= before && handle >= firstNamed)
-            handle = before + 1; // two names that are alike to handleFor
+            handle = before + 1; // handleFor returned the same hash for two names
         else if (handle == before)
             twice = idOf(place);
         before = handle;

@@ -1,4 +1,4 @@
-// The contents of a drawing, for those in the host who read, write and draw it.
+// How the host stores the objects of a drawing. Modules use host/api/Database.h instead.
 #pragma once
 
 #include "host/api/Entities.h"
@@ -9,28 +9,30 @@
 
 namespace host {
 
-// The bits of ZqDbDatabase::dbmod. Another view is saved, but nobody is asked about it.
+// The bits of ZqDbDatabase::dbmod. A changed view is saved with the drawing, but doesn't count as an unsaved change.
 constexpr int objectsChanged = 1;
 constexpr int viewChanged = 16;
 
 }
 
 struct ZqDbDatabase::Contents {
-    explicit Contents(ZqDbDatabase& database); // with what every drawing has
+    explicit Contents(ZqDbDatabase& database); // creates the objects that every drawing has, such as layer 0
     ~Contents();
     Contents(const Contents&) = delete;
     Contents& operator=(const Contents&) = delete;
-    void moveTo(ZqDbDatabase& database); // its ids lead there from now on
 
-    // The kinds of objects with names. The first five lie in tables, in the order of the file; the others in
-    // dictionaries.
+    // Must be called after another database has taken over these contents, so that object ids find it.
+    void moveTo(ZqDbDatabase& database);
+
+    // The kinds of named objects. Those of the first five kinds are stored in tables, in the order of the file, and the
+    // others in dictionaries.
     enum Kind {
         linetypes,
         textStyles,
         materials,
         layers,
         blocks,
-        images, // the first of zqFileReferenceKeys, which all have names of their own
+        images, // the first kind of file reference; the others follow in the order of zqFileReferenceKeys
         pageSetups = images + std::size(zqFileReferenceKeys),
         layouts,
         overrides,
@@ -38,33 +40,34 @@ struct ZqDbDatabase::Contents {
     };
     ZqArray<ZqDbObjectId> tables[images];
 
-    // In a linked drawing, model space of the drawing that is open and shows it. Else null.
+    // Only set in a linked drawing: the model space of the drawing that the user opened.
     ZqDbObjectId shownIn;
 
-    // How much there is to draw.
+    // How much there is to draw. host/drawing/LinkCosts.h has the limits.
     struct Cost {
         uint64_t strokes = 0;
-        int depth = 0; // how deep blocks stand within blocks
+        int depth = 0; // levels of nested blocks
     };
-    std::map<ZqDbObjectId, Cost> costs; // of blocks and the contents of layouts, without linked drawings
-    Cost modelCost;                     // with them
+    std::map<ZqDbObjectId, Cost> costs; // by block or layout contents, without linked drawings
+    Cost modelCost;                     // of model space, with linked drawings
 
-    ZqArray<ZqDbObjectId> fieldTexts; // held by the file; each sheet brings those of linked drawings up to date
+    // All texts in the file that have a field. Drawings that link to this one use the list to update them.
+    ZqArray<ZqDbObjectId> fieldTexts;
 
-    // The drawing's file and all that are linked to it, as they were before they were read; missing ones, too.
+    // The drawing's file and all linked files, including missing ones, as they were just before they were read.
     std::map<ZqString, ZqFileState> files;
-    size_t fileHash = 0; // the bytes of its own file, as they were read or saved
+    size_t fileHash = 0; // of the drawing's own file, when it was last read or saved
 
-    // The values that the file keeps for variables which have others for this run.
+    // The values to save for variables that have another value during this run only.
     std::map<ZqText, int> ownValues;
 
     ZqDbObject* find(ZqDbObjectId id) const; // null when there is none
     void erase(ZqDbObjectId id);
 
-    // For an object that is known to be there, and to be a T.
+    // The object must exist and be a T: nothing is checked.
     template<class T> T& get(ZqDbObjectId id) const { return static_cast<T&>(*find(id)); }
 
-    // Takes an object in. One without a handle gets the next free one as soon as somebody asks for a handle.
+    // With handle 0, the object gets the next free handle as soon as any handle is looked up.
     ZqDbObjectId add(std::unique_ptr<ZqDbObject> object, uint64_t handle = 0);
 
     template<class T> T& make(uint64_t handle)
@@ -86,13 +89,13 @@ struct ZqDbDatabase::Contents {
     uint64_t handleOf(ZqDbObjectId id);
     ZqDbObjectId byHandle(uint64_t handle);
 
-    // Gives all objects their handles. Answers null, or one of two objects that came with the same.
+    // Assigns all missing handles. If two objects were added with the same handle, returns one of them, else null.
     ZqDbObjectId settleHandles();
 
-    // An object with a name gets a handle that follows from it, so that it is the same in every session without being
-    // saved.
+    // The handle of a named object is a hash of its name and its owner's handle. So it is the same in every session
+    // without being saved.
     static uint64_t handleFor(uint64_t owner, ZqText name);
-    static constexpr uint64_t firstNamed = uint64_t(1) << 40; // the handles below are for entities
+    static constexpr uint64_t firstNamed = uint64_t(1) << 40; // smaller handles are for entities
 
 private:
     struct Place {
@@ -103,9 +106,9 @@ private:
     ZqDbObjectId idOf(size_t place) const { return {number_ << 32 | place}; }
 
     ZqDbDatabase* database_;
-    const uint64_t number_; // of the drawing; the upper half of its ids
+    const uint64_t number_; // of the drawing: the upper 32 bits of its object ids
     ZqArray<Place> places_;
-    ZqArray<uint32_t> byHandle_; // the places, sorted by handle; fewer when some have joined since
+    ZqArray<uint32_t> byHandle_; // indices of places_, sorted by handle; shorter than places_ when out of date
 };
 
 namespace host {

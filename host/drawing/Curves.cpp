@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int mostChords = 10'000; // of a whole circle: no eye needs more, and a huge one must not fill the memory
+constexpr int mostChords = 10'000; // for a full circle: more are not visible, but take memory in huge circles
 
 }
 
@@ -22,7 +22,7 @@ ZqGeCircArc3d::ZqGeCircArc3d(const ZqGePoint3d& start, const ZqGePoint3d& on, co
     const ZqGeVector3d across = a.crossProduct(b);
     const double area = across.dotProduct(across);
     center = start;
-    if (area == 0) return; // they lie on one line, or on each other
+    if (area == 0) return; // the points lie on one line, or coincide
 
     center =
         start + (across.crossProduct(a) * b.dotProduct(b) + b.crossProduct(across) * a.dotProduct(a)) * (0.5 / area);

@@ -84,7 +84,7 @@ ZqStatus ZqDbDictionary::add(ZqText name, std::unique_ptr<ZqDbObject> object, Zq
     if (!drawing || !object || name.empty() || name.find(u';') != name.npos || !at(name).isNull())
         return zqNotApplicable;
     auto& contents = drawing->contents();
-    const bool isEntity = zqrxCast<ZqDbEntity>(object.get()); // it may be saved, with a handle as all entities have
+    const bool isEntity = zqrxCast<ZqDbEntity>(object.get()); // needs an ordinary handle, because it may be saved
     id = contents.add(std::move(object), isEntity ? 0 : contents.handleFor(contents.handleOf(objectId()), name));
     entries.emplace_back(name, id);
     return zqOk;
@@ -108,7 +108,7 @@ ZqDbDatabase::~ZqDbDatabase() = default;
 
 ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 {
-    const ZqString file(path); // it may be the name that is forgotten here
+    const ZqString file(path); // a copy, because path may refer to fileName, which is cleared below
     const auto empty = [this] {
         contents_ = std::make_unique<Contents>(*this);
         fileName.clear();
@@ -126,7 +126,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 
 ZqStatus ZqDbDatabase::krxIn(ZqText path) { return readKrtFile(path); }
 
-// Keeps what the user looks at, as far as it is still there.
+// Restores the current layout and the selected tabs after a drawing was read again, as far as its layouts still exist.
 static void keepView(const ZqDbDatabase& old, ZqDbDatabase& now)
 {
     const auto before = zqdbOpen<ZqDbDictionary>(old.layoutDictionary);
@@ -143,7 +143,7 @@ static void keepView(const ZqDbDatabase& old, ZqDbDatabase& now)
 
 ZqStatus ZqDbDatabase::refresh()
 {
-    // The user's unsaved changes win over what others have saved, and what was read stays when its file is gone.
+    // Unsaved changes win over the file on disk. If the file was deleted, the loaded drawing stays as it is.
     const bool isKept = (zqdbGetDbmod(this) & ~zqedGetDbModIgnoreMask()) || !ZqFileState::of(fileName).isThere();
     const auto isOld = [&](const auto& file) {
         return !(isKept && file.first == fileName) && ZqFileState::of(file.first) != file.second;

@@ -84,7 +84,7 @@ bool ZqDbPolyline::worldDraw(ZqGiWorldDraw* draw) const
 
 ZqGiTextStyle ZqDbText::style() const
 {
-    constexpr double usualHeight = 2.5; // where neither the text nor its style has one
+    constexpr double usualHeight = 2.5; // used if neither the text nor its style has a height
     const ZqDbDatabase* const drawing = objectId().database();
     ZqDbObjectId used = styleId;
     if (used.isNull() && drawing) used = drawing->contents().tables[host::Contents::textStyles].front();
@@ -104,7 +104,8 @@ bool ZqDbText::worldDraw(ZqGiWorldDraw* draw) const
     const ZqGeVector3d direction = Plane(normal).direction(rotation);
     const ZqGiTextStyle look = style();
     ZqGePoint3d start = position;
-    ZqGiTextStyle upright = look; // slanted letters reach beyond the end of their baseline
+    // Texts are aligned by their width without the slant: slanted letters extend beyond the end of the baseline.
+    ZqGiTextStyle upright = look;
     upright.obliquingAngle = 0;
     if (ZqGePoint2d min, max; horizontalMode != 0 && upright.extents(text, min, max) == zqOk)
         start = start - direction * (max.x * horizontalMode / 2);
@@ -132,7 +133,8 @@ ZqGeMatrix3d ZqDbBlockReference::blockTransform() const
 
 namespace {
 
-// The blocks that are being drawn, each inside the one before. One that contains itself is left out there.
+// Keeps track of the nested blocks that are being drawn, so that a block that contains itself is not drawn again inside
+// itself.
 class BlockBeingDrawn {
 public:
     explicit BlockBeingDrawn(ZqDbObjectId id) : isNew(std::find(all().begin(), all().end(), id) == all().end())

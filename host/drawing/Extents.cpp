@@ -16,12 +16,15 @@ bool isLink(const ZqDbEntity& entity)
     return block && block->isFromExternalReference();
 }
 
-// Measures the box around what it is given to draw.
+// Computes the bounding box of everything that is drawn with it.
 class Ruler : public ZqGiGeometry {
 public:
     ZqGePoint3d min{far, far, far}, max{-far, -far, -far};
     bool countsImages = true;
-    bool isModel = false; // it lacks all of a block on a hidden layer, also where a linked drawing has one
+
+    // Set while model space is measured for a 3D model. There, an insert on a hidden layer hides its whole block. The
+    // same holds for the model space of linked drawings.
+    bool isModel = false;
 
     explicit Ruler(ZqGiWorldDraw& draw) : draw_(draw) {}
 
@@ -41,7 +44,7 @@ public:
         reachAt(0);
         reachAt(sweep);
 
-        // It goes farthest along an axis of the world where it runs at right angles to it.
+        // The arc reaches its limits along an axis of the world where it runs at right angles to that axis.
         const ZqGeVector3d a = ZqGeVector3d(x).transformBy(matrices_.back());
         const ZqGeVector3d b = ZqGeVector3d(y).transformBy(matrices_.back());
         for (double angle : {std::atan2(b.x, a.x), std::atan2(b.y, a.y), std::atan2(b.z, a.z)})
@@ -74,7 +77,7 @@ public:
         }
         if (widest == 0) return false;
 
-        // It covers what is painted of it, with the tips of its corners.
+        // A line with a width reaches as far as its painted edges, including the tips of its corners.
         for (const auto& edge : host::edgesOf(host::cornersOf(line, smallest / 10'000), line.closed))
             for (const ZqGePoint2d& point : edge)
                 reach(plane.at(point.x, point.y));
@@ -107,7 +110,7 @@ public:
         const QVXCore::ValueOverride layer(layer_, entity ? layerOf(*entity) : layer_);
         if (entity && (entity->visibility != 0 || ((isInside_ || isModel) && isHidden(*entity)))) return false;
         const QVXCore::ValueOverride model(isModel, isModel && entity && isLink(*entity));
-        // Whatever is filled reaches as far as its boundary, whose arcs need no chords then.
+        // A filled hatch is as large as its boundary, whose arcs can be measured exactly, without chords.
         if (const auto hatch = zqrxCast<ZqDbHatch>(drawable); hatch && hatch->spacing <= 0) {
             ZqDbPolyline boundary;
             boundary.normal = hatch->normal;
@@ -125,7 +128,7 @@ public:
                 drawable->worldDraw(&draw_);
             }
         } catch (...) {
-            // One of another module that cannot draw itself. The others still have their size.
+            // An entity of another module failed to draw itself. It doesn't count, but the other entities do.
         }
         matrices_.resize(outer);
         isInside_ = wasInside;
@@ -142,7 +145,7 @@ private:
         return layer && !layer->isShown(!isModel && zqrxCast<ZqDbBlockReference>(&entity));
     }
 
-    // Entities on layer 0 of a block look as if they lay where the block does.
+    // Entities on layer 0 of a block are treated as if they were on the layer of the insert that shows the block.
     ZqDbObjectId layerOf(const ZqDbEntity& entity) const
     {
         const ZqDbDatabase* const drawing = entity.layerId.database();
@@ -153,15 +156,15 @@ private:
     void reach(ZqGePoint3d point)
     {
         point.transformBy(matrices_.back());
-        if (!std::isfinite(float(point.x + point.y + point.z))) return; // only other modules draw there, by mistake
+        if (!std::isfinite(float(point.x + point.y + point.z))) return; // from a faulty entity of another module
         min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
         max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
     }
 
     ZqGiWorldDraw& draw_;
     ZqArray<ZqGeMatrix3d> matrices_{ZqGeMatrix3d()};
-    ZqDbObjectId layer_;    // where the innermost one seems to lie
-    bool isInside_ = false; // within the entity that is measured
+    ZqDbObjectId layer_;    // the layer that the innermost entity is treated as being on
+    bool isInside_ = false; // while parts of the measured entity are drawn
 };
 
 class Measuring : public ZqGiWorldDraw {

@@ -1,11 +1,12 @@
-// How far entities reach.
+// The bounding boxes of entities.
 #pragma once
 
 #include "host/api/Entities.h"
 
 namespace host {
 
-// The extents as a viewer sees them, whose axes the matrix leads to. False when nothing is seen.
+// Computes the bounding box in the coordinates of a view, to which the matrix converts. Returns false if the entity
+// shows nothing.
 bool getExtents(const ZqDbEntity& entity, const ZqGeMatrix3d& view, ZqGePoint3d& min, ZqGePoint3d& max);
 
 }

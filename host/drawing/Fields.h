@@ -1,6 +1,7 @@
-// The attributes of each element, as docs/drawing.md describes them, in the order in which they are written. One list
-// for the reader and the writer. An `Io` has need() for what must be there, may() for what is left out while it has the
-// start value given here, and both again for the names of other things.
+// The attributes of each element of a drawing file, in the order in which they are written; docs/drawing.md describes
+// them. The reader and the writer share these lists: each of them is an `Io`. Its need() is for a required attribute,
+// its may() for an optional one, which is not written while it has the default given here. With a Kind, the attribute
+// holds the name of another object.
 #pragma once
 
 #include "host/drawing/Contents.h"
@@ -10,7 +11,7 @@
 
 namespace host {
 
-// Where an element may stand, and what it is for those inside it.
+// The places in a file where elements may stand, as bits. Each element is itself a place for the elements inside it.
 namespace place {
 enum : unsigned {
     top = 1,
@@ -54,7 +55,7 @@ inline constexpr std::string_view unitWords[] = {"inches", "mm"};
 inline constexpr std::string_view turnWords[] = {"0", "90", "180", "270"};
 inline constexpr std::string_view alignWords[] = {"left", "center", "right"};
 inline constexpr std::string_view fileWords[] = {
-    "image", "pointcloud", "qvx", "design", "pdf"}; // as zqFileReferenceKeys
+    "image", "pointcloud", "qvx", "design", "pdf"}; // in the order of zqFileReferenceKeys
 
 struct DrawingVariable {
     ZqText name;
@@ -136,7 +137,7 @@ template<class Io> void fields(Io& io, ZqDbLayout& layout)
     fields(io, static_cast<ZqDbPlotSettings&>(layout));
 }
 
-// Model space's own viewport.
+// A `view` or `homeview` of model space.
 template<class Io> void viewFields(Io& io, ZqDbViewport& view)
 {
     io.may("target", view.viewTarget, "0 0");

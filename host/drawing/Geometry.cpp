@@ -24,7 +24,7 @@ ZqGeVector3d& ZqGeVector3d::transformBy(const ZqGeMatrix3d& matrix)
 
 ZqGeVector3d ZqGeVector3d::perpVector() const
 {
-    // Near the pole the world's z axis would give no clear direction, so the y axis takes its place.
+    // If the vector is nearly parallel to the z axis, their cross product would be inaccurate. The y axis is used then.
     const double nearPole = length() / 64;
     const bool steep = std::abs(x) < nearPole && std::abs(y) < nearPole;
     const ZqGeVector3d axis = steep ? ZqGeVector3d{0, 1, 0} : ZqGeVector3d{0, 0, 1};
@@ -83,7 +83,7 @@ ZqGeMatrix3d ZqGeMatrix3d::inverse() const
     const ZqGeVector3d y{entry[0][1], entry[1][1], entry[2][1]};
     const ZqGeVector3d z{entry[0][2], entry[1][2], entry[2][2]};
     const double volume = x.dotProduct(y.crossProduct(z));
-    if (volume == 0) return {}; // it flattens, and nothing brings that back
+    if (volume == 0) return {}; // singular: there is no inverse
 
     const ZqGeVector3d rows[] = {
         y.crossProduct(z) * (1 / volume), z.crossProduct(x) * (1 / volume), x.crossProduct(y) * (1 / volume)};

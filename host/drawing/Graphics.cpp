@@ -24,7 +24,7 @@ uint32_t zqedGetRGB(int index)
     static constexpr uint32_t plain[] = {0, 0x0000FF, 0x00FF00, 0xFF0000, 0xFFFF00, 0xFF00FF, 0x00FFFF, 0};
     if (index < 8 || index > 255) return plain[index > 0 && index < 8 ? index : 0];
 
-    // Once round the colour circle, from red over green and blue.
+    // The hues go once round the colour circle: from red through green and blue back to red.
     const double hue = (index - 8) * 6 / 248.0;
     const auto part = [hue](double peak) {
         const double away = std::min(std::abs(hue - peak), 6 - std::abs(hue - peak));

@@ -5,11 +5,12 @@
 
 namespace {
 
-constexpr double mostLines = 100'000; // more than that on a sheet would be an area anyway
+constexpr double mostLines = 100'000; // a hatch with more lines is filled: on paper they would merge anyway
 
 using Vertex = ZqDbPolyline::Vertex;
 
-// The boundary. Its arcs are cut into chords, or only where others must be cut like them.
+// The boundary with its arcs split into chords. With keepsArcs, only those arcs are split for which `draw` prescribes
+// the points (see ZqGiWorldDraw::samplesOf).
 ZqArray<Vertex> outlineOf(const ZqDbHatch& hatch, const ZqGiWorldDraw& draw, bool keepsArcs)
 {
     const host::Plane plane(hatch.normal), flat({0, 0, 1});
@@ -30,22 +31,23 @@ ZqArray<Vertex> outlineOf(const ZqDbHatch& hatch, const ZqGiWorldDraw& draw, boo
     return outline;
 }
 
-// Where a line crosses the outline. Lines are counted from the origin, so those of neighbours meet.
+// A point where a line of the hatch crosses the outline. Lines are counted from the origin of the plane, not from the
+// hatch, so that the lines of adjacent hatches meet.
 struct Crossing {
-    double line;
-    double along;
+    double line;  // its number; not a whole number for points between two lines
+    double along; // the position on the line
 
     auto operator<=>(const Crossing&) const = default;
 };
 
-// Lines of one direction, and where they cross an outline: twice for each stroke.
+// Finds the points where parallel lines cross an outline. Each pair of successive crossings bounds one stroke.
 class Lines {
 public:
     Lines(double angle, double spacing) : cosine_(std::cos(angle)), sine_(std::sin(angle)), spacing_(spacing) {}
 
     ZqArray<Crossing> crossings;
 
-    // False when there would be too many.
+    // Returns false if there are too many lines.
     bool cross(const ZqArray<Vertex>& outline)
     {
         for (size_t i = 0; i < outline.size(); ++i) {
@@ -62,7 +64,8 @@ private:
         return {(p.y * cosine_ - p.x * sine_) / spacing_, p.x * cosine_ + p.y * sine_};
     }
 
-    // Between two places, where the side neither rises nor falls in between.
+    // Adds the crossings of a side, or of a part of it, that only rises or only falls. alongAt returns the position of
+    // the crossing on a line.
     template<class Along> bool crossSide(const Crossing& from, const Crossing& to, const Along& alongAt)
     {
         const auto [low, high] = std::minmax(from.line, to.line);
@@ -81,7 +84,8 @@ private:
         });
     }
 
-    // In parts that end where it is highest and lowest. They lie to the right and to the left of the centre in turn.
+    // Splits the arc at its highest and lowest points. The parts are to the right and to the left of the centre in
+    // turn.
     bool crossArc(const Vertex& from, const Vertex& to)
     {
         constexpr double half = std::numbers::pi;
@@ -116,7 +120,8 @@ double host::strokesOf(const ZqDbHatch& hatch)
         const double chord = std::hypot(to.x - from.x, to.y - from.y), bulge = std::abs(from.bulge);
         length += bulge > 0 ? chord * (1 / bulge + bulge) * std::atan(bulge) : chord;
     }
-    const double lines = hatch.spacing > 0 ? std::min(length / 2 / hatch.spacing, mostLines) : 0; // in here, out there
+    // Only half of the length counts, because each line crosses the boundary at least twice.
+    const double lines = hatch.spacing > 0 ? std::min(length / 2 / hatch.spacing, mostLines) : 0;
     return double(hatch.boundary.size()) + lines;
 }
 

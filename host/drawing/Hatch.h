@@ -1,10 +1,10 @@
-// How much there is to draw in a hatch.
+// Estimates how many strokes it takes to draw a hatch.
 #pragma once
 
 #include "host/api/Entities.h"
 
 namespace host {
 
-double strokesOf(const ZqDbHatch& hatch); // about so many
+double strokesOf(const ZqDbHatch& hatch);
 
 }

@@ -1,4 +1,4 @@
-// The host's only layout manager, and what checks changes of plot settings.
+// The host's layout manager, and the validator for changes of plot settings.
 #pragma once
 
 #include "host/api/Layouts.h"

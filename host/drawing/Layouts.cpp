@@ -14,7 +14,7 @@ ZqStatus ZqDbPlotSettings::copyFrom(const ZqRxObject* source)
 {
     const auto settings = zqrxCast<ZqDbPlotSettings>(source);
     if (!settings) return zqNotApplicable;
-    const bool model = zqrxCast<ZqDbLayout>(this) ? modelType : settings->modelType; // a layout stays what it is
+    const bool model = zqrxCast<ZqDbLayout>(this) ? modelType : settings->modelType; // a layout never changes its type
     *this = *settings;
     modelType = model;
     return zqOk;

@@ -6,10 +6,10 @@
 namespace host {
 namespace {
 
-// How a block or layout shows a linked drawing.
+// How often a block or layout shows a linked drawing, and how deep inside other blocks.
 struct Use {
     double times = 0;
-    int depth = 0; // how many blocks are around it
+    int depth = 0;
 };
 using Uses = std::map<ZqDbObjectId, Use>; // by the linked drawing's block
 
@@ -22,6 +22,8 @@ void add(Uses& uses, const Uses& shown, double times, int depth)
     }
 }
 
+// Adds up how often each layout shows each linked drawing, also through nested blocks, and leaves out the largest ones
+// where that is too much.
 class LinkCosts {
 public:
     explicit LinkCosts(ZqDbDatabase& drawing) : drawing_(drawing), contents_(drawing.contents()) {}
@@ -78,7 +80,7 @@ void LinkCosts::fit(const ZqDbLayout& layout, const Uses& uses)
 
 ZqArray<ZqString> LinkCosts::fit()
 {
-    for (const ZqDbObjectId id : contents_.tables[Contents::blocks]) // each stands behind those that it shows
+    for (const ZqDbObjectId id : contents_.tables[Contents::blocks]) // a block comes after the blocks that it contains
         if (Uses uses = block(id).externalDatabase ? Uses{{id, {1, 0}}} : usesIn(id); !uses.empty())
             uses_[id] = std::move(uses);
 

@@ -1,18 +1,20 @@
-// How much there is to draw, with all that linked drawings add to it.
+// Limits how much a layout may draw, including its linked drawings.
 #pragma once
 
 #include "host/drawing/Contents.h"
 
 namespace host {
 
-constexpr int mostBlocks = 64;               // inside each other
-constexpr uint64_t mostStrokes = 10'000'000; // on a layout: no file may be small and endless on paper
+constexpr int mostBlocks = 64; // inside each other
 
-// The strokes of a layout, with what its viewports show, but without linked drawings.
+// On a layout. Without this limit, a tiny file with nested blocks could keep the host drawing forever.
+constexpr uint64_t mostStrokes = 10'000'000;
+
+// The strokes of a layout, including what its viewports show, but without linked drawings.
 uint64_t ownStrokes(const ZqDbLayout& layout);
 
-// A linked drawing may grow, and then be too much for one that shows it often. It is left out there. The answer is
-// where such drawings lie.
+// Leaves out linked drawings, the largest first, until each layout is within the limits: they may have grown since they
+// were linked. Returns the paths of the drawings that were left out.
 ZqArray<ZqString> leaveOutLargeLinks(ZqDbDatabase& drawing);
 
 }

@@ -19,7 +19,7 @@ ZqString absolutePath(ZqText path, ZqText folder)
     const std::filesystem::path whole = std::filesystem::absolute(zqNativePath(folder) / zqNativePath(path), none);
     const ZqString name = QVXCore::toUtf16(whole.native()),
                    shorter = QVXCore::toUtf16(whole.lexically_normal().native());
-    return zqIsSameFile(name, shorter) ? shorter : name; // behind a link, ".." leads elsewhere
+    return zqIsSameFile(name, shorter) ? shorter : name; // different files if ".." follows a symbolic link
 }
 
 ZqString findNamed(ZqText path, ZqText folder)
@@ -39,10 +39,10 @@ ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
     const std::filesystem::path here = zqNativePath(folder), there = zqNativePath(path);
     const ZqString name = QVXCore::toUtf16(there.lexically_relative(here).native());
     if (zqIsSameFile(absolutePath(name, folder), path)) return name;
+    // The path must lead from one real folder to the other, because after a symbolic link ".." leads elsewhere.
     std::error_code none;
     const std::filesystem::path way =
-        weakly_canonical(there.parent_path(), none)
-            .lexically_relative(weakly_canonical(here, none)); // for behind a link, ".." leads elsewhere
+        weakly_canonical(there.parent_path(), none).lexically_relative(weakly_canonical(here, none));
     return QVXCore::toUtf16((way / there.filename()).native());
 }
 

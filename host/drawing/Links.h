@@ -1,4 +1,4 @@
-// Where the files lie that a drawing names.
+// Finds the files that a drawing refers to, such as linked drawings and images.
 #pragma once
 
 #include "host/api/Database.h"
@@ -7,27 +7,27 @@
 
 namespace host {
 
-// A relative path starts at the folder, or at the working folder when there is none.
+// A relative path starts at the folder, or at the working directory if the folder is empty.
 ZqString absolutePath(ZqText path, ZqText folder);
 
-// The same for a file that another one names. Where only that leads to a file, ".." leaves a linked folder by the way
-// that one came.
+// The same for a file that a drawing refers to. After a symbolic link, ".." leads to the parent of the link's target.
+// If the file is not found there, this function also tries the parent of the link itself.
 ZqString findNamed(ZqText path, ZqText folder);
 
-ZqString folderOf(ZqText path); // with its "/"
+ZqString folderOf(ZqText path); // ends with "/"
 
-// How a file in that folder names another one: a name that was relative stays so. Copies in the host's temporary folder
-// name files whole, for nothing moves together with them.
+// Returns what a drawing that is saved in the folder calls the file at this absolute path. Copies in the host's
+// temporary folder always use absolute paths, because the files they refer to are not copied along.
 ZqString nameFrom(ZqText folder, ZqText path, bool isRelative);
 
-// The drawings that such copies show with their unsaved changes, by the paths of the copies.
+// The host saves drawings with unsaved changes as temporary copies. This maps the path of each copy to the original.
 std::map<ZqString, ZqString>& originals();
 
-// The file that the user knows a drawing by.
+// The path that the user knows a drawing by: for a temporary copy, that of the original.
 const ZqString& knownFile(const ZqDbDatabase& drawing);
 
-// Names that tell apart the drawings that are linked to this one: without endings, and with as much of their folders as
-// that takes.
+// Short names for all linked drawings: the file name without extension, with as many folders before it as are needed to
+// make it unique.
 std::map<const ZqDbDatabase*, ZqString> linkNames(const ZqDbDatabase& drawing);
 
 }

@@ -7,7 +7,7 @@ namespace {
 
 constexpr double inch = 25.4;
 
-// Sheets lie as drawings are made on them: from A3 on they are wider than high.
+// In their usual orientation for drawings: large papers are wider than high, A4, A5 and ANSI A are higher than wide.
 constexpr Paper allPapers[] = {
     {u"A0", 1189, 841},
     {u"A1", 841, 594},
@@ -26,7 +26,7 @@ constexpr Scale allScales[] = {
     {0, 1}, {1, 1}, {1, 2}, {1, 4}, {1, 5}, {1, 8}, {1, 10}, {1, 16}, {1, 20}, {1, 25}, {1, 30}, {1, 40}, {1, 50},
     {1, 100}, {1, 200}, {1, 500}, {1, 1000}, {1, 2000}, {1, 5000}, {0, 1}, {2, 1}, {4, 1}, {5, 1}, {8, 1}, {10, 1},
     {20, 1}, {50, 1}, {100, 1}, {1, 192}, {1, 96}, {1, 48}, {1, 32}, {1, 24}, {1, 16},
-    {1, 12}, // 1/16 to 1 inch for a foot
+    {1, 12}, // from 1:192 on: 1/16 inch to 1 inch for a foot
 };
 
 }

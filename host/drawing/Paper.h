@@ -15,12 +15,12 @@ struct Paper {
 std::span<const Paper> papers();
 const Paper* findPaper(ZqText name); // null when there is none
 
-// So much on paper stands for so much in the drawing.
+// A length on paper, and the length in the drawing that it stands for.
 struct Scale {
     double paper, drawing;
 };
 
-// By the numbers of ZqDbPlotSettings::stdScaleType; those that are no fixed scale are 0 : 1.
+// Indexed by ZqDbPlotSettings::stdScaleType. Numbers without a fixed scale, such as that of "fit", have 0 : 1.
 std::span<const Scale> standardScales();
 
 }

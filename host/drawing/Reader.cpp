@@ -20,24 +20,29 @@
 namespace host {
 namespace {
 
-constexpr size_t mostLinks = 16;         // inside each other
-constexpr uint64_t mostAgain = 32 << 20; // bytes, times circles: of large or many drawings each is read only once
-constexpr size_t lettersOfAStroke = 16;
-constexpr int mostComplaints = 20; // about what can be left out; nobody reads on
+constexpr size_t mostLinks = 16; // inside each other
+
+// Drawings that link to each other in a circle may be read several times (see linkedDrawing), but only as long as the
+// bytes read so far, multiplied by the number of circles, are below this limit.
+constexpr uint64_t mostAgain = 32 << 20;
+
+constexpr size_t lettersOfAStroke = 16; // longer texts count as several strokes
+constexpr int mostComplaints = 20;      // for a drawing and its linked ones; nobody would read more
 
 using Slip = std::runtime_error;
 
-// Many commands read a drawing again. What was told of a file is told once, until the file changes.
+// The warnings that were shown, each with the state of the drawing's file at that time. Many commands read a drawing
+// again. They repeat a warning only after the file has changed.
 struct Complaints {
     std::map<ZqString, ZqFileState> told;
 };
 
-// Shared by a drawing and all that are linked to it while they are read.
+// What a drawing and its linked drawings share while they are read.
 struct Family {
     ZqDbObjectId shownIn; // model space of the drawing that is opened
     uint64_t bytes = 0;
-    ZqArray<ZqString> open; // inside each other
-    uint64_t circles = 0;   // how many were cut
+    ZqArray<ZqString> open; // the drawings that are being read, each linked by the one before
+    uint64_t circles = 0;   // links that were left out because they are circular or nested too deeply
     int complaints = 0;
     std::map<ZqString, std::shared_ptr<ZqDbDatabase>> linked;
     std::map<ZqString, ZqFileState> files; // as they were before they were read
@@ -87,7 +92,9 @@ private:
     template<class T> T& record(Kind kind);
     template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
     template<class T> T& entity();
-    void settle(ZqDbEntity&) {} // some classes have more to settle
+
+    // Checks an entity that was just read, and counts how much there is to draw.
+    void settle(ZqDbEntity&) {}
     void settle(ZqDbPolyline& line);
     void settle(ZqDbHatch& hatch) { count({uint64_t(strokesOf(hatch)), 0}); }
     void settle(ZqDb3dSolid& shell) { count({shell.faces.size(), 0}); }
@@ -118,21 +125,22 @@ private:
     Attributes attributes_{names_};
     ZqArray<unsigned> places_{place::top};
 
-    ZqDbBlockTableRecord* space_ = nullptr; // takes the entities
+    ZqDbBlockTableRecord* space_ = nullptr; // the block or layout contents to which entities are added
     Contents::Cost cost_;                   // of the entities so far
     ZqDbLayout* layout_ = nullptr;
     bool hasCurrentLayout_ = false;
-    std::set<const DrawingVariable*> variables_; // met in the file so far
+    std::set<const DrawingVariable*> variables_; // those that the file has set so far
     ZqDbBlockReference* insert_ = nullptr;
     ZqDbText* textEntity_ = nullptr;
-    std::string characters_; // the text inside it so far
+    std::string characters_; // the text inside textEntity_ so far
 
+    // An object that is checked at the end of the file, and its line for the error message.
     struct Remembered {
         long line;
         ZqDbObjectId id;
     };
     uint64_t highestHandle_ = 0;
-    ZqArray<Remembered> handlesOutOfOrder_; // only they may be there twice
+    ZqArray<Remembered> handlesOutOfOrder_; // only these may be duplicates
     ZqArray<Remembered> sheets_;
 };
 
@@ -222,7 +230,7 @@ void Reader::parse(const std::string& bytes)
         try {
             work(reader);
         } catch (const std::exception& error) {
-            reader.problem_ = reader.at(reader.line()) + error.what(); // a stopped parser stands behind the element
+            reader.problem_ = reader.at(reader.line()) + error.what(); // a stopped parser would tell a later line
             XML_StopParser(reader.parser_, XML_FALSE);
         }
     };
@@ -398,7 +406,8 @@ void Reader::startFile()
     auto& file =
         addNamed(dictionaries[kind].second, Kind(Contents::images + kind), std::make_unique<ZqDbFileReference>());
     fields(attributes_, file);
-    // An image may be one of a material; sheets tell by themselves what they lack.
+    // An image that is found only in the texture folders is not reported: it may belong to a material. A sheet that
+    // shows it reports by itself that it is missing.
     const bool isKnown = file.load() == zqOk || !zqFindTexture(file.activeFileName).empty();
     if (!isKnown) complain(QVXCore::toUtf8(file.sourceFileName) + " is not there");
 }
@@ -438,7 +447,10 @@ void Reader::startLayout()
     layout_->paperWidth = layout_->paperHeight = 0;
     fields(attributes_, *layout_);
     const bool hasPaper = !layout_->canonicalMediaName.empty(), hadPaper = !before.canonicalMediaName.empty();
-    const bool tellsItsSize = !findPaper(before.canonicalMediaName); // else the name does, for no other paper
+
+    // The layout inherits a custom paper size from its page setup. The size of a standard paper is not inherited: it
+    // belongs to the paper's name, and the layout may have another paper.
+    const bool tellsItsSize = !findPaper(before.canonicalMediaName);
     if (layout_->paperWidth == 0 && hasPaper == hadPaper && tellsItsSize) {
         layout_->paperWidth = before.paperWidth;
         layout_->paperHeight = before.paperHeight;
@@ -585,7 +597,7 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
     try {
         std::error_code none;
         const auto status = std::filesystem::status(zqNativePath(path), none);
-        if (exists(status) && !is_regular_file(status)) // input from the keyboard, say, may never end
+        if (exists(status) && !is_regular_file(status)) // reading a pipe or a terminal might never end
             throw Slip(QVXCore::toUtf8(path) + ": not a regular file");
         auto linked = std::make_shared<ZqDbDatabase>();
         linked->contents().shownIn = family_.shownIn;
@@ -596,14 +608,17 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
     }
     open.pop_back();
     const auto linked = entry->second;
-    const bool isCut = family_.circles != circles; // elsewhere it shows what is left out here
+
+    // The drawing lacks a link that is circular or nested too deeply here, but maybe not where another drawing links to
+    // it. So it is read again there.
+    const bool isCut = family_.circles != circles;
     if (isCut && family_.circles * family_.bytes < mostAgain) family_.linked.erase(entry);
     return linked;
 }
 
 void Reader::complain(const std::string& what) const
 {
-    if (!drawing_.knownAs.empty()) return; // the user was told when the drawing itself was opened
+    if (!drawing_.knownAs.empty()) return; // a temporary copy: the user was told when the original was opened
     const ZqString text = QVXCore::toUtf16(at(line()) + what);
     const ZqFileState state = ZqFileState::of(drawing_.fileName);
     const auto [told, isNew] = the<Complaints>().told.try_emplace(text, state);
@@ -619,7 +634,8 @@ ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
     family.shownIn = drawing.modelSpace;
     const auto original = originals().find(ZqString(path));
     drawing.knownAs = original == originals().end() ? ZqString() : original->second;
-    // A link back to the original of a copy would show it as it was saved.
+    // In a temporary copy, a link to the original counts as circular: it would show the drawing without the unsaved
+    // changes.
     family.open.push_back(drawing.knownAs.empty() ? absolutePath(path, {}) : drawing.knownAs);
     try {
         Reader(drawing, path, family).read();

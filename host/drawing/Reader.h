@@ -5,13 +5,13 @@
 
 namespace host {
 
-inline constexpr uint64_t longestDrawing = 256 << 20; // bytes, with all that are linked to it
+inline constexpr uint64_t longestDrawing = 256 << 20; // bytes, including linked drawings
 
-// Fills an empty drawing with that of a file and all that are linked to it. A slip is told to the user, in one line
-// with file and place; then nothing of the drawing is to be used.
+// Reads a file and its linked drawings into an empty drawing. An error is reported to the user, in one line with the
+// file and the line number. The drawing is incomplete then, and must not be used.
 ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path);
 
-// Reads only what is linked to a drawing, which otherwise stays as it is.
+// Reads the linked drawings again, but not the drawing itself.
 void readLinks(ZqDbDatabase& drawing);
 
 }

@@ -2,7 +2,7 @@
 
 namespace {
 
-// At each point, the middle of the normals of the faces around it; large faces count more.
+// For each point, the average normal of the faces around it, weighted by their area.
 ZqArray<ZqGeVector3d> normalsOf(const ZqArray<ZqGePoint3d>& points, const ZqArray<int>& faces)
 {
     ZqArray<ZqGeVector3d> normals(points.size());

@@ -32,7 +32,7 @@ void evaluate(const ZqArray<ZqDbObjectId>& entities, const Values& values)
 
 }
 
-// Texts that follow something else are no changes that anybody would want to save, so dbmod stays as it is.
+// Updated fields don't count as unsaved changes, so dbmod stays as it is.
 ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
 {
     if (!(fieldEval & occasion)) return zqOk;
@@ -44,7 +44,7 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
         values[u"path"] = name;
     }
 
-    // Texts in blocks and linked drawings follow the sheet that shows them.
+    // In blocks and linked drawings, "layout" is the name of the sheet that shows them.
     if (const auto shown = zqdbOpen<ZqDbLayout>(layout.isNull() ? currentLayout : layout))
         values[u"layout"] = shown->layoutName;
     for (const ZqDbObjectId id : contents_->tables[Contents::blocks])

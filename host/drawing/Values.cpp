@@ -10,7 +10,7 @@
 namespace host {
 namespace {
 
-constexpr double tooLarge = 1e12; // beyond it, a double no longer tells one thousandth from the next
+constexpr double tooLarge = 1e12; // larger doubles are not accurate to one thousandth
 constexpr double degree = std::numbers::pi / 180;
 constexpr int heaviest = 1000; // hundredths of a millimetre
 constexpr int clearest = 90;   // per cent
@@ -22,7 +22,7 @@ bool skipBlanks(std::string_view& text)
     return !text.empty();
 }
 
-// Takes the next number off the text.
+// Reads the next number and removes it from the text.
 double take(std::string_view& text)
 {
     if (!skipBlanks(text)) throw std::runtime_error("a number is missing");
@@ -55,7 +55,7 @@ int wholeNumber(std::string_view text, int least, int most)
     return value;
 }
 
-// The numbers on both sides of the colon.
+// Reads a scale such as "1:50".
 Scale takeRatio(std::string_view text)
 {
     const size_t colon = text.find(':');
@@ -434,7 +434,7 @@ void read(std::string_view text, const Mapping& value)
     finish(text);
     value.mapper.autoTransform = size > 0 ? 0 : 2;
     if (size <= 0) return;
-    // Whatever is round, an image goes round it once.
+    // On a cylinder or a sphere, one image always goes all the way round.
     const double part = 1 / size, around = value.mapper.projection < cylinder ? part : 1;
     value.mapper.transform.setToScaling({around, value.mapper.projection == sphere ? 1 : part, part});
 }

@@ -1,4 +1,5 @@
-// How the values of a drawing look as text. What cannot be read or written throws a std::runtime_error that says why.
+// Converts the values of a drawing from and to the text of its file. If a value cannot be read or written, a
+// std::runtime_error tells the reason.
 #pragma once
 
 #include "host/api/Entities.h"
@@ -10,7 +11,7 @@
 
 namespace host {
 
-// Some values are told by what stands around them.
+// These wrappers select a text format where the type of the value alone doesn't determine it.
 struct Whole {
     int& value;
     int least, most;
@@ -38,11 +39,11 @@ struct Weight {
 };
 struct Words {
     int& value;
-    std::span<const std::string_view> words; // by value; an empty one stands for none
+    std::span<const std::string_view> words; // indexed by value; empty for values that are not in use
 };
 struct FilePath {
     ZqString& path;
-    const ZqString& found; // where the file was
+    const ZqString& found; // the absolute path where the file was found
 };
 struct FieldName {
     ZqString& name; // "file", "path", "layout" or "date"
@@ -51,7 +52,7 @@ struct Percent {
     double& part; // from 0 to 1
 };
 struct Mapping {
-    ZqGiMapper& mapper; // "box 1200": how, and how much of the drawing one image covers
+    ZqGiMapper& mapper; // "box 1200": the projection, and the size of one image in drawing units
 };
 struct Places {
     ZqArray<ZqGePoint3d>& points; // "0 0; 0 0 100"
@@ -64,10 +65,11 @@ struct PlotScale {
     ZqDbPlotSettings& settings;
 };
 struct OwnPaper {
-    ZqDbPlotSettings& settings; // its size; empty when its name tells it
+    ZqDbPlotSettings& settings; // "2000 600": width and height; empty for a paper that the host knows by its name
 };
 
-// The corners of a polyline come first. The others hold a value for each corner, and are empty when all are 0.
+// The attributes of a polyline's vertices. Corners must be read first, because it creates the vertices. The others have
+// empty text when all their values are 0.
 using Vertices = ZqArray<ZqDbPolyline::Vertex>;
 struct Corners {
     Vertices& vertices;
@@ -76,10 +78,10 @@ struct Bulges {
     Vertices& vertices;
 };
 struct Width {
-    Vertices& vertices; // the same everywhere
+    Vertices& vertices; // one width for the whole line; also empty when the width varies
 };
 struct Widths {
-    Vertices& vertices; // two for each
+    Vertices& vertices; // two for each vertex: where its segment starts and ends
 };
 
 void read(std::string_view text, double& value);

@@ -14,10 +14,10 @@ double size(const ZqGePoint2d& a) { return std::hypot(a.x, a.y); }
 
 struct Edge {
     ZqGePoint2d start, end;
-    ZqGePoint2d way; // of the line's middle: the edge is nearly parallel
+    ZqGePoint2d way; // from start to end of the segment's centre line, which is nearly parallel to the edge
 };
 
-// Leads an outline round a corner, from one edge to the next.
+// Adds the points to an outline that connect two edges at a corner.
 void join(ZqArray<ZqGePoint2d>& outline, const Edge& edge, const Edge& next, const ZqGePoint2d& corner)
 {
     const ZqGePoint2d gap = next.start - edge.end;
@@ -25,7 +25,8 @@ void join(ZqArray<ZqGePoint2d>& outline, const Edge& edge, const Edge& next, con
     const double reach = std::max(size(edge.end - corner), size(next.start - corner));
     if (size(gap) <= 1e-9 * reach) return outline.push_back(edge.end);
 
-    // Where both meet, in parts of their lengths: beyond the end of the one, and before the start of the other.
+    // Where the two edges would meet: how far beyond the end of the first one, and how far before the start of the
+    // second one, as fractions of their lengths.
     const double beyond = cross(gap, next.way) / turn, before = -cross(gap, edge.way) / turn;
     const bool isInside = turn * cross(edge.way, edge.end - corner) > 0;
     const ZqGePoint2d tip = edge.end + edge.way * beyond;
@@ -33,7 +34,7 @@ void join(ZqArray<ZqGePoint2d>& outline, const Edge& edge, const Edge& next, con
                                 : beyond >= 0 && before >= 0 && size(tip - corner) <= longestTip * reach;
     if (meets) return outline.push_back(tip);
     outline.push_back(edge.end);
-    if (isInside) outline.push_back(corner); // so that nothing is wound around backwards
+    if (isInside) outline.push_back(corner); // otherwise a part of the outline would run in the opposite direction
     outline.push_back(next.start);
 }
 
@@ -99,7 +100,7 @@ ZqArray<ZqGePoint2d> outlineOf(const ZqArray<WideCorner>& line, bool closed)
     if (edges.empty()) return {};
     ZqArray<ZqGePoint2d>& outline = edges.front();
     if (!closed) return std::move(outline);
-    // There and back across the line, which nobody sees.
+    // Connect both outlines by a cut across the line. It is followed there and back, so it has no area.
     outline.push_back(ZqGePoint2d(outline.front()));
     outline.push_back(ZqGePoint2d(edges[1].front()));
     outline.insert(outline.end(), edges[1].rbegin(), edges[1].rend());

@@ -1,25 +1,24 @@
-// Polylines with a width: the area that they cover, in the plane that they are given in.
+// Computes the area that a polyline with a width covers, in the polyline's own plane.
 #pragma once
 
 #include "host/api/Entities.h"
 
 namespace host {
 
-inline constexpr double longestTip = 10; // half widths; a sharper corner is cut, as viewers do it
+inline constexpr double longestTip = 10; // in half widths; sharper corners are cut off, as viewers do it
 
 struct WideCorner {
     ZqGePoint2d at;
-    ZqGePoint2d before, after; // from there to the left edge: of what leads there, and of what goes on
+    ZqGePoint2d before, after; // offsets to the left edges of the segment that ends here, and of the next one
 };
 
-// The corners lie in the line's own plane. Arcs become chords, along which the width changes evenly. A closed line does
-// not repeat its first corner.
+// Arcs become chords, along which the width changes evenly. A closed line doesn't repeat its first corner.
 ZqArray<WideCorner> cornersOf(const ZqDbPolyline& line, double deviation);
 
-// The edges of that area: one way all around it, or two where the line is closed.
+// The boundary of the area: one outline, or two if the line is closed.
 ZqArray<ZqArray<ZqGePoint2d>> edgesOf(const ZqArray<WideCorner>& line, bool closed);
 
-// The same as one way. Covered is all that the outline winds around. It may cross itself.
+// The boundary as a single outline, which may cross itself. Fill it with the nonzero winding rule.
 ZqArray<ZqGePoint2d> outlineOf(const ZqArray<WideCorner>& line, bool closed);
 
 }

@@ -17,12 +17,12 @@
 namespace host {
 namespace {
 
-// Entities without a handle get the next ones when they are read, in the order of the file. So those above this one come
-// back by themselves.
+// Returns the highest handle that has to be saved. Entities without a handle are numbered when they are read, in the
+// order of the file and from the highest saved handle on. So those with higher handles get the same ones again.
 uint64_t lastNeededHandle(const ZqArray<uint64_t>& written)
 {
     const uint64_t highest = written.empty() ? 0 : *std::ranges::max_element(written);
-    if (highest >= Contents::firstNamed / 2) return highest; // there might be no next ones
+    if (highest >= Contents::firstNamed / 2) return highest; // the reader might run out of handles
     uint64_t last = highest;
     for (const uint64_t handle : std::views::reverse(written))
         if (handle == last) --last;
@@ -34,9 +34,9 @@ class Writer {
 public:
     Writer(const ZqDbDatabase& drawing, ZqText path);
 
-    // Throws a std::runtime_error when there is something that no reader would take.
+    // Throws a std::runtime_error if the drawing holds a value that could not be read again.
     std::string write(uint64_t longest);
-    std::string leftOut() const; // objects of modules that no file can hold: "ZqDbXline 3F"
+    std::string leftOut() const; // lists the objects that the format has no place for: "ZqDbXline 3F"
 
     template<class T> void need(const char* name, T&& field) { attribute(name, host::write(field)); }
     template<class T> void may(const char* name, T&& field, std::string_view start)
@@ -54,16 +54,18 @@ public:
     void may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids);
 
 private:
-    // Modules may put anything under any name, so what is no dictionary has no entries.
+    // A module may have put another object where a dictionary is expected. It counts as an empty dictionary.
     const auto& entries(ZqDbObjectId id) const
     {
         static const ZqDbDictionary none;
         const auto* const dictionary = zqrxCast<ZqDbDictionary>(contents_.find(id));
         return (dictionary ? dictionary : &none)->entries;
     }
+
+    // Notes the names of all objects in a dictionary, and that they are still unwritten.
     void expect(ZqDbObjectId dictionary);
 
-    // The object, which counts as written from now on; null when it is no T.
+    // Returns the object and marks it as written. Null when it is no T.
     template<class T> T* written(ZqDbObjectId id)
     {
         T* const object = zqrxCast<T>(contents_.find(id));
@@ -98,15 +100,16 @@ private:
     const Contents& contents_;
     const ZqString folder_;
     std::map<ZqDbObjectId, std::string> names_;
-    std::map<ZqString, ZqDbObjectId> pageSetups_; // by name, in small letters
-    std::set<ZqDbObjectId> unwritten_;            // so far, of what lies in dictionaries and of the entities met
+    std::map<ZqString, ZqDbObjectId> pageSetups_; // by name, in lower case
+    std::set<ZqDbObjectId> unwritten_;            // objects in dictionaries, and entities that couldn't be written
     std::string out_;
     int depth_ = 0;
     bool hasBlanks_ = true;
-    uint64_t lastNeeded_ = ~uint64_t(0); // the handles above it are left out
-    ZqArray<uint64_t> handles_;          // of the entities, as they were written
+    uint64_t lastNeeded_ = ~uint64_t(0); // higher handles are not written
+    ZqArray<uint64_t> handles_;          // of the entities, in the order of the file
 
-    // The attributes that a layout has from its page setup; it leaves out those that are alike.
+    // The attributes that a layout inherits from its page setup. Only those that differ are written. While inherits_ is
+    // true, attributes are collected here instead of being written.
     std::map<std::string_view, std::string> inherited_;
     bool inherits_ = false;
 };
@@ -155,7 +158,7 @@ const std::string& Writer::nameOf(ZqDbObjectId id) const
     return name->second;
 }
 
-// A path stays as it is where it leads to the same file from the new place.
+// A path stays as it is if it still leads to the same file from the folder where the drawing is saved.
 std::string Writer::pathOf(const FilePath& file) const
 {
     const bool leadsThere = file.found.empty() || absolutePath(file.path, folder_) == file.found;
@@ -211,7 +214,8 @@ template<class F, class G> void Writer::element(std::string_view name, F&& attri
         out_.replace(end, 2, "/>\n");
 }
 
-// A drawing that would be too long does without what it can.
+// If the text is too long, writes it again without indentation, and then also without the handles that the reader would
+// assign anyway.
 std::string Writer::write(uint64_t longest)
 {
     std::string text = writeOnce();
@@ -258,7 +262,7 @@ template<class T> void Writer::writeTable(const char* name, Kind kind, size_t bu
     const auto& table = contents_.tables[kind];
     for (size_t i = 0; i < table.size(); ++i) {
         T& record = contents_.get<T>(table[i]);
-        if (i < builtIn && writesNothing([&] { fields(*this, record); })) continue; // every drawing has it like this
+        if (i < builtIn && writesNothing([&] { fields(*this, record); })) continue; // an unchanged built-in object
         element(name, [&] { need("name", record.name), fields(*this, record); });
     }
 }
@@ -300,7 +304,7 @@ void Writer::writeLayout(ZqDbLayout& layout)
             fields(*this, settings);
             inherits_ = false;
             if (zqStricmp(settings.canonicalMediaName, layout.canonicalMediaName) != 0)
-                inherited_.erase("paper"); // another paper tells its own size
+                inherited_.erase("paper"); // the size is that of another paper
         }
         if (layout.objectId() == drawing_.currentLayout) attribute("current", "yes");
         fields(*this, layout);
@@ -375,7 +379,8 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
         if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
         if (path.starts_with(zqdbHostApplicationServices()->tempFolder())) {
             const ZqApDocument* const open = zqDocManagerPtr()->document(&drawing);
-            originals()[ZqString(path)] = open ? open->fileName : knownFile(drawing); // a new one has no file yet
+            // In a new document, only the document has a file name, not the drawing.
+            originals()[ZqString(path)] = open ? open->fileName : knownFile(drawing);
         } else {
             drawing.contents().fileHash = std::hash<std::string>()(text);
         }
@@ -394,7 +399,7 @@ bool fitsIntoFile(const ZqDbDatabase& drawing)
         writer.write(longestDrawing);
         return writer.leftOut().empty();
     } catch (const std::exception&) {
-        return true; // saving tells why there can be no file
+        return true; // saving will report the error
     }
 }
 

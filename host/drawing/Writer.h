@@ -5,10 +5,11 @@
 
 namespace host {
 
-// An old file stays until the new one is whole. The user is told what goes wrong. zqNotWritable: there can be no file.
-// zqMissingPart: the file is there, but lacks what modules have added and no file can hold.
+// An existing file is replaced only when the new one is complete. Errors are reported to the user. Returns
+// zqNotWritable if the file cannot be created, and zqMissingPart if it was saved, but without objects that the format
+// has no place for, such as entities of a module's own classes.
 ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest = longestDrawing);
 
-bool fitsIntoFile(const ZqDbDatabase& drawing); // else the answer would be zqMissingPart
+bool fitsIntoFile(const ZqDbDatabase& drawing); // false: writeDrawing would return zqMissingPart
 
 }
