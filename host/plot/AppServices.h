@@ -1,4 +1,4 @@
-// Tells the user how plot jobs go.
+// Reports to the user how plot jobs proceed.
 #pragma once
 
 #include "host/plot/InternalServices.h"
@@ -23,10 +23,10 @@ public:
 
 private:
     PlotLog log_;
-    ZqString lastFile_; // the last one that a job has written
+    ZqString lastFile_; // the last file that the current job has written
 };
 
-// Tells modules about plots in the background. There are none, unless a test says so.
+// What modules learn about plots in the background. This host has none; only tests change these values.
 struct BackgroundPlot {
     int state = 0; // 2: one is running
     bool isThisProcess = false;

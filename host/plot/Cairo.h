@@ -1,4 +1,4 @@
-// Owners of what cairo makes.
+// Smart pointers for cairo objects.
 #pragma once
 
 #include <cairo.h>

@@ -21,7 +21,7 @@ namespace {
 
 constexpr double point = 25.4 / 72;
 
-// Tells why it cannot be written.
+// A file that reports to the user why it cannot be written.
 class PlotFile {
 public:
     bool open(const std::string& path)
@@ -39,7 +39,7 @@ public:
     }
 
     QVXCore::SavedFile bytes;
-    std::string name; // for people
+    std::string name; // for messages
 };
 
 class CairoSink : public PageSink {
@@ -63,7 +63,8 @@ protected:
         surface_.reset(create(write, this, page.width / point, bottom_));
     }
 
-    // Cairo leaves out what lies beyond the last whole point of a page whose size is set, so there is a little more.
+    // When the size of a page is set, cairo leaves out everything beyond the last whole point. So the size is rounded
+    // up.
     void resize(void (*set)(cairo_surface_t*, double, double), const DisplayList& page)
     {
         const std::pair size(page.width, page.height);
@@ -83,23 +84,23 @@ protected:
         return cairo;
     }
 
-    // An error in drawing belongs to the page and would be forgotten with it.
+    // Must check for errors in drawing: cairo keeps them with the page, so they are lost when the page is released.
     bool show(const CairoPtr<cairo_t>& cairo)
     {
-        if (stops()) { // an empty page takes no time
+        if (stops()) { // clear the page, because an empty one takes no time
             cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
             cairo_paint(cairo.get());
         }
         cairo_show_page(cairo.get());
         const cairo_status_t status = cairo_status(cairo.get());
         if (status != CAIRO_STATUS_SUCCESS || stops()) failed_ = true;
-        if (status != CAIRO_STATUS_SUCCESS && status != CAIRO_STATUS_WRITE_ERROR) // the file has told of that
+        if (status != CAIRO_STATUS_SUCCESS && status != CAIRO_STATUS_WRITE_ERROR) // the file reports write errors
             tellPlotFileError(QVXCore::toUtf16(cairo_status_to_string(status)));
         return works();
     }
 
-    PlotFile file_;  // the one plotted to
-    PlotFile drawn_; // takes what cairo writes, where more has to be done with it
+    PlotFile file_;  // the file that the user gets
+    PlotFile drawn_; // the output of cairo, if it has to be changed afterwards
 
 private:
     static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
@@ -110,9 +111,9 @@ private:
     }
 
     PlotFile* written_ = nullptr;
-    CairoPtr<cairo_surface_t> surface_; // writes into that file until it is gone
-    std::pair<double, double> size_;    // of the last page
-    double bottom_ = 0;                 // of it, in points from the top
+    CairoPtr<cairo_surface_t> surface_; // writes to that file until it is destroyed
+    std::pair<double, double> size_;    // of the last page, in millimetres
+    double bottom_ = 0;                 // of the last page, in points from the top
     bool failed_ = false;
 };
 
@@ -130,11 +131,11 @@ public:
     }
 
 private:
-    // A transparent item makes an image of all around it, which is too much for a line across the sheet. Lines and
-    // letters are thinned with the white of the paper instead.
+    // PostScript has no transparency, so cairo turns everything around a transparent item into an image. For a line
+    // across the sheet that is too much. So lines and letters get an opaque, lighter colour instead.
     static ZqArray<DisplayList::Item> withOpaqueLines(ZqArray<DisplayList::Item> items)
     {
-        constexpr float broadest = 2; // millimetres; broader lines would hide letters, so they count as areas
+        constexpr float broadest = 2; // millimetres; broader lines would hide letters, so they stay transparent
         for (DisplayList::Item& item : items) {
             const bool isLine = item.kind <= DisplayList::closedStroke && item.pen.width <= broadest;
             if (!isLine && item.kind != DisplayList::text) continue;
@@ -149,7 +150,7 @@ private:
         return items;
     }
 
-    // The resolution of images that stand where something shines through, and may take all of a page.
+    // The resolution of the images that cairo makes of transparent areas. Such an image may cover the whole page.
     static double dotsPerInch(double width, double height)
     {
         constexpr double finest = 300, most = 100'000'000, mostInARow = 30'000;
@@ -203,7 +204,7 @@ private:
 
     int pages_ = 0;
     PdfLayers layers_;
-    std::optional<TemporaryFile> drawing_; // where it has to be written anew
+    std::optional<TemporaryFile> drawing_; // holds the output of cairo if layers_ has to change it
 };
 
 template<class Sink> std::unique_ptr<PageSink> opened(const std::string& path)

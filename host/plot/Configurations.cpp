@@ -28,7 +28,7 @@ template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
 
 void addFolder(ZqPlPlotConfig& config)
 {
-    config.options.emplace(u"folder", ZqString()); // where a device takes its jobs; empty: there is none
+    config.options.emplace(u"folder", ZqString()); // where a device picks up its jobs; empty: there is no device
 }
 
 template<PackageForm form> void addPackages(ZqPlPlotConfig& config)
@@ -123,7 +123,7 @@ ZqString written(ZqString value)
     return value;
 }
 
-// Answers what is wrong with a line of a file; nothing, if it could be followed.
+// Applies a line of a configuration file. Returns what is wrong with the line, or an empty text.
 ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
 {
     const size_t equals = line.find(u'=');
@@ -137,7 +137,7 @@ ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
     if (name == u"lineMerge") return read(value, config->lineMerge) ? ZqText() : u"yes or no is expected";
     ZqPlOption* const option = config->option(name);
     if (!option) return u"there is no such option";
-    const bool needsDots = name == u"Hardcopy_Resolution"; // the others may leave all as it is
+    const bool needsDots = name == u"Hardcopy_Resolution"; // for the other resolutions, 0 means no limit
     const bool isRead = std::visit([value](auto& old) { return read(value, old); }, *option);
     if (isRead && !(needsDots && *option == ZqPlOption(0))) return {};
     if (!std::holds_alternative<int32_t>(*option)) return u"no value for this option";
@@ -181,7 +181,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     std::unique_ptr<ZqPlPlotConfig> config;
     const std::filesystem::path file = zqNativePath(path);
     std::error_code none;
-    if (!exists(file, none)) return nullptr; // callers tell of that
+    if (!exists(file, none)) return nullptr; // reported by the callers
     std::ifstream in;
     if (std::filesystem::is_regular_file(file, none) && std::filesystem::file_size(file, none) <= longestFile)
         in.open(file);
@@ -198,7 +198,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     config->name = QVXCore::toUtf16(file.filename().native());
     config->resolution[0] = config->resolution[1] = float(std::get<int32_t>(*config->option(u"Hardcopy_Resolution")));
     config->plotsToFile = deviceFolder(*config).empty();
-    if (!config->plotsToFile) config->deviceName = QVXCore::toUtf16(file.stem().native()); // as the user calls it
+    if (!config->plotsToFile) config->deviceName = QVXCore::toUtf16(file.stem().native()); // the user's name for it
     return config;
 }
 

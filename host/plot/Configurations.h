@@ -1,4 +1,4 @@
-// The plot configurations: four of the host's own, and those that users keep as text files in the host's folder.
+// The plot configurations: four built-in ones, and those that users have as text files in the host's folder.
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -13,16 +13,16 @@ public:
     ZqStatus save(const ZqPlPlotConfig& config, ZqText path) override;
     ZqString standardName(int number) override;
 
-    ZqArray<ZqString> names() const; // of all configurations
+    ZqArray<ZqString> names() const;
 
     std::shared_ptr<const ZqPlPlotConfig> current; // set while a document is plotted
 };
 Configurations& configurations();
 
-// Where a device takes its jobs; empty for what makes files only.
+// The folder where a device picks up its jobs. Empty for configurations that only write files.
 ZqString deviceFolder(const ZqPlPlotConfig& config);
 
-// The other value when there is no such option, or none of that type.
+// Returns the given default if there is no option with this name and type.
 template<class T> T optionOf(const ZqPlPlotConfig& config, ZqText name, T otherwise)
 {
     const auto found = config.options.find(name);

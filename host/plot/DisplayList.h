@@ -1,4 +1,5 @@
-// One page as it will lie on the paper: millimetres from its lower left corner, in the order of drawing.
+// A page that is ready to be plotted: strokes, areas, texts and images in the order of drawing. Places are in
+// millimetres from the lower left corner of the paper.
 #pragma once
 
 #include "host/api/Geometry.h"
@@ -12,7 +13,7 @@ class ZqPlSharedObject;
 
 namespace host {
 
-// Takes (x, y) to (xx x + xy y + x0, yx x + yy y + y0).
+// Maps (x, y) to (xx x + xy y + x0, yx x + yy y + y0).
 struct PlaneMatrix {
     double xx = 1, yx = 0, xy = 0, yy = 1, x0 = 0, y0 = 0;
 
@@ -30,8 +31,13 @@ struct DisplayList {
         uint32_t color = 0; // red in the lowest byte
         float opacity = 1;
         float width = 0.25F;
-        bool angular = false; // ends and corners are cut, not round; areas have holes whichever way these run
-        int dashes = -1;      // indices into the lists below; -1: none
+
+        // Lines have cut ends and pointed corners instead of round ones. Areas are filled by the even-odd rule instead
+        // of the nonzero one.
+        bool angular = false;
+
+        // Indices into the lists below; -1: none.
+        int dashes = -1;
         int clip = -1;
         int layer = 0;
 
@@ -42,16 +48,16 @@ struct DisplayList {
 
     struct Item {
         Pen pen;
-        int node = 0; // of the metadata
+        int node = 0; // the metadata node of the entity; 0: none
         Kind kind;
-        uint32_t first; // point, text or image
-        uint32_t count = 1;
+        uint32_t first;     // index of its first point, or of its text or image
+        uint32_t count = 1; // of points
     };
 
     struct Rectangle {
         double left = 0, bottom = 0, right = 0, top = 0;
 
-        void reach(double x, double y) // as far as that point
+        void reach(double x, double y) // extends the rectangle to this point
         {
             left = std::min(left, x);
             bottom = std::min(bottom, y);
@@ -63,38 +69,39 @@ struct DisplayList {
     struct Text {
         ZqString text;
         ZqString font;
-        PlaneMatrix matrix; // from the left end of the baseline, in capital letter heights
+        PlaneMatrix matrix; // maps (0, 0) to the left end of the baseline; the unit is the height of a capital letter
     };
 
     struct Image {
         ZqString path;
-        PlaneMatrix matrix; // from a square of size 1
+        PlaneMatrix matrix; // maps the unit square to the page
     };
 
     double width = 0;
     double height = 0;
     ZqString name;            // of the sheet; may be empty
-    ZqString drawing;         // the one that it shows; may be empty
+    ZqString drawing;         // the path of the drawing; may be empty
     bool multiply = false;    // items darken what lies under them
-    bool hidesLayers = false; // readers can hide and show them; the first page of a PDF decides for all
-    int rasterLimit = 0;      // images are scaled down to so many dots per inch; 0: they are not
-    int monochromeLimit = 0;
+    bool hidesLayers = false; // viewers can hide and show the layers
+    int rasterLimit = 0;      // images are scaled down to this many dots per inch; 0: no limit
+    int monochromeLimit = 0;  // the same for images with one bit per dot
 
-    std::shared_ptr<ZqPlSharedObject> origin; // of a sheet that is published anew
+    std::shared_ptr<ZqPlSharedObject> origin; // where a republished sheet comes from; else null
 
     ZqArray<Item> items;
     ZqArray<ZqGePoint2d> points;
     ZqArray<Text> texts;
     ZqArray<Image> images;
 
-    ZqArray<ZqArray<double>> dashes;    // lengths of dashes and gaps by turns
-    static constexpr double dot = 0.01; // the length of a dash without length, which would be left out
+    ZqArray<ZqArray<double>> dashes;    // each pattern has the lengths of a dash, a gap, a dash and so on
+    static constexpr double dot = 0.01; // the length of a dot, because a dash of length 0 would not be drawn
     ZqArray<Rectangle> clips;
     ZqArray<ZqString> layers;
 };
 
-// Strokes that are drawn as one path, from the first item on: how many. They look the same as one after another, unless
-// what lies below shines through. Long paths take viewers more time than several short ones.
+// Returns how many items, from the first one on, are strokes that can be drawn as a single path. That looks the same as
+// drawing them one by one, unless they are transparent. The number is limited, because viewers need more time for a
+// long path than for several short ones.
 inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool shinesThrough, bool sameNode)
 {
     constexpr size_t longest = 1000; // points
@@ -109,7 +116,7 @@ inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool shine
     return count;
 }
 
-// Becomes the box around all that it has to reach.
+// An empty rectangle. After calls of reach(), it is the bounding box of the given points.
 inline constexpr DisplayList::Rectangle nowhere{std::numeric_limits<double>::max(), std::numeric_limits<double>::max(),
     std::numeric_limits<double>::lowest(), std::numeric_limits<double>::lowest()};
 
@@ -118,7 +125,7 @@ inline DisplayList::Rectangle common(const DisplayList::Rectangle& a, const Disp
     return {std::max(a.left, b.left), std::max(a.bottom, b.bottom), std::min(a.right, b.right), std::min(a.top, b.top)};
 }
 
-// The box around a rectangle that the matrix takes to the page.
+// The bounding box of a rectangle that is transformed by the matrix.
 inline DisplayList::Rectangle boxOf(const PlaneMatrix& m, const DisplayList::Rectangle& area)
 {
     DisplayList::Rectangle box = nowhere;

@@ -17,9 +17,9 @@ public:
     Drawing(const Drawing&) = delete;
     Drawing& operator=(const Drawing&) = delete;
 
-    // Two marks beside opposite corners of the page tell cairo that something is drawn all over it. Else it would keep
-    // account of which parts are, which takes ever longer; and a group that shows nothing would take all that follows
-    // it from the page.
+    // Draws two tiny marks outside opposite corners of the page, so that cairo takes the whole page as drawn on.
+    // Otherwise it would keep track of the parts that are drawn on, which gets slower and slower. And after an empty
+    // group, nothing more would appear on the page.
     void markCorners()
     {
         const double beside = 1, length = 0.01;
@@ -121,8 +121,9 @@ private:
         cairo_save(cairo_);
         cairo_set_operator(cairo_, CAIRO_OPERATOR_OVER);
         transform(image.matrix);
-        // Cairo lists an image among the resources of a PDF page each time that it is shown there, under one name. A
-        // group has resources of its own. It is cut to the image, for viewers need memory for all of it.
+        // If a PDF page shows an image again, cairo lists it once more among the resources of the page, under the same
+        // name. To avoid that, the image is drawn in a group, which has its own resources. The group is clipped to the
+        // image, because viewers need memory for the whole area of a group.
         const bool isShownAgain = blends_ && !shown_.insert(image.path).second;
         if (isShownAgain) {
             constexpr double beside = 0.01;
@@ -141,7 +142,7 @@ private:
     cairo_t* cairo_;
     const DisplayList& page_;
     Images images_{page_};
-    std::set<ZqText> shown_; // images
+    std::set<ZqText> shown_; // the images so far
     bool blends_;
     const DisplayList::Pen* used_ = nullptr;
 };

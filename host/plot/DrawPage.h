@@ -1,4 +1,4 @@
-// Draws items of a page, with the origin in the lower left corner of the paper and millimetres as unit.
+// Draws the items of a page with cairo.
 #pragma once
 
 #include "host/plot/Cairo.h"
@@ -9,8 +9,9 @@
 
 namespace host {
 
-// A device that doesn't blend, as PostScript, gets no groups and no colours that multiply: they would make an image of
-// the whole page. Whoever wants to hears of each layer before something is drawn on it.
+// The origin must be in the lower left corner of the paper, and the unit a millimetre. Set `blends` to false for
+// PostScript, which cannot blend colours: cairo would turn the whole page into an image. onLayer is called before the
+// first item, and whenever the layer changes.
 void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool blends,
     const std::function<void(int layer)>& onLayer = {});
 

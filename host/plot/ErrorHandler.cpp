@@ -27,7 +27,7 @@ ZqString withDetail(const ZqString& text, ZqText detail)
     return detail.empty() ? text : text + u": " + ZqString(detail);
 }
 
-// With its number, for the wording may change.
+// The log also gets the number of the message, because its wording may change.
 void report(const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, unsigned id, ZqText text, ZqPlLogKind kind)
 {
     if (!handler.enabled) return;
@@ -47,7 +47,7 @@ void host::tellPlotFileError(ZqText reason)
 
 void host::warnOf(Lack what, ZqText name)
 {
-    if (what != Lack::font) commands().lacksContent = true; // another one takes its place
+    if (what != Lack::font) commands().lacksContent = true; // a missing font is replaced by another one
     if (!the<Warnings>().given.emplace(what, name).second) return;
     constexpr unsigned texts[] = {zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing,
         zqMsg::lettersMissing, zqMsg::entityMissing};

@@ -1,4 +1,4 @@
-// Problems of the host's own plotting are told here: to whoever handles the errors of plotting, else to the user.
+// Reports problems while the host plots: to the current error handler for plots, or to the user if there is none.
 #pragma once
 
 #include "host/api/Types.h"
@@ -7,12 +7,14 @@ namespace host {
 
 void tellPlotFileError(ZqText reason); // why a plot file cannot be written
 
-// Things that a sheet cannot show as its drawing wants them.
+// What can be missing on a sheet.
 enum class Lack { image, linkedDrawing, font, letters, entity };
 
-// Becomes a warning in the log of the job, if there is one. The log tells of each sheet what it lacks; the user of a
-// plot without a log hears the same only once.
+// Warns that something is missing. An error handler gets the same warning once for each sheet, because it belongs in
+// the log of each. Without a handler, the user sees it only once for each plot.
 void warnOf(Lack what, ZqText name);
-void beginWarnings(bool ofPlot); // else of a sheet
+
+// Must be called before each plot (true) and before each sheet (false), so that warnings are repeated as above.
+void beginWarnings(bool ofPlot);
 
 }

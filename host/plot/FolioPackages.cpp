@@ -21,7 +21,7 @@ namespace host {
 
 namespace {
 
-// Writing a package takes long, so the user can still think better of it at each read.
+// Writing a package takes long, so the user can cancel it. This is checked each time that contents are read.
 void stopIfInterrupted()
 {
     if (interrupted()) throw QVXIOException(u"Cancelled", "host::stopIfInterrupted", u"" __FILE__, __LINE__);
@@ -42,7 +42,7 @@ QVXSource sourceOf(const DisplayList& page)
     return {QVXString(page.drawing), QVXString(zqdbHostApplicationServices()->product().name), QVXString()};
 }
 
-// The section gets the files that they need beside them.
+// Creates the resource with the drawn page, and adds the fonts and images that it needs to the section.
 std::unique_ptr<QVXGraphicResource> graphicsOf(
     const DisplayList& page, bool asPage, QVXFolioSection& section, Spool& spool)
 {
@@ -180,9 +180,9 @@ bool FolioPackages::addSheet(Package& package, const DisplayList& page, const st
 
 void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata)
 {
-    const NewInterrupts stopIt; // an earlier one has only kept more sheets from coming
+    const NewInterrupts stopIt; // an earlier Ctrl-C has only stopped further sheets; those that are done are written
     for (auto& [package, sheets] : sheets_)
-        sheets.nodes = {}; // no sheet comes any more, and the writers need the memory
+        sheets.nodes = {}; // not needed after the last sheet, and the writers need the memory
     std::exception_ptr failure;
     for (std::size_t i = 0; i < packages.size(); ++i)
         try {
@@ -195,7 +195,7 @@ void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSecti
 
 void FolioPackages::write(Package& package, const ZqHostProduct& creator, QVXGlobalSectionMetadata* metadata)
 {
-    constexpr int level = 6; // higher ones take much longer, for next to nothing
+    constexpr int level = 6; // of compression; higher levels take much longer and save little
     if (failsHere("writePackage"))
         throw QVXIOException(u"The package cannot be written", "host::FolioPackages::write", u"" __FILE__, __LINE__);
     QVXGlobalSectionMetadata republished;
@@ -242,7 +242,8 @@ public:
     }
 
 private:
-    // Comes with the first page. The configuration has the password of the job only while its first sheet is plotted.
+    // Creates or finds the package. Called with the first page and not earlier, because the configuration has the
+    // password of the job only while its first sheet is plotted.
     void begin(const DisplayList& page)
     {
         const bool joins = packages_->isMultiSheet && !packages_->packages.empty();

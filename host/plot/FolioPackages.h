@@ -1,4 +1,4 @@
-// How the package drivers turn finished pages into sections.
+// The plot drivers for packages. They turn finished pages into sections of a package.
 #pragma once
 
 #include "host/api/FolioPackages.h"
@@ -12,15 +12,15 @@ namespace host {
 
 enum class PackageForm { qvx6, qvxx };
 
-// The contents of sheets lie in one private file until the packages are written, so that memory does not grow with
-// them. The file has no name, so nothing of it is left, whatever ends the host.
+// Keeps the contents of sheets in a temporary file until the packages are written, to save memory. The file is deleted
+// as soon as it is open, so nothing is left of it even if the host crashes.
 class Spool {
 public:
     Spool();
     Spool(const Spool&) = delete;
     Spool& operator=(const Spool&) = delete;
 
-    QVXCore::QVXInputStream* keep(const std::string& bytes); // reads them again; the caller's
+    QVXCore::QVXInputStream* keep(const std::string& bytes); // returns a stream to read them back; the caller owns it
 
 private:
     std::ofstream out_;
@@ -40,7 +40,7 @@ public:
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) override;
     void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) override;
 
-    // False when it became unwanted on the way.
+    // Returns false if isUnwanted returned true in the meantime.
     bool addSheet(Package& package, const DisplayList& page, const std::function<bool()>& isUnwanted);
     void setOrigin(const Package& package, std::shared_ptr<const CRepublishData> origin);
 
@@ -52,7 +52,7 @@ private:
         std::shared_ptr<const CRepublishData> origin; // may be null
     };
 
-    // Writers ask it last, before the package takes its place.
+    // The user's last chance to cancel: a package writer calls this just before the new package replaces the old file.
     struct LastLook : QVXToolkit::QVXPackageWriter::UndeclaredResource::Provider {
         void provide(QVXToolkit::QVXPackageWriter::UndeclaredResource::Receiver&) override;
     };
@@ -62,8 +62,8 @@ private:
     std::map<const Package*, Sheets> sheets_;
 };
 
-// Pages become sections of a package for this file. Whoever publishes finds it among the packages of the configuration
-// and writes it; any other plot has a package of its own, which finish writes.
+// Adds pages as sections to a package for this file. When publishing, the publish job writes the package, which it
+// finds among the packages of the configuration. For any other plot, finish() writes it.
 std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std::string& path, bool publishing);
 
 }

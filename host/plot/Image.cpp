@@ -18,10 +18,13 @@ namespace host {
 namespace {
 
 constexpr size_t longestFile = 256 << 20;
-constexpr size_t mostKept = 64 << 20;  // bytes of dots
-constexpr double largestWhole = 1'000; // millimetres; viewers need memory for all of an image
-constexpr int plotQuality = 85;        // of photos that are made smaller
-constexpr uint64_t mostLeft = 4; // times the dots that are wanted; more would be slow to show, however small the file
+constexpr size_t mostKept = 64 << 20;  // bytes of dots in the cache
+constexpr double largestWhole = 1'000; // millimetres; larger images are cropped, because viewers need memory for them
+constexpr int plotQuality = 85;        // the JPEG quality of photos that are scaled down
+
+// Scaling an image down may give a larger file. Then the original is used, unless it has more than this many times the
+// dots that are wanted: it would be slow to show, however small the file is.
+constexpr uint64_t mostLeft = 4;
 
 std::string readFile(const std::filesystem::path& path)
 {
@@ -37,7 +40,7 @@ size_t bytesOf(cairo_surface_t* image)
     return image ? size_t(cairo_image_surface_get_stride(image)) * size_t(cairo_image_surface_get_height(image)) : 0;
 }
 
-// From the square of the file's dots to that of the image as it was taken.
+// Maps the unit square of the dots in the file to that of the upright image. The orientation is the Exif number.
 PlaneMatrix upright(int orientation)
 {
     static constexpr PlaneMatrix turns[] = {{1, 0, 0, 1, 0, 0}, {-1, 0, 0, 1, 1, 0}, {-1, 0, 0, -1, 1, 1},
@@ -45,7 +48,7 @@ PlaneMatrix upright(int orientation)
     return turns[orientation - 1];
 }
 
-// Fills the square from (0, 0) to (1, 1) once it is placed so.
+// Draws the dots into the unit square, after transforming it by the matrix.
 void paint(cairo_t* cairo, cairo_surface_t* dots, const PlaneMatrix& m, double opacity)
 {
     const cairo_matrix_t place{m.xx, m.yx, m.xy, m.yy, m.x0, m.y0};
@@ -56,7 +59,7 @@ void paint(cairo_t* cairo, cairo_surface_t* dots, const PlaneMatrix& m, double o
     cairo_paint_with_alpha(cairo, opacity);
 }
 
-// A photo as it was taken.
+// Turns a photo upright.
 CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, int orientation)
 {
     if (!photo || orientation == 1) return photo;
@@ -85,7 +88,8 @@ DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Re
         int(std::ceil(dots(1 - part.bottom, all.height))) - top};
 }
 
-// The images that were shown last, since the same ones are shown many times: on a sheet, and on the next ones.
+// A cache for the images that were shown last, because a sheet may show the same ones many times, and so may the next
+// sheets.
 class Shown {
 public:
     std::function<bool()> isUnwanted;
@@ -97,7 +101,8 @@ public:
         return found->second;
     }
 
-    // Null also where the file has more dots than may still be read, which it takes from them.
+    // Returns an area of the image, scaled to this width and height. Subtracts what had to be read from toRead, which
+    // is in dots. Returns null if the file cannot be read, or if toRead is too small.
     cairo_surface_t* dots(ZqText path, const DotArea& area, int width, int height, uint64_t& toRead)
     {
         const auto known = std::ranges::find_if(kept_, [&](const Kept& kept) {
@@ -111,7 +116,7 @@ public:
         if (passed > toRead) return nullptr;
         toRead -= passed;
         size_t bytes = 4 * size_t(width) * size_t(height);
-        for (auto kept = kept_.begin(); kept != kept_.end();) { // before there is another one
+        for (auto kept = kept_.begin(); kept != kept_.end();) { // makes room before the image is read
             bytes += bytesOf(kept->dots.get());
             kept = bytes > mostKept ? kept_.erase(kept) : std::next(kept);
         }
@@ -144,7 +149,7 @@ private:
                 area == all && smaller.size() >= file.size() && uint64_t(all.width) * uint64_t(all.height) <= most;
             if (CairoPtr<cairo_surface_t> whole = wasBetter ? readDots(file, all, all.width, all.height) : nullptr) {
                 dots = std::move(whole);
-                width = all.width; // so that it is the same one wherever it is shown larger
+                width = all.width; // all sizes for which the original is used share one id
                 height = all.height;
             } else {
                 file = std::move(smaller);
@@ -152,7 +157,7 @@ private:
         }
         attach(dots.get(), header.isPhoto ? CAIRO_MIME_TYPE_JPEG : CAIRO_MIME_TYPE_PNG, std::move(file));
 
-        // By this name a PDF knows it again, and keeps it once for all pages.
+        // By this id, cairo recognises the image, and stores it only once for all pages of a PDF.
         std::string id = QVXCore::toUtf8(path);
         for (const int number : {area.left, area.top, area.width, area.height, width, height})
             id += ':' + std::to_string(number);

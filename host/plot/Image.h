@@ -1,4 +1,4 @@
-// Shows image files: PNG and JPEG.
+// Reads PNG and JPEG files, and draws them on pages.
 #pragma once
 
 #include "host/plot/Cairo.h"
@@ -16,36 +16,38 @@ struct Picture {
 };
 Picture readPicture(const std::filesystem::path& path);
 
-void forgetImages(); // drops those that are kept for the next sheets
+void forgetImages(); // clears the cache of images, which is for the next sheets
 
-// Until the images are forgotten, a page is left unfinished as soon as nobody wants it any more.
+// Pages are left unfinished as soon as isUnwanted returns true. This applies until forgetImages() is called.
 void stopDrawing(std::function<bool()> isUnwanted);
 
-// An image file as a page shows it: no more dots than the page takes, and of a large one only what lies on the page.
+// An image as a page shows it: scaled down to the resolution of the page, and cropped to the page if it is very large.
 struct ShownImage {
-    cairo_surface_t* dots = nullptr; // until the next one is loaded; null when the file cannot be read
-    PlaneMatrix place;               // from a square of size 1 to that of the whole image
+    cairo_surface_t* dots = nullptr; // valid until the next image is loaded; null if the file cannot be read
+    PlaneMatrix place;               // where the dots are in the unit square of the whole image
 };
 
 class Images {
 public:
     explicit Images(const DisplayList& page) : page_(page) {}
 
-    bool areUnwanted() const; // since nobody waits for the page any more
+    bool areUnwanted() const; // true when the page need not be finished, see stopDrawing
 
-    // The user is told of an image that cannot be read. The unique id of the dots tells them from others, and with them
-    // goes their file, a PNG or JPEG.
+    // Warns if an image cannot be read. The returned dots have a unique id and their PNG or JPEG file attached.
     ShownImage load(const DisplayList::Image& image, int clip);
 
-    // Fills the square from (0, 0) to (1, 1), which the image's matrix takes to the page.
+    // Draws the image into the unit square. The caller must have applied the image's matrix.
     void draw(cairo_t* cairo, const DisplayList::Image& image, int clip, double opacity);
 
 private:
     const DisplayList& page_;
-    uint64_t toRead_ = 10'000'000'000; // dots of files: ten of the largest. Each size takes them anew
+
+    // How many dots of image files may still be read for the page: enough for ten of the largest images. An image that
+    // is shown in several sizes counts for each of them.
+    uint64_t toRead_ = 10'000'000'000;
 };
 
-// More about an image than its dots, by MIME types.
+// Attaches data to a cairo image, and returns it, by MIME type.
 void attach(cairo_surface_t* image, const char* type, std::string bytes);
 std::string_view attached(cairo_surface_t* image, const char* type);
 

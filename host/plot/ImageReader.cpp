@@ -11,16 +11,18 @@
 namespace host {
 namespace {
 
-constexpr uint64_t mostRead = 1'000'000'000; // dots of a file: an A0 sheet with 800 on an inch
-constexpr int mostScans = 100;               // of a JPEG; no camera makes so many
-constexpr float darkerShare = 0.25F;         // from which on a dot of two colours takes the darker one
+constexpr uint64_t mostRead = 1'000'000'000; // dots of a file: an A0 sheet at 800 dpi
+constexpr int mostScans = 100;               // of a progressive JPEG; no camera makes so many
+
+// When an image with two colours is scaled down, a dot gets the darker one if that covers at least this share of it.
+constexpr float darkerShare = 0.25F;
 
 bool isSane(uint64_t width, uint64_t height, uint64_t most)
 {
     return width > 0 && height > 0 && width * height <= most;
 }
 
-// Takes the rows of an image, one after another, each dot a number as cairo has them.
+// Scales an image down while it is read. Takes its rows one after another, with dots in cairo's format.
 class Shrinker {
 public:
     Shrinker(const DotArea& area, cairo_surface_t* to, bool hasTwoColors)
@@ -71,10 +73,11 @@ public:
     }
 
 private:
-    // How much of the dot that it comes to lie on a smaller one fills, and how much of the next one.
+    // How a dot (or row) of the file contributes to the smaller image: which part of the dot `to` it fills, and which
+    // part of the dot after that.
     struct Share {
         int to;
-        bool isLast; // nothing more comes to the first of them
+        bool isLast; // nothing more is added to the dot `to`
         float here, next;
     };
     static Share shareOf(int from, int64_t count, int64_t newCount)
@@ -94,7 +97,7 @@ private:
         if (other != end) colors_[1] = *other;
         if (brightness(colors_[0]) > brightness(colors_[1])) std::swap(colors_[0], colors_[1]);
     }
-    // On white paper.
+    // As seen on white paper, from 0 to 765.
     static int brightness(uint32_t dot)
     {
         return int((dot >> 16 & 0xFF) + (dot >> 8 & 0xFF) + (dot & 0xFF)) + 3 * (255 - int(dot >> 24));
@@ -118,13 +121,13 @@ private:
     const int stride_, width_, height_;
     const bool hasTwoColors_;
     std::vector<Share> columns_;
-    std::vector<float> line_, sums_; // four for each dot, and for one beside the last
+    std::vector<float> line_, sums_; // four values for each dot, and for one after the last
     int y_ = 0;
     uint32_t colors_[2]{}; // the darker one first
     bool knowsColors_ = false;
 };
 
-// False behind the end of the file.
+// Copies the next bytes of the file. Returns false if there are too few left.
 bool take(std::string_view& file, unsigned char* to, size_t count)
 {
     if (count > file.size()) return false;
@@ -142,12 +145,12 @@ uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255
     return alpha << 24 | thinned(red) << 16 | thinned(green) << 8 | thinned(blue);
 }
 
-// The memory of a decoder, which stands outside it: libraries report errors by a jump, which must not pass anything
-// with a destructor.
+// The buffers of a decoder. They are not local to the decoding functions, because the libraries report errors by
+// longjmp, which must not skip a destructor.
 struct Rows {
     ImageHeader header;
     bool hasAlpha = false;
-    bool isWhole = false; // its rows don't follow each other
+    bool isWhole = false; // interlaced: all rows must be decoded together
     std::vector<unsigned char> bytes;
     std::vector<uint32_t> dots;
     Shrinker* shrinker = nullptr; // null: only the header is read
@@ -159,7 +162,7 @@ struct Rows {
     }
 };
 
-// In a directory of the Exif data, entries of 12 bytes.
+// Finds the orientation in the directory of the Exif data, which has entries of 12 bytes. Returns 1 if there is none.
 int orientationOf(std::string_view exif)
 {
     constexpr std::string_view start("Exif\0\0", 6);
@@ -264,7 +267,7 @@ bool read(const std::string& file, Rows& rows)
     return file.starts_with("\xFF\xD8") && readJpeg(file, rows);
 }
 
-// Where rows don't follow each other, cairo puts them together.
+// For interlaced files, whose rows are not stored one after another: cairo decodes the whole image first.
 bool readWholePng(std::string_view file, Shrinker& shrinker)
 {
     const auto read = [](void* from, unsigned char* to, unsigned count) {

@@ -1,5 +1,5 @@
-// Reads PNG and JPEG files row by row into as many dots as are wanted, so that the scan of a large sheet takes no more
-// memory than what is shown of it.
+// Reads PNG and JPEG files, and scales them down row by row. So the scan of a large sheet takes no more memory than the
+// dots that are shown of it.
 #pragma once
 
 #include "host/plot/Cairo.h"
@@ -13,7 +13,7 @@ struct ImageHeader {
     int width = 0, height = 0; // in dots; 0 when the file is no image, or too large
     int bitsPerPixel = 0;
     bool isPhoto = false; // a JPEG
-    int orientation = 1;  // how the camera was held, by the numbers of Exif
+    int orientation = 1;  // how the camera was held: the Exif number, from 1 to 8
 };
 ImageHeader readHeader(const std::string& file);
 
@@ -23,10 +23,11 @@ struct DotArea { // from the upper left corner
     bool operator==(const DotArea&) const = default;
 };
 
-constexpr uint64_t mostDots = 150'000'000; // in memory: an A0 sheet with 300 on an inch
+constexpr uint64_t mostDots = 150'000'000; // in memory: an A0 sheet at 300 dpi
 
-// Each dot becomes the average of what it covers. With one bit a dot it has one of the two colours of the file, rather
-// the darker one, or thin lines would break. Null when the file is damaged, or too large and interlaced.
+// Reads an area of the file and scales it to this width and height. Each dot gets the average colour of what it covers.
+// If the file has one bit per dot, it gets one of the two colours, preferably the darker one, so that thin lines stay
+// whole. Returns null if the file is damaged, or interlaced and too large.
 CairoPtr<cairo_surface_t> readDots(const std::string& file, const DotArea& area, int width, int height);
 
 }

@@ -44,7 +44,7 @@ bool encodeJpeg(cairo_surface_t* image, unsigned char* row, int quality, std::FI
     return true;
 }
 
-// A dot as cairo has it becomes the index of its colour. False when there are more than two.
+// Finds the two colours of an image, and for each dot the index of its colour. Returns false if there are more colours.
 bool findColors(cairo_surface_t* image, uint32_t (&colors)[2], std::vector<unsigned char>& indices)
 {
     const auto width = size_t(cairo_image_surface_get_width(image));

@@ -1,4 +1,4 @@
-// Makes files of images. They are empty when that cannot be done.
+// Encodes images as PNG and JPEG files. The result is empty if that fails.
 #pragma once
 
 #include "host/plot/Cairo.h"
@@ -8,7 +8,7 @@
 namespace host {
 
 std::string pngFile(cairo_surface_t* image);
-std::string twoColorPng(cairo_surface_t* image);                // one bit a dot; empty when it has more colours
-std::string jpegFile(cairo_surface_t* image, int quality = 75); // where it is transparent, black shows
+std::string twoColorPng(cairo_surface_t* image);                // one bit per dot; empty if there are more colours
+std::string jpegFile(cairo_surface_t* image, int quality = 75); // transparent areas become black
 
 }

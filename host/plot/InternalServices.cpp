@@ -42,7 +42,7 @@ bool InternalServices::promptPlotFileName(ZqString& name)
     if (is_directory(file, none)) file /= offered.filename();
     name = QVXCore::toUtf16(file.native());
     const ZqString ending = QVXCore::toUtf16(offered.extension().native());
-    if (zqMayHoldPlots(name) && !zqIsPlotFile(name, ending)) name += ending; // "plan 12.05" has none
+    if (zqMayHoldPlots(name) && !zqIsPlotFile(name, ending)) name += ending; // also to "plan 12.05"
     return true;
 }
 

@@ -1,4 +1,5 @@
-// How libjpeg reports errors: by a jump, so nothing with a destructor may live in a function that uses it.
+// The error handler for libjpeg. It reports errors by longjmp, so a function that uses it must have no local variables
+// with destructors.
 #pragma once
 
 #include <cstdio>
@@ -18,7 +19,7 @@ struct JpegErrors : jpeg_error_mgr {
     {
         jpeg_std_error(this);
         output_message = [](j_common_ptr) {};
-        emit_message = [](j_common_ptr read, int) { // only the warning of missing dots matters
+        emit_message = [](j_common_ptr read, int) { // missing dots are an error; other warnings are ignored
             if (read->err->msg_code == JWRN_HIT_MARKER) read->err->error_exit(read);
         };
         error_exit = [](j_common_ptr failed) { std::longjmp(static_cast<JpegErrors*>(failed->err)->back, 1); };

@@ -5,14 +5,14 @@
 namespace host {
 namespace {
 
-constexpr int cells = 256;   // the page is divided into so many, each way
-constexpr int smallBox = 16; // cells; there it makes no difference where in it a line runs
+constexpr int cells = 256;   // the page is divided into 256 x 256 cells
+constexpr int smallBox = 16; // cells; a line with a smaller bounding box counts as touching all of it
 
 DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& item)
 {
     if (item.kind == DisplayList::text) {
         const DisplayList::Text& text = page.texts[item.first];
-        return boxOf(text.matrix, {0, -0.5, 1.5 * double(text.text.size()), 1.5}); // about what its letters take
+        return boxOf(text.matrix, {0, -0.5, 1.5 * double(text.text.size()), 1.5}); // an estimate
     }
     if (item.kind == DisplayList::image) return boxOf(page.images[item.first].matrix, {0, 0, 1, 1});
     DisplayList::Rectangle box = nowhere;
@@ -23,7 +23,7 @@ DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& i
     return box;
 }
 
-// The parts of the page that an item may touch, row by row.
+// Finds the cells of the page that an item may touch, row by row.
 class Touched {
 public:
     struct Row {
@@ -60,7 +60,7 @@ private:
             rows_.push_back({i, left, right});
     }
 
-    // A slanted one leaves most of the box around it free.
+    // Adds only the cells along the line, because a slanted line leaves most of its bounding box free.
     void addLine(ZqGePoint2d low, ZqGePoint2d high, double beside)
     {
         if (high.y < low.y) std::swap(low, high);
@@ -86,10 +86,10 @@ private:
 
 ZqArray<DisplayList::Item> gatheredByLayer(const DisplayList& page)
 {
-    ZqArray<int> drawn(cells * cells); // the last group in each part of the page
+    ZqArray<int> drawn(cells * cells); // the last group that has drawn in each cell
     Touched touched(page);
 
-    // An item joins the last group of its layer, unless a later group has drawn where it lies.
+    // An item joins the last group of its layer, unless a later group has already drawn in one of its cells.
     ZqArray<int> lastOfLayer(page.layers.size(), -1);
     ZqArray<int> groupOf;
     ZqArray<size_t> starts{0}; // where each group begins among the gathered items

@@ -1,12 +1,11 @@
-// Puts what lies on one layer together, so that a PDF with layers needs few objects.
+// Groups the items of a page by layer, so that a PDF with layers needs few objects.
 #pragma once
 
 #include "host/plot/DisplayList.h"
 
 namespace host {
 
-// The items in another order that looks the same: whatever covers something else still does. Only where thin lines
-// cross, another one may be on top.
+// Returns the items in an order that looks the same: an item that covers another one still does.
 ZqArray<DisplayList::Item> gatheredByLayer(const DisplayList& page);
 
 }

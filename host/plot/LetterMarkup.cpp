@@ -12,9 +12,9 @@
 namespace host {
 namespace {
 
-constexpr double letterSize = 16; // before a text is brought to its own
+constexpr double letterSize = 16; // the font size in the markup, before the text is transformed to its real size
 
-// In units of UTF-16, as XPS counts: characters of four bytes have two.
+// Counts in units of UTF-16, as XPS does: characters with four bytes in UTF-8 have two units.
 int lengthOf(std::string_view utf8)
 {
     return int(std::ranges::count_if(utf8, [](char c) { return uint8_t(c) < 0x80 || uint8_t(c) >= 0xC0; }) +
@@ -33,14 +33,14 @@ std::string_view lettersOf(const LaidLine& laid, const PangoGlyphItem& run)
 
 bool isLeftward(const PangoGlyphItem& run) { return run.item->analysis.level % 2 == 1; }
 
-// There may be no font at all, or one whose file cannot be read.
+// Returns false if there is no font at all, or if its file cannot be read.
 bool hasFont(const PangoGlyphItem& run)
 {
     PangoFont* const font = run.item->analysis.font;
     return font && !cairo_scaled_font_status(pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(font)));
 }
 
-// Most viewers show nothing of fonts that hold small images.
+// Whether the letters of the font are small images. Most viewers show nothing for such fonts.
 bool isColored(const PangoGlyphItem& run)
 {
     return hb_ot_color_has_png(hb_font_get_face(pango_font_get_hb_font(run.item->analysis.font)));
@@ -76,7 +76,7 @@ void LetterMarkup::add(const DisplayList::Text& shown, const DisplayList::Pen& p
             addPictures(shown, pen.opacity, laid, item, start);
             continue;
         }
-        // Where a font has no slanted or bold letters, its others are slanted or thickened.
+        // If a font has no italic or bold letters, its regular ones are slanted or thickened.
         PangoFont* const font = item.item->analysis.font;
         cairo_scaled_font_t* const drawn = pango_cairo_font_get_scaled_font(PANGO_CAIRO_FONT(font));
         cairo_matrix_t shape;
@@ -128,7 +128,8 @@ int LetterMarkup::pictureOf(hb_font_t* font, hb_codepoint_t glyph)
     return found->second;
 }
 
-// Glyphs get their numbers when all are known that the page shows.
+// Adds the letters of a text to the embedded fonts. This must be done for all texts of the page first, because glyphs
+// are numbered only when all of them are known.
 void LetterMarkup::embed(const DisplayList::Text& shown)
 {
     const LaidLine laid = layText(shown.text, shown.font);
@@ -146,7 +147,7 @@ void LetterMarkup::embed(const DisplayList::Text& shown)
     }
 }
 
-// The letters as they are read, so that they can be searched, and which glyphs of the font show them.
+// Writes the text itself, so that viewers can search it, and the glyphs that show it.
 void LetterMarkup::putLetters(const LaidLine& laid, const PangoGlyphItem& run, bool thickened)
 {
     hb_font_t* const font = pango_font_get_hb_font(run.item->analysis.font);
@@ -170,7 +171,7 @@ void LetterMarkup::putLetters(const LaidLine& laid, const PangoGlyphItem& run, b
             to_.put(int(embedded.numberOf(glyph)));
             const auto& [width, offset, down] = info.geometry;
             const int advance = hb_font_get_glyph_h_advance(font, glyph);
-            // From right to left, a letter ends where the one before it begins.
+            // In text from right to left, a letter ends where the one before it begins.
             const int ahead = leftward ? width - advance - offset : offset;
             const auto percent = [&laid](int length) { return length / laid.size * 100; };
             const bool isMoved = ahead != 0 || down != 0;

@@ -1,4 +1,4 @@
-// The letters of a page as XPS has them: which glyphs of an embedded font show them, and the text itself.
+// Writes the texts of a page as XPS markup: the text itself, and the glyphs of an embedded font that show it.
 #pragma once
 
 #include "host/plot/EmbeddedFonts.h"
@@ -12,7 +12,7 @@ namespace host {
 
 class LetterMarkup {
 public:
-    // Goes to that markup, and coloured letters to the images, too. All of them must stay.
+    // Writes to the markup, and adds coloured letters to the images. Both must outlive this object.
     LetterMarkup(Markup& to, const DisplayList& page, PageImages& images);
 
     void add(const DisplayList::Text& shown, const DisplayList::Pen& pen);
@@ -28,7 +28,7 @@ private:
 
     Markup& to_;
     PageImages& images_;
-    std::map<std::pair<hb_face_t*, hb_codepoint_t>, int> pictures_; // of coloured letters, among the images
+    std::map<std::pair<hb_face_t*, hb_codepoint_t>, int> pictures_; // the indices of coloured letters in the images
 };
 
 }

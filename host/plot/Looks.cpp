@@ -7,8 +7,8 @@
 namespace host {
 namespace {
 
-constexpr double thinnest = 0.05;     // millimetres, of lines
-constexpr double finestPattern = 0.1; // millimetres; what is finer looks continuous, and takes viewers long
+constexpr double thinnest = 0.05;     // line width in millimetres
+constexpr double finestPattern = 0.1; // millimetres; finer patterns look continuous, and viewers are slow with them
 
 uint32_t rgb(const ZqCmColor& color)
 {
@@ -22,7 +22,7 @@ uint32_t rgb(const ZqCmColor& color)
     }
 }
 
-// Dashes and gaps by turns, beginning with a dash.
+// Converts a pattern to the lengths of a dash, a gap, a dash and so on.
 ZqArray<double> byTurns(const ZqArray<double>& pattern)
 {
     ZqArray<double> turns;
@@ -92,7 +92,7 @@ Layer& Looks::layer(ZqDbObjectId id)
         .isHidden = !from.isShown(),
         .isFrozen = from.isFrozen};
 
-    // Linked drawings may have layers of the same names.
+    // The layers of linked drawings get a prefix, because they may have the same names.
     ZqString name = record ? record->name : u"0";
     if (database && drawing_ && database != drawing_) {
         if (linkNames_.empty()) linkNames_ = linkNames(*drawing_);

@@ -1,4 +1,5 @@
-// Finds out what entities are drawn with: by their own values, by their layers, or by the blocks around them.
+// Determines how entities look: by their own values, by those of their layer, or by those of the insert whose block
+// they are in.
 #pragma once
 
 #include "host/api/Entities.h"
@@ -10,17 +11,17 @@
 namespace host {
 
 struct Layer {
-    int number; // on the page
+    int number; // its index in the layers of the page
     uint32_t color;
     float opacity;
     int weight;
     ZqDbObjectId linetype;
-    bool isZero;   // in a block, the layer of its reference takes its place
-    bool isHidden; // as far as entities lie on it themselves
-    bool isFrozen; // blocks on it are hidden with all that is in them
+    bool isZero;   // layer 0: entities in a block use the layer of the insert instead
+    bool isHidden; // hides the entities on it, but not the parts of an insert that are on other layers
+    bool isFrozen; // hides inserts on it with all their parts
 };
 
-// The looks that an entity is drawn with, and that the entities of a block take over from their reference.
+// How an entity looks. The entities of a block may inherit it from the insert.
 struct Look {
     const Layer* layer = nullptr;
     ZqDbObjectId linetype;
@@ -34,7 +35,8 @@ public:
 
     Look of(const ZqDbEntity& entity, const Look& outer);
 
-    // How long a unit of a drawing is on the page, whatever its own blocks do: its linetypes are measured so.
+    // The length of a drawing unit on the page, by which linetypes are scaled. The scale of blocks inside the drawing
+    // doesn't change it.
     double& unitOf(const ZqDbDatabase* drawing) { return units_[drawing]; }
 
     Layer& layer(ZqDbObjectId id);

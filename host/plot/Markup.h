@@ -1,4 +1,4 @@
-// XPS markup: a text that grows at its end, and what lines, letters and images have in common.
+// Builds XPS markup by appending to a text. Has the functions that lines, letters and images share.
 #pragma once
 
 #include "host/plot/PageImages.h"
@@ -26,12 +26,13 @@ public:
         put(second, more...);
     }
 
-    void putSteps(long number, int steps); // so many of them are one: a power of ten
+    void putSteps(long number, int steps); // writes number / steps as a decimal; steps is a power of ten
     void putEscaped(std::string_view utf8);
 
     void putColor(std::string_view before, const DisplayList::Pen& pen);
 
-    // Brings what is drawn with y down to its place. The matrix takes so many of its units as one.
+    // Writes the matrix as an attribute, for contents whose y axis points down. The unit square of the matrix
+    // corresponds to this width and height in the contents.
     void putTransform(const PlaneMatrix& m, double width, double height, double slant = 0);
 
     void putImage(int index, const ImageFile& file, PlaneMatrix m, double opacity);

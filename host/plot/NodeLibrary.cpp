@@ -48,7 +48,7 @@ QVXObject* NodeLibrary::Sheet::parent(const Place& place)
     return nullptr;
 }
 
-// Appends all that they say. Of sets that say the same there is one.
+// Returns the property sets of a node, without duplicates, and appends their contents to the text.
 ZqArray<const ZqQXRPropertySet*> NodeLibrary::Sheet::setsOf(int node, ZqString& text) const
 {
     ZqArray<const ZqQXRPropertySet*> sets;
@@ -115,7 +115,7 @@ void NodeLibrary::add(QVXPackageWriter& writer, QVXSection& section, QVXResource
     for (const int node : nodes)
         if (QVXObject* const object = sheet.object(node)) content.addInstance(instances->objectID(), object, node);
 
-    // Nobody asks for the instances again, so only their document stays, and that on disk.
+    // The instances are not needed any more. To save memory, only their document is kept, in the spool.
     const std::unique_ptr<QVXInputStream> document(instances->getInputStream());
     std::string text(document->available(), ' ');
     document->read(text.data(), text.size());

@@ -1,5 +1,5 @@
-// The nodes of a package's sheets as its content library: an object for each node, with the properties of what the node
-// stands for, and an instance on each sheet that shows it.
+// Writes the metadata nodes of sheets to the content library of their package. Each node becomes an object with its
+// properties, and gets an instance on each sheet that shows it.
 #pragma once
 
 #include "host/metadata/ReactorMgr.h"
@@ -21,16 +21,16 @@ class Spool;
 
 class NodeLibrary {
 public:
-    // The graphics are those of the page, and found is what was collected while it was drawn. The spool takes the
-    // instances.
+    // Adds the nodes of a page. The graphics are the resource with the drawn page. `found` is the metadata that was
+    // collected while it was drawn. The instances are kept in the spool.
     void add(QVXToolkit::QVXPackageWriter& writer, QVXToolkit::QVXSection& section, QVXToolkit::QVXResource& graphics,
         const DisplayList& page, const EntityInfo& found, Spool& spool);
 
 private:
     class Sheet;
 
-    QVXCore::TextMap<QVXToolkit::QVXObject*> objects_; // by all that they say, and of what
-    QVXToolkit::QVXEntity* entity_ = nullptr;          // the one of all objects; it says nothing itself
+    QVXCore::TextMap<QVXToolkit::QVXObject*> objects_; // by drawing, place, name and properties
+    QVXToolkit::QVXEntity* entity_ = nullptr;          // shared by all objects; has no properties of its own
 };
 
 }

@@ -1,4 +1,4 @@
-// Makes a file of finished pages.
+// Writes finished pages to a file.
 #pragma once
 
 #include "host/plot/DisplayList.h"
@@ -9,14 +9,14 @@
 
 namespace host {
 
-// The file appears, or replaces the old one, when finish succeeds; else nothing has changed. Each operation answers
-// false when it failed, and so does each one after it.
+// The file is created or replaced only when finish() succeeds. After a function has failed and returned false, all
+// further calls return false, too.
 class PageSink {
 public:
     virtual ~PageSink() = default;
 
-    std::function<bool()> isUnwanted; // asked on the way; true makes what runs fail
-    bool goesOn = false;              // set before the first page when others follow
+    std::function<bool()> isUnwanted; // polled while writing; true makes the current call fail
+    bool goesOn = false;              // whether more pages follow; must be set before the first page
 
     virtual bool addPage(const DisplayList& page) = 0;
     virtual bool finish() = 0;
@@ -25,7 +25,7 @@ protected:
     bool stops() const { return isUnwanted && isUnwanted(); }
 };
 
-// Null when there can be no such file.
+// These return null if the file cannot be created.
 std::unique_ptr<PageSink> newPdfSink(const std::string& path);
 std::unique_ptr<PageSink> newPostScriptSink(const std::string& path);
 

@@ -13,13 +13,13 @@
 namespace host {
 namespace {
 
-constexpr size_t pointsOfAText = 16;     // besides its letters; an image takes as many
-constexpr size_t mostSeen = 500'000'000; // points that lie on the page or beside it
-constexpr int askedAgainAfter = 100;     // entities
+constexpr size_t pointsOfAText = 16;     // a text counts as many points, besides its letters, and so does an image
+constexpr size_t mostSeen = 500'000'000; // points that are drawn, on the page or outside
+constexpr int askedAgainAfter = 100;     // entities, before it is checked again whether the user has cancelled
 constexpr size_t deepestNesting = 100;   // of blocks
 constexpr double thinnestWall = 0.01;    // millimetres on paper
-constexpr double largestLetter = 5'000;  // larger ones are too much for the libraries that draw them
-constexpr double largestImage = 100'000; // and larger ones of these for viewers
+constexpr double largestLetter = 5'000;  // millimetres; larger letters are too much for the libraries that draw them
+constexpr double largestImage = 100'000; // millimetres; larger images are too much for viewers
 
 using Rectangle = DisplayList::Rectangle;
 
@@ -101,7 +101,7 @@ bool Painter::draw(const ZqGiDrawable* drawable)
     return isStopped();
 }
 
-// Tells the metadata of an entity that draws itself, with the block references around it.
+// Lets an entity draw itself, and notifies the metadata reactors of it.
 void Painter::drawNoted(const ZqDbEntity& entity)
 {
     const int outerNode = node_;
@@ -119,7 +119,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
         info.findNode(entity.objectId(), path_, node_);
     }
     path_.push_back(entity.objectId());
-    std::optional<QVXCore::ValueOverride<double>> unit; // of a linked drawing, which may be another one
+    std::optional<QVXCore::ValueOverride<double>> unit; // for a linked drawing, which may have another unit
     if (const auto insert = zqrxCast<ZqDbBlockReference>(&entity)) {
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(insert->blockTableRecord);
         if (block && block->externalDatabase)
@@ -133,7 +133,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
     const size_t outerBottom = std::exchange(bottom_, matrices_.size());
     try {
         entity.worldDraw(&world_);
-    } catch (...) { // one of another module that cannot draw itself
+    } catch (...) { // an entity of another module that failed to draw itself
         warnOf(Lack::entity, entity.isA()->name + u' ' + entity.objectId().handle());
     }
     matrices_.resize(std::exchange(bottom_, outerBottom));
@@ -218,7 +218,7 @@ bool Painter::polyline(int count, const ZqGePoint3d* points) { return add(Displa
 
 bool Painter::polygon(int count, const ZqGePoint3d* points)
 {
-    const QVXCore::ValueOverride hasHoles(look_.pen.angular, true); // whichever way they run
+    const QVXCore::ValueOverride hasHoles(look_.pen.angular, true); // the even-odd rule leaves holes free
     return add(DisplayList::fill, count, points);
 }
 
@@ -240,7 +240,7 @@ bool Painter::pline(const ZqDbPolyline& line)
             corners | std::views::transform(&WideCorner::at));
         return isStopped();
     }
-    if (isWall()) { // a body, drawn by its edges
+    if (isWall()) { // a body, of which the edges are drawn
         for (const ZqArray<ZqGePoint2d>& edge : edgesOf(corners, line.closed))
             trace(DisplayList::closedStroke, edge);
         return isStopped();
@@ -272,7 +272,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
         return isStopped();
     if (!contains(strokes_.seen, around)) {
         Rectangle letters = measureText(text, style.fileName);
-        for (const double y : {0, 1}) // also where there is no font to measure
+        for (const double y : {0, 1}) // in case that there is no font to measure
             letters.reach(0, y);
         if (!isSeen(matrix, letters)) return isStopped();
     }
@@ -294,7 +294,7 @@ bool Painter::image(const ZqDbImage& image)
         return isStopped();
     }
 
-    // Where an image is missing, a frame says which.
+    // Instead of an image that is missing or too large, draw a frame with its name.
     if (file && !file->isLoaded) warnOf(Lack::image, file->activeFileName);
     const ZqGePoint3d right = image.origin + image.u, top = right + image.v;
     const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
@@ -306,14 +306,15 @@ bool Painter::image(const ZqDbImage& image)
     return textStyled(image.origin + (image.u + image.v) * 0.1, normal, image.u, name, style);
 }
 
-// Seen from above there is none.
+// Whether the entity has walls that are visible on the page. When seen from above, they are not.
 bool Painter::isWall() const
 {
     const ZqGeVector3d seen = ZqGeVector3d(rise_).transformBy(matrices_.back());
     return std::hypot(seen.x, seen.y) > thinnestWall;
 }
 
-// A wall shows its upper edge, and a line at each end and corner, and where what is round turns away from the viewer.
+// Draws the upper edge of a wall, and lines between both edges: at its ends, at its corners, and where a round wall
+// turns away from the viewer.
 void Painter::addWall(DisplayList::Kind kind, int count, const ZqGePoint3d* points)
 {
     const ZqGeVector3d rise = std::exchange(rise_, {}), up = ZqGeVector3d(rise).transformBy(matrices_.back());

@@ -1,4 +1,4 @@
-// Draws entities on a page: brings all that they draw to its place, and cuts it to what is seen there.
+// Draws entities on a page. Transforms everything that they draw, and clips it to the visible part of the page.
 #pragma once
 
 #include "host/api/Metadata.h"
@@ -10,29 +10,29 @@
 
 namespace host {
 
-// From the drawing to what its viewer sees: the target in the middle, x to the right, y up.
+// Maps the drawing to what a viewport shows: the origin is the target of the view, x goes to the right and y up.
 ZqGeMatrix3d viewMatrix(const ZqDbViewport& view);
 
 class Painter final : public ZqGiGeometry {
 public:
-    // The matrix leads from the drawing to the page. Outside of the area nothing is seen. On the page, a chord may be
-    // off its curve by the deviation.
+    // The matrix maps the drawing to the page. Only the given area of the page is visible. The deviation is how far a
+    // chord may be off its curve on the page.
     Painter(DisplayList& page, const ZqDbDatabase* drawing, const ZqGeMatrix3d& matrix,
         const DisplayList::Rectangle& area, double deviation);
 
-    ZqQXRReactorMgr* metadata = nullptr; // hears of each entity
-    ZqPlPlotProgress* progress = nullptr;
+    ZqQXRReactorMgr* metadata = nullptr;  // notified of each entity; may be null
+    ZqPlPlotProgress* progress = nullptr; // may be null
 
-    // The user has cancelled, or the page is full. All drawing answers this.
+    // True when the user has cancelled, the page is full, or a reactor has failed. All drawing functions return this.
     bool isStopped() const { return isStopped_; }
-    bool isFull() const; // with more than any page needs
+    bool isFull() const; // there is more to draw than a page can hold
 
-    std::exception_ptr failure; // of somebody who heard of an entity; nothing more is drawn then
+    std::exception_ptr failure; // thrown by a metadata reactor
 
-    bool draw(const ZqGiDrawable* drawable) override; // a viewport with all that it shows
+    bool draw(const ZqGiDrawable* drawable) override; // for a viewport, also draws what it shows
 
     void pushModelTransform(const ZqGeMatrix3d& matrix) override { matrices_.push_back(matrices_.back() * matrix); }
-    void popModelTransform() override // only what the entity has pushed
+    void popModelTransform() override // ignored if the entity has pushed nothing
     {
         if (matrices_.size() > bottom_) matrices_.pop_back();
     }
@@ -65,7 +65,7 @@ private:
 
     double scale() const; // of the current matrix
     PlaneMatrix placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const;
-    bool isSeen(const PlaneMatrix& matrix, const DisplayList::Rectangle& area) const; // when it lies there
+    bool isSeen(const PlaneMatrix& matrix, const DisplayList::Rectangle& area) const; // the area is transformed first
     bool isHidden() const { return look_.layer && look_.layer->isHidden; }
 
     bool add(DisplayList::Kind kind, int count, const ZqGePoint3d* points);
@@ -83,14 +83,14 @@ private:
     int clip_ = -1;
 
     Look look_;         // of the entity that is being drawn
-    ZqGeVector3d rise_; // of the entity's walls
+    ZqGeVector3d rise_; // from the lower to the upper edge of the entity's walls
     int node_ = 0;
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;
 
     size_t letters_ = 0; // of all texts on the page
-    size_t seen_ = 0;    // points of all that was drawn, on the page or not
-    int drawn_ = 0;
+    size_t seen_ = 0;    // points that were drawn, on the page or outside
+    int drawn_ = 0;      // entities
     bool isStopped_ = false;
 };
 

@@ -11,8 +11,8 @@
 namespace host {
 namespace {
 
-// Cairo knows no layers, so a speck goes before what lies on each. It is written at the end of a line, in points, and
-// gives way to the layer's mark.
+// Cairo doesn't support layers. So enter() draws a tiny rectangle, the speck, before the items of each layer. In the
+// finished PDF, the speck is found by its text at the end of a line, and replaced by the mark of the layer.
 constexpr double speck[] = {0.5, 0.25, 0.125, 0.25};
 constexpr std::string_view written = " 0.5 0.25 0.125 0.25 re f\n";
 
@@ -31,7 +31,7 @@ private:
     QVXCore::SavedFile& to_;
 };
 
-// Puts the marks into the contents of a page.
+// Copies the contents of a page, and replaces each speck by the mark of its layer.
 class Marker : public Pipeline {
 public:
     Marker(const ZqArray<int>& layers, Pipeline* next) : Pipeline("layers", next), layers_(layers) {}
@@ -55,7 +55,7 @@ public:
     }
 
 private:
-    // A line within a text ends with a backslash, so none is taken for a speck.
+    // Passes the current line on. A line inside a text ends with a backslash, so it is never taken for a speck.
     void pass()
     {
         if ((' ' + line_).ends_with(written)) {
@@ -63,7 +63,7 @@ private:
             line_ += next_ > 0 ? "\nEMC\n/OC " : "\n/OC ";
             line_ += nameOf(layers_.at(next_++)) + " BDC\n";
         }
-        // The end of a clip also ends how colours blend, which cairo does not tell again.
+        // The end of a clip also resets how colours blend. Cairo doesn't set that again, so it is repeated here.
         if (line_.starts_with("/b") && line_.ends_with(" gs\n"))
             blending_ = line_;
         else if (line_ == "Q q\n")
@@ -145,9 +145,9 @@ try {
     FileEnd end(to);
     QPDFWriter writer(document);
     writer.setOutputPipeline(&end);
-    writer.setDecodeLevel(qpdf_dl_none); // packed data stays as it is
+    writer.setDecodeLevel(qpdf_dl_none); // copies compressed data as it is
     writer.write();
-    return !document.anyWarnings(); // unreadable parts would be missing
+    return !document.anyWarnings(); // with warnings, parts may be missing
 } catch (const std::exception&) {
     return false;
 }

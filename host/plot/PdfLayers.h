@@ -1,5 +1,5 @@
-// Lays what a PDF draws on layers, so that its readers can hide and show them, lets its colours blend to the end, and
-// gives its pages their exact sizes.
+// Finishes a PDF file from cairo. Adds layers that viewers can hide and show, restores blending where cairo loses it,
+// and gives the pages their exact sizes.
 #pragma once
 
 #include "host/plot/DisplayList.h"
@@ -13,19 +13,19 @@ namespace host {
 
 class PdfLayers {
 public:
-    // Before anything is drawn on a page, and before what it draws on one layer after the other.
+    // Call beginPage() before anything is drawn on a page, and enter() before items on another layer are drawn.
     void beginPage(const DisplayList& page) { pages_.push_back({page.width, page.height, page.multiply, {}}); }
     void enter(cairo_t* page, const ZqString& layer);
 
-    // Writes the finished PDF anew, with the layers. False when it cannot be read or written.
+    // Reads the PDF that cairo has written, and writes the finished one. Returns false if either fails.
     bool write(const std::string& pdf, QVXCore::SavedFile& to) const;
 
 private:
     std::map<ZqString, int> numbers_; // of the layers
     struct Page {
-        double width, height; // cairo may have made it larger
+        double width, height; // in millimetres; cairo may have rounded them up
         bool blends;
-        ZqArray<int> marks; // the layer of each
+        ZqArray<int> marks; // the number of the layer, for each call of enter()
     };
     ZqArray<Page> pages_;
 };

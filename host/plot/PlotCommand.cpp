@@ -27,7 +27,8 @@ ZqString configurationOf(ZqDbObjectId id)
     return layout ? layout->plotCfgName : ZqString();
 }
 
-// Into one file go all sheets, but nobody looks for a sheet of one plotter at another.
+// Whether the sheet's own configuration is for another plotter than the one in use: nobody would look for the sheet
+// there. Files can take all sheets.
 bool belongsElsewhere(const ZqPlPlotInfo& sheet)
 {
     const ZqString own = configurationOf(sheet.layout);
@@ -56,7 +57,7 @@ ZqString reason(ZqStatus status)
     }
 }
 
-// In the order of their tabs. Without any the current one is meant.
+// Returns the selected layouts in the order of their tabs, or the current layout if none is selected.
 ZqArray<ZqDbObjectId> selectedLayouts(const ZqDbDatabase& drawing)
 {
     std::vector<std::pair<int, ZqDbObjectId>> selected;
@@ -72,7 +73,8 @@ ZqArray<ZqDbObjectId> selectedLayouts(const ZqDbDatabase& drawing)
     return ids;
 }
 
-// A layout that was never set up becomes an A4 page, and one without a device a PDF. The drawing stays as it is.
+// Checks the settings of a sheet. A layout without a paper is plotted on A4, and one without a device as a PDF. The
+// drawing is not changed.
 ZqStatus prepare(ZqPlPlotInfo& sheet)
 {
     const auto layout = zqdbOpen<ZqDbLayout>(sheet.layout);
@@ -84,7 +86,7 @@ ZqStatus prepare(ZqPlPlotInfo& sheet)
     if (!sheet.deviceOverride && settings.plotCfgName.empty())
         sheet.deviceOverride = configs.config(configs.standardName(configs.pdfFiles));
     sheet.overrideSettings = &settings;
-    const ZqStatus status = ZqPlPlotInfoValidator().validate(sheet); // it keeps a copy
+    const ZqStatus status = ZqPlPlotInfoValidator().validate(sheet); // copies the settings
     sheet.overrideSettings = nullptr;
     return status;
 }
@@ -99,7 +101,7 @@ ZqStatus plotPage(ZqPlPlotEngine& engine, ZqPlPlotInfo& sheet, bool last)
     return status == zqOk ? end : status;
 }
 
-// The engine drops whatever is open when it goes.
+// After an error, the destructor of the engine closes everything that is still open.
 ZqStatus plotAll(ZqArray<ZqPlPlotInfo>& sheets, ZqText drawing, ZqText file)
 {
     std::unique_ptr<ZqPlPlotEngine> engine;
@@ -125,7 +127,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
     for (const ZqDbObjectId id : selectedLayouts(*drawing.database())) {
         ZqPlPlotInfo& sheet = sheets.emplace_back();
         sheet.layout = id;
-        if (sheets.size() > 1) sheet.deviceOverride = sheets.front().validatedConfig; // it is one file or job
+        if (sheets.size() > 1) sheet.deviceOverride = sheets.front().validatedConfig; // all go into one file or job
         if (belongsElsewhere(sheet))
             return refuse(nameOf(id) + u" belongs to " + configurationOf(id) + u", not to " +
                 sheet.deviceOverride->name + u" as " + nameOf(sheets.front().layout) + u" does; plot it by itself");
@@ -148,7 +150,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         if (!mayReplace(file)) return;
     }
     const ZqStatus status = plotAll(sheets, path.GetBasename(), file);
-    if (status == zqPlotFileError && !interrupted()) return commands().fail(); // it has told why
+    if (status == zqPlotFileError && !interrupted()) return commands().fail(); // the reason was already reported
     if (status != zqOk)
         refuse(interrupted() ? u"Cancelled" : (file.empty() ? config.deviceName : file) + reason(status));
     else

@@ -35,7 +35,7 @@ std::unique_ptr<PageSink> newSink(const ZqPlPlotConfig& config, const std::strin
     return newPdfSink(path);
 }
 
-// A plot for a device goes to a file first, so that the device gets whole jobs only, and each copy alike.
+// A plot for a device is first written to a file, so that the device gets only complete jobs, and equal copies.
 struct Device {
     std::unique_ptr<SV_Plotter_IO> channel;
     std::unique_ptr<TemporaryFile> file;
@@ -76,12 +76,13 @@ std::unique_ptr<Device> newDevice(const ZqPlPlotInfo& info, ZqText document, int
 
 struct Document {
     std::shared_ptr<const ZqPlPlotConfig> config;
-    std::unique_ptr<Device> device; // null: it becomes a file
+    std::unique_ptr<Device> device; // null when plotting to a file
     std::unique_ptr<PageSink> sink; // null in a preview
     int pages = 0;
 };
 
-// A plot info and its drawing may be gone when the next stage begins, so what is kept of them is shared or copied.
+// The caller may delete the plot info and the drawing before the next stage begins. So everything that is needed from
+// them is shared or copied.
 struct Page {
     ZqDbObjectId layout;
     std::shared_ptr<const ZqDbPlotSettings> settings;
@@ -144,7 +145,7 @@ ZqStatus Engine::endPlot()
     forgetImages();
     configurations().current.reset();
     const auto plot = std::move(plot_);
-    // An engine that goes ends its plot, too, and nothing may be thrown then.
+    // The destructor calls this, too, so exceptions from reactors must not get out.
     documents().plotReactors.notify<ZqApPlotReactor>([&plot](auto& reactor) {
         commands().guard(u"A reactor to the end of a plot", [&] { reactor.plotEnded(*plot); });
     });
@@ -165,7 +166,8 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
         const std::string path = document.device ? document.device->file->path : std::string(zqNativePath(file));
         document.sink = newSink(*document.config, path, info.publishing);
         if (!document.sink) return zqPlotFileError;
-        // Cancelling stops the file only before its first page is whole. Later it is finished with the pages it has.
+        // If the user cancels before the first page is complete, no file is written. After that, the file is finished
+        // with the pages that it has.
         document.sink->isUnwanted = [this] {
             return document_ && document_->pages == 0 && progress_ && progress_->isPlotCancelled();
         };
@@ -237,7 +239,8 @@ ZqStatus Engine::endPage(int* pageStatus)
     return zqOk;
 }
 
-// Answers what the user wants next, as a page status, and -1 when there is nothing to show.
+// Shows a page and asks the user what to do next. Returns the answer as a page status, or -1 if the page cannot be
+// shown.
 int Engine::preview(const DisplayList& page)
 {
     previewed_.emplace(u"pdf");

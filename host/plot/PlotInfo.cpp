@@ -8,7 +8,7 @@ namespace {
 
 constexpr double longestPaper = 100'000; // millimetres
 
-// Why a device cannot be given a paper.
+// The reasons why a device cannot use a paper.
 constexpr unsigned noSuchPaper = 0x1, noValidSize = 0x10;
 
 std::shared_ptr<ZqDbPlotSettings> settingsOf(const ZqPlPlotInfo& info)
@@ -33,7 +33,7 @@ unsigned problems(const ZqDbPlotSettings& settings, const ZqPlPlotConfig& device
     const host::PaperSize paper = host::paperSize(settings);
     const auto isValid = [](double length) { return length > 0 && length <= longestPaper; };
     if (!isValid(paper.width) || !isValid(paper.height)) return noValidSize;
-    const bool takesAny = device.modelName != zqPlModel::postScript; // only that has paper
+    const bool takesAny = device.modelName != zqPlModel::postScript; // only PostScript needs paper that exists
     return takesAny || host::findPaper(settings.canonicalMediaName) ? 0 : noSuchPaper;
 }
 

@@ -51,7 +51,7 @@ ZqStatus PlotLog::setLogFilePath(ZqText path)
     const auto isLog = [](const ZqString& name) { return zqLower(name).ends_with(u".log"); };
     std::error_code none;
     const bool isSafe = isLog(ZqString(path)) && isLog(zqFollowLinks(path)) &&
-        !is_other(zqNativePath(path), none); // nobody may read that pipe
+        !is_other(zqNativePath(path), none); // writing to a pipe that nobody reads would block
     path_ = isSafe ? ZqString(path) : usualPath();
     return isSafe ? zqOk : zqNotWritable;
 }
@@ -71,8 +71,8 @@ ZqStatus PlotLog::write(ZqText line)
         return zqOk;
     }
     static const std::string process = std::to_string(getpid()) + ' ';
-    file_.clear();                                                 // there may be room again
-    file_ << process + QVXCore::toUtf8(line) + '\n' << std::flush; // at once, for others may write too
+    file_.clear();                                                 // after an error, there may be space again
+    file_ << process + QVXCore::toUtf8(line) + '\n' << std::flush; // at once, because other processes may write, too
     return file_ ? zqOk : zqNotWritable;
 }
 
@@ -153,7 +153,7 @@ std::shared_ptr<void> PlotLog::setAside()
     const auto before = std::make_shared<PlotLog>(std::exchange(*this, PlotLog()));
     return {this, [before](PlotLog* log) {
                 for (const ZqString& line : log->waiting_)
-                    before->write(line); // there was no other job
+                    before->write(line); // lines for a job that never started
                 *log = std::move(*before);
             }};
 }

@@ -1,5 +1,5 @@
-// The log of plot jobs: a text file for people, to which each job is added. Several processes may write at once, so
-// each line begins with the number of its own.
+// The log of plot jobs: a readable text file to which each job is appended. Several processes may write at the same
+// time, so each line begins with the process id.
 #pragma once
 
 #include "host/api/PlotServices.h"
@@ -13,9 +13,9 @@ class PlotLog : public ZqPlPlotLogger {
 public:
     static ZqString usualPath(); // in the host's folder
 
-    // The path may come from a list of a stranger, like the titles that the log repeats. So nothing but logs is added
-    // to, and no file that somebody runs; a path with another ending leads to the usual one, and so does one that
-    // cannot be opened.
+    // The path may come from a publish list of somebody else, and so may titles in the log. Such a list must not add
+    // text to a script, for example. So only files that end in ".log" are accepted. For any other path, or if the file
+    // cannot be opened, the usual log is used.
     ZqStatus setLogFilePath(ZqText path) override;
     const ZqString& path() const { return path_; }
 
@@ -42,7 +42,7 @@ private:
     ZqString path_ = usualPath();
     std::ofstream file_;        // while a job runs
     ZqString job_;              // "Job 3"; empty between jobs
-    ZqString fields_;           // of the sheet, but not yet in the file
+    ZqString fields_;           // of the sheet, not written yet
     ZqArray<ZqString> waiting_; // lines for the next job
     ZqString sheet_;            // its name; empty between sheets
     struct Problem {
@@ -53,7 +53,7 @@ private:
     std::unordered_map<ZqString, size_t> knownProblems_; // by their texts
     bool errors_ = false;
     bool warnings_ = false;
-    bool cancelled_ = false; // the job, though some of its sheets may have come
+    bool cancelled_ = false; // a sheet was cancelled, so the whole job counts as cancelled
 };
 
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A line in the terminal that tells where the job is, and is gone with it.
+// Shows the progress of a job as a line in the terminal, and removes the line at the end.
 class TerminalProgress : public ZqPlPlotProgress {
 public:
     ~TerminalProgress() override { host::terminal().showProgress({}); }

@@ -10,9 +10,10 @@
 
 namespace {
 
-constexpr size_t longestName = 80; // of a job, so that it fits in any alphabet
+constexpr size_t longestName = 80; // of a job, in characters; file names are limited in bytes, and some take three
 
-// Each job becomes a file in the device's folder, where whatever drives the device finds it as soon as it is whole.
+// Puts each job as a file into the device's folder, where the program that drives the device picks it up. The file gets
+// its name only when it is complete.
 class PlotterFolder : public SV_Plotter_IO {
 public:
     void attach(const ZqPlPlotConfig& config) override
@@ -45,14 +46,15 @@ public:
     void endJob() override { ready_ = file_.close() && ready_ && takeName(); }
 
 private:
-    // The first that is free. Others may send jobs of this name at the same time, so none is replaced.
+    // Gives the file the first free name. Never replaces another file, because other processes may send jobs with the
+    // same name at the same time.
     bool takeName()
     {
         for (std::error_code error, none;; error.clear()) {
             const auto file = folder_ / zqNativePath(name_ + u"-" + host::numberText(++copy_) + extension_);
             std::filesystem::create_hard_link(unnamed_, file, error);
             if (error && std::filesystem::exists(file, none)) continue;
-            if (error) std::filesystem::rename(unnamed_, file, error); // not every disk knows such links
+            if (error) std::filesystem::rename(unnamed_, file, error); // not every file system has hard links
             std::filesystem::remove(unnamed_, none);
             return !error;
         }
@@ -60,7 +62,7 @@ private:
 
     std::filesystem::path folder_, unnamed_;
     ZqString name_;
-    int copy_ = 0; // the last one whose name was tried
+    int copy_ = 0; // the number in the last name that was tried
     ZqString extension_;
     QVXCore::SavedFile file_;
     bool ready_ = false;

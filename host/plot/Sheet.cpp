@@ -14,18 +14,18 @@ namespace host {
 namespace {
 
 constexpr double inch = 25.4;
-constexpr double edge = 5; // millimetres that a drawing leaves free when it is fitted: printers cannot reach them
+constexpr double edge = 5; // millimetres; the margin of a drawing that is fitted, because printers cannot print there
 
 using Rectangle = DisplayList::Rectangle;
 
 // The part of a layout that is plotted.
 struct Part {
-    Rectangle area;  // as its viewer sees it
-    bool isCut;      // nothing beside it is shown
-    double edge = 0; // to be left free on paper
+    Rectangle area;  // in the coordinates of the view
+    bool isCut;      // nothing outside the area is plotted
+    double edge = 0; // the margin on paper
 };
 
-// The box around all that is drawn, in the axes of its viewer; an empty one when there is nothing.
+// The bounding box of everything that is drawn, in the coordinates of the view. Empty if there is nothing.
 Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view)
 {
     Rectangle box = nowhere;
@@ -66,15 +66,15 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
     }
     if (layout.modelType || settings.plotType == settings.extentsArea) return {measure(contents, view), false, edge};
     const PaperSize own = paperSize(layout);
-    const PaperSize& paper = own.width > 0 && own.height > 0 ? own : page; // it was never set up
+    const PaperSize& paper = own.width > 0 && own.height > 0 ? own : page; // own is empty if it was never set up
     const double unit = layout.plotPaperUnits == 0 ? inch : 1;
     return {{0, 0, paper.width / unit, paper.height / unit}, false};
 }
 
-// How the part comes to lie on paper.
+// Where the plotted part is on the paper.
 struct Placing {
-    ZqGeMatrix3d matrix;
-    Rectangle seen;
+    ZqGeMatrix3d matrix; // maps the coordinates of the view to the paper
+    Rectangle seen;      // the part of the paper that is drawn on
 };
 
 Placing place(const Part& part, const ZqDbPlotSettings& settings, const PaperSize& paper)
@@ -124,7 +124,8 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
     return page;
 }
 
-// Whoever gets a page learns of no layer that it doesn't show. Layers of one name are one.
+// Removes layers that the page doesn't show, so that people who get the page don't learn their names. Merges layers
+// with the same name.
 void leaveOutUnusedLayers(DisplayList& page)
 {
     const ZqArray<ZqString> all = std::exchange(page.layers, {});
@@ -139,7 +140,7 @@ void leaveOutUnusedLayers(DisplayList& page)
         }
         item.pen.layer = numbers[old];
     }
-    if (page.layers.empty()) page.layers.push_back(u"0"); // packages want one
+    if (page.layers.empty()) page.layers.push_back(u"0"); // packages need at least one
 }
 
 }
@@ -162,10 +163,10 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
 
     const PaperSize paper = paperSize(settings);
     page = emptyPage(paper, settings, config);
-    if (page.name.empty()) page.name = layout->layoutName; // only jobs tell these
+    if (page.name.empty()) page.name = layout->layoutName; // only publish jobs set the name and the drawing
     if (page.drawing.empty()) page.drawing = id.database()->fileName;
 
-    // The viewer of model space may stand aside of it.
+    // Model space is plotted from the direction of its current view.
     ZqGeMatrix3d view;
     const auto viewer =
         zqdbOpen<ZqDbViewport>(layout->modelType && !layout->viewports.empty() ? layout->viewports[0] : ZqDbObjectId());

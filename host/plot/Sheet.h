@@ -1,4 +1,4 @@
-// Puts a layout on paper: the page as it is plotted.
+// Draws a layout on a page, as it will be plotted.
 #pragma once
 
 #include "host/api/PlotEngine.h"
@@ -11,8 +11,8 @@ struct PaperSize {
 };
 PaperSize paperSize(const ZqDbPlotSettings& settings);
 
-// Makes the page anew. The progress may be missing. When the user cancels, or when there is more to draw than a page
-// can hold, the answer is zqFailed.
+// Replaces everything on the page. The progress may be null. Returns zqFailed if the user cancels, or if there is more
+// to draw than a page can hold.
 ZqStatus drawSheet(ZqDbObjectId layout, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config,
     ZqPlPlotProgress* progress, DisplayList& page);
 

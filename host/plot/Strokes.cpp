@@ -9,14 +9,14 @@
 namespace host {
 namespace {
 
-// Lines that lead farther than this beyond what is seen are cut there: file formats count in small numbers. Dashed ones
-// are cut sooner, since viewers count the dashes on the way.
+// Lines are cut off this far outside the visible area, because file formats cannot hold large numbers. Dashed lines are
+// cut off earlier, because viewers would go through all of their dashes.
 constexpr double farOutside = 10'000;
 constexpr double farForDashes = 100;
-constexpr double samePlace = 0.01;    // between the ends of what is closed
-constexpr double samePoint = 1e-6;    // closer corners have no direction between them
-constexpr double sharpCorner = 0.3;   // a lesser turn is round
-constexpr int finestStretch = 10'000; // dashes stretch in steps, so many to their own length
+constexpr double samePlace = 0.01;    // if the ends of a line are this close, it counts as closed
+constexpr double samePoint = 1e-6;    // points that are this close have no clear direction from one to the other
+constexpr double sharpCorner = 0.3;   // radians; smaller turns belong to a curve
+constexpr int finestStretch = 10'000; // dashes are stretched in steps of 1/10,000 of their length
 
 using Rectangle = DisplayList::Rectangle;
 
@@ -44,7 +44,7 @@ WideCorner between(const WideCorner& a, const WideCorner& b, double part)
     return {between(a.at, b.at, part), side, side};
 }
 
-// By how much a line changes its direction at b.
+// By how much a line changes its direction at b, in radians.
 double turnBetween(const ZqGePoint2d& a, const ZqGePoint2d& b, const ZqGePoint2d& c)
 {
     const double inX = b.x - a.x, inY = b.y - a.y, outX = c.x - b.x, outY = c.y - b.y;
@@ -53,7 +53,7 @@ double turnBetween(const ZqGePoint2d& a, const ZqGePoint2d& b, const ZqGePoint2d
 
 double lengthOf(const ZqArray<double>& pattern) { return std::accumulate(pattern.begin(), pattern.end(), 0.0); }
 
-// How far it is from the start of a line to each corner.
+// The length of a line from its start to each of its corners.
 template<class Corner> ZqArray<double> lengthsTo(const ZqArray<Corner>& line)
 {
     ZqArray<double> lengths{0};
@@ -62,7 +62,7 @@ template<class Corner> ZqArray<double> lengthsTo(const ZqArray<Corner>& line)
     return lengths;
 }
 
-// Part of a line, by the lengths of the way to it.
+// A part of a line: the lengths from the start of the line to both ends of the part.
 struct Stretch {
     double from, to;
 };
@@ -85,7 +85,8 @@ ZqArray<Corner> cutOut(const ZqArray<Corner>& line, const ZqArray<double>& lengt
     return part;
 }
 
-// Where a closed line, which repeats its first corner, goes on over its start, the last stretch takes in the first one.
+// If the last stretch of a closed line leads into the first one, joins them, and appends the corners again so that the
+// line is long enough. The line must repeat its first corner at the end.
 template<class Corner> void joinEnds(ZqArray<Corner>& line, ZqArray<double>& lengths, ZqArray<Stretch>& stretches)
 {
     const double whole = lengths.back();
@@ -98,10 +99,11 @@ template<class Corner> void joinEnds(ZqArray<Corner>& line, ZqArray<double>& len
     }
 }
 
-// The part of a line within an area, in fractions of its length. None: from > to.
+// The part of a straight line that is inside an area, as fractions of its length. If from > to, nothing is inside.
 struct Part {
     double from = 0, to = 1;
 
+    // Keeps only what is between two limits along one axis. `way` is how far the line leads along that axis.
     void keep(double start, double way, double least, double most)
     {
         if (way == 0) {
@@ -122,8 +124,8 @@ Part partWithin(const Rectangle& area, const ZqGePoint2d& start, const ZqGePoint
     return part;
 }
 
-// The stretches of a line that come into an area, between two of its corners. Only whole patterns are left out, so that
-// the dashes stay where they are.
+// The stretches of a line, between two of its corners, that are inside an area. A stretch of a dashed line begins with
+// a whole pattern, so that the dashes stay where they are.
 template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqArray<Corner>& line,
     const ZqArray<double>& lengths, size_t first, size_t last, double pattern)
 {
@@ -144,7 +146,7 @@ template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqAr
     return stretches;
 }
 
-// The part of an area that lies in another one, which may be all of it.
+// Returns the part of a polygon that is inside a rectangle.
 ZqArray<ZqGePoint2d> cut(ZqArray<ZqGePoint2d> outline, const Rectangle& area)
 {
     const auto keep = [&outline](double ZqGePoint2d::*way, double sign, double most) {
@@ -164,7 +166,7 @@ ZqArray<ZqGePoint2d> cut(ZqArray<ZqGePoint2d> outline, const Rectangle& area)
     return outline;
 }
 
-// The corners that dashes have to lie at, by their numbers.
+// The indices of the real corners of a line, where there must be dashes and not gaps.
 template<class Corner> ZqArray<size_t> turnsOf(const ZqArray<Corner>& line, bool closed, double deviation)
 {
     const size_t count = line.size(), ends = closed ? 0 : 1;
@@ -178,7 +180,7 @@ template<class Corner> ZqArray<size_t> turnsOf(const ZqArray<Corner>& line, bool
     return corners;
 }
 
-// Lets a closed line begin at a corner, if it has one, and end there.
+// Makes a closed line begin and end at its first real corner, if it has one.
 template<class Corner> void unroll(ZqArray<Corner>& line, ZqArray<size_t>& corners)
 {
     const size_t shift = corners.empty() ? 0 : corners.front();
@@ -189,8 +191,8 @@ template<class Corner> void unroll(ZqArray<Corner>& line, ZqArray<size_t>& corne
     if (!corners.empty()) corners.erase(corners.begin());
 }
 
-// Where the dashes begin anew. What is too short for a gap goes on round its corner, or a line with many would look
-// whole.
+// The corners where the pattern starts again. A section that is too short for a gap is joined with the next one,
+// because otherwise a line with many corners would look continuous.
 ZqArray<size_t> endsOfDashes(
     const ZqArray<double>& lengths, const ZqArray<size_t>& corners, const ZqArray<double>& pattern)
 {
@@ -208,7 +210,8 @@ ZqArray<size_t> endsOfDashes(
     return ends;
 }
 
-// Stretched or shrunk, so that the last dash ends where the line does. 0 where the line is too short for a gap.
+// The factor by which a pattern must be stretched so that the last dash ends where the line ends. 0 if the line is too
+// short for a gap.
 double stretchFor(const ZqArray<double>& pattern, double length, bool closed)
 {
     const double whole = lengthOf(pattern), last = closed ? 0 : pattern.front();
@@ -216,7 +219,7 @@ double stretchFor(const ZqArray<double>& pattern, double length, bool closed)
     return times >= 1 ? length / (times * whole + last) : 0;
 }
 
-// The dashes that come into an area. Those that meet at a corner are one.
+// The dashes that are inside an area. Dashes that meet at a corner are joined.
 template<class Corner> ZqArray<Stretch> dashesOf(ZqArray<Corner>& line, ZqArray<double>& lengths,
     const ZqArray<size_t>& ends, bool closed, const ZqArray<double>& pattern, const Rectangle& area)
 {
@@ -247,8 +250,8 @@ template<class Corner> ZqArray<Stretch> dashesOf(ZqArray<Corner>& line, ZqArray<
     return dashes;
 }
 
-// Widens a line wherever half its width is below the least. Answers half its greatest width, and whether it is equally
-// wide everywhere.
+// Widens a line wherever half its width is below `least`. Returns half its greatest width, and whether it has the same
+// width everywhere.
 std::pair<double, bool> thicken(ZqArray<WideCorner>& line, bool closed, double least)
 {
     const size_t count = line.size();
@@ -261,7 +264,7 @@ std::pair<double, bool> thicken(ZqArray<WideCorner>& line, bool closed, double l
                 function(*edge, aside, edge->x * aside.x + edge->y * aside.y);
         }
     };
-    double side = 0; // the left edge lies to the right where the drawing is mirrored
+    double side = 0; // negative if the drawing is mirrored, so that the left edge is on the right
     eachEdge([&](ZqGePoint2d&, const ZqGePoint2d&, double across) {
         if (std::abs(across) > std::abs(side)) side = across;
     });
@@ -287,7 +290,7 @@ bool isCorner(double turn, double shorterSide, double deviation)
 
 bool meets(DisplayList::Kind kind, std::span<const ZqGePoint2d> points, const Rectangle& area)
 {
-    int turns = 0; // around the area
+    int turns = 0; // how often the points lead around the area
     const size_t sides = points.size() - (kind == DisplayList::stroke);
     for (size_t i = 0; i < sides; ++i) {
         const ZqGePoint2d &from = points[i], &to = points[(i + 1) % points.size()];
@@ -332,7 +335,7 @@ void Strokes::addDashed(DisplayList::Item item)
         if (line.empty() || distance(line.back(), page_.points[i]) > 0) line.push_back(page_.points[i]);
     page_.points.resize(item.first);
     bool closed = item.kind == DisplayList::closedStroke;
-    if (line.size() > 2 && distance(line.front(), line.back()) < samePlace) { // a circle, for one
+    if (line.size() > 2 && distance(line.front(), line.back()) < samePlace) { // a circle, for example
         line.pop_back();
         closed = true;
     }
@@ -342,7 +345,7 @@ void Strokes::addDashed(DisplayList::Item item)
     if (closed) unroll(line, corners);
     ZqArray<double> lengths = lengthsTo(line);
     const ZqArray<size_t> ends = endsOfDashes(lengths, corners, page_.dashes[size_t(item.pen.dashes)]);
-    // Parts that meet would darken each other where something shines through, so there each dash is a line.
+    // Transparent lines that meet would darken each other at the corner, so each dash becomes a separate line.
     if (ends.size() > 1 && shinesThrough(item.pen)) {
         const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
         item.kind = DisplayList::stroke;
@@ -351,7 +354,7 @@ void Strokes::addDashed(DisplayList::Item item)
             append(item, cutOut(line, lengths, dash));
         return;
     }
-    const bool isWhole = closed && ends.size() == 1; // there is no corner that they lie at
+    const bool isWhole = closed && ends.size() == 1; // without corners, so that the pattern goes all the way round
     item.kind = isWhole ? DisplayList::closedStroke : DisplayList::stroke;
     const int dashes = item.pen.dashes;
     for (size_t start = 0; const size_t end : ends) {
@@ -364,7 +367,8 @@ void Strokes::addDashed(DisplayList::Item item)
     }
 }
 
-// Where the ends of lines are cut, two that meet leave a notch. This fills it, within their last dashes.
+// Two lines with cut ends leave a notch where they meet at a corner. This fills it, by a line that covers no more than
+// the dashes at the corner.
 void Strokes::addCorner(
     DisplayList::Item item, const ZqGePoint2d& before, const ZqGePoint2d& at, const ZqGePoint2d& after, double dash)
 {
@@ -379,8 +383,8 @@ int Strokes::fittedDashes(int dashes, double length, bool closed)
 {
     const double stretch = stretchFor(page_.dashes[size_t(dashes)], length, closed);
     if (stretch == 0) return -1;
-    // Were the pattern too short for a closed line, a speck of a dash would follow, whose corner with the first one may
-    // have a long tip.
+    // For a closed line, the pattern is rounded up. If it were a little too short, a tiny dash would follow at the end,
+    // and its corner with the first dash might have a long tip.
     const int steps = int(closed ? std::floor(stretch * finestStretch) + 1 : std::round(stretch * finestStretch));
     const auto [found, isNew] = fitted_.try_emplace({dashes, steps}, dashes);
     if (isNew && steps != finestStretch) {
@@ -393,7 +397,7 @@ int Strokes::fittedDashes(int dashes, double length, bool closed)
     return found->second;
 }
 
-// With cut ends, a dot is as long as the line is wide.
+// If a line has cut ends, its dots must be as long as the line is wide.
 int Strokes::broadDashes(int dashes, double width)
 {
     const auto [found, isNew] = broad_.try_emplace({dashes, width}, dashes);
@@ -489,7 +493,7 @@ void Strokes::push(DisplayList::Item item, std::span<const ZqGePoint2d> points)
     push(item);
 }
 
-// The item gets the points that stand at the end.
+// The item gets all points of the page from item.first on.
 void Strokes::push(DisplayList::Item item)
 {
     item.count = uint32_t(page_.points.size() - item.first);

@@ -1,4 +1,5 @@
-// Puts lines and areas on a page: with dashes that fit, and cut to what is seen there. All lengths are millimetres.
+// Adds lines and areas to a page. Fits dashes to the length of each line, and leaves out what is not visible. All
+// lengths are in millimetres.
 #pragma once
 
 #include "host/drawing/WideLine.h"
@@ -12,13 +13,15 @@ namespace host {
 
 inline constexpr size_t mostPoints = 50'000'000; // of a page
 
-// Where chords take the place of a curve, they turn, too, but not by more than the deviation between both allows.
+// Whether a line has a real corner where it turns by this angle. Chords that replace a curve turn as well, but only as
+// much as the allowed deviation from the curve explains.
 bool isCorner(double turn, double shorterSide, double deviation);
 
-// Whether a line runs through an area, or what is filled covers it: the box around them may do so alone.
+// Whether a line crosses an area, or a filled shape covers a part of it. This is exact, while a comparison of bounding
+// boxes is not.
 bool meets(DisplayList::Kind kind, std::span<const ZqGePoint2d> points, const DisplayList::Rectangle& area);
 
-// The dashes of a line, each as a line of its own.
+// Returns each dash of a line as a separate line.
 ZqArray<ZqArray<ZqGePoint2d>> cutIntoDashes(
     std::span<const ZqGePoint2d> points, bool closed, const ZqArray<double>& pattern);
 
@@ -26,12 +29,12 @@ class Strokes {
 public:
     Strokes(DisplayList& page, double deviation) : page_(page), deviation_(deviation) {}
 
-    DisplayList::Rectangle seen; // the part of the page that is seen
+    DisplayList::Rectangle seen; // the visible part of the page
 
-    // The points of the item are the last ones of the page.
+    // The points of the item must be the last ones of the page.
     void add(DisplayList::Item item);
 
-    // A line with edges of its own, nowhere thinner than the item's pen. It brings its points.
+    // Adds a line whose width may vary, but which is nowhere thinner than the item's pen. The item needs no points.
     void addWide(DisplayList::Item item, const ZqArray<WideCorner>& line, bool closed);
 
     size_t points() const { return page_.points.size() + dashEnds_; }
@@ -45,16 +48,16 @@ private:
     void push(DisplayList::Item item, std::span<const ZqGePoint2d> points);
     void push(DisplayList::Item item);
     bool shinesThrough(const DisplayList::Pen& pen) const { return pen.opacity < 1 || page_.multiply; }
-    bool isBeside(const DisplayList::Item& item, const DisplayList::Rectangle& box) const; // around its points
+    bool isBeside(const DisplayList::Item& item, const DisplayList::Rectangle& box) const; // box: around its points
     int fittedDashes(int dashes, double length, bool closed);
     int broadDashes(int dashes, double width);
 
     DisplayList& page_;
     const double deviation_;
-    size_t dashEnds_ = 0; // viewers draw each dash as a line
+    size_t dashEnds_ = 0; // they count as points, because viewers draw each dash as a line
 
-    std::map<std::pair<int, int>, int> fitted_;   // dashes, by those that they come from and how far they are stretched
-    std::map<std::pair<int, double>, int> broad_; // the same for lines that are so wide
+    std::map<std::pair<int, int>, int> fitted_;   // stretched dashes, by the original ones and the stretch
+    std::map<std::pair<int, double>, int> broad_; // dashes for wide lines, by the original ones and the width
 };
 
 }

@@ -1,4 +1,4 @@
-// A file of the host's own that is gone with its owner.
+// A temporary file that is deleted together with this object.
 #pragma once
 
 #include "host/api/Paths.h"
@@ -6,7 +6,7 @@
 namespace host {
 
 struct TemporaryFile {
-    const std::string path; // new; the file is not made
+    const std::string path; // a new name; the file is not created
 
     explicit TemporaryFile(ZqText extension) : path(zqNativePath(zqTempFileName(u"plot", extension))) {}
     ~TemporaryFile()

@@ -17,12 +17,15 @@
 namespace host {
 namespace {
 
-constexpr int fontSize = 16;          // small enough for long texts, whose width is a 32-bit number of 1/1024
-constexpr size_t longestText = 30000; // of the widest letters
-constexpr size_t mostFonts = 500;
-constexpr int boxWidth = fontSize * PANGO_SCALE * 6 / 10; // of most fonts, for signs that they have not
+// Pango stores the width of a text as a 32-bit number of 1/1024. With this font size, that is enough for the longest
+// text even if it has the widest letters.
+constexpr int fontSize = 16;
+constexpr size_t longestText = 30000;
 
-constexpr double largestLetter = 1'000; // points; viewers leave out much larger ones, but not their outlines
+constexpr size_t mostFonts = 500;
+constexpr int boxWidth = fontSize * PANGO_SCALE * 6 / 10; // of the box for a missing letter, as in most fonts
+
+constexpr double largestLetter = 1'000; // points; larger letters become outlines, because viewers may leave them out
 
 struct Unref {
     void operator()(gpointer object) const { g_object_unref(object); }
@@ -34,7 +37,7 @@ struct Font {
     bool isThere = true;
 };
 
-// Letters are laid out as they are in the font: nothing is moved to whole dots of some screen.
+// Lays out lines of text with the exact measures of the font, not rounded to the dots of a screen.
 class Typesetter {
 public:
     Typesetter() : context_(pango_font_map_create_context(pango_cairo_font_map_get_default()))
@@ -49,27 +52,28 @@ public:
         layout_.reset(pango_layout_new(context_.get()));
         pango_layout_set_single_paragraph_mode(layout_.get(), TRUE);
 
-        // Several letters in one can't be found by all viewers.
+        // No ligatures, because some viewers don't find their letters in a search.
         PangoAttrList* const attributes = pango_attr_list_new();
         pango_attr_list_insert(attributes, pango_attr_font_features_new("liga=0, clig=0"));
         pango_layout_set_attributes(layout_.get(), attributes);
         pango_attr_list_unref(attributes);
 
-        FcConfigSetRescanInterval(nullptr, 0); // else it would take in new fonts by itself, and Pango would not
+        FcConfigSetRescanInterval(nullptr, 0); // or Fontconfig would load new fonts by itself, and Pango would not
     }
 
-    // Tells what is missing if it is for a plot, and not only measured.
+    // With `plots`, warns of a missing font or missing letters. Measuring a text doesn't.
     PangoLayoutLine* lay(ZqText text, ZqText font, bool plots)
     {
         if (!font_ || fontName_ != font) choose(font);
         ZqString shown(text.substr(0, longestText));
         const auto breaks = [](char16_t c) { return c < u' ' || c == 0x85 || c == 0x2028 || c == 0x2029; };
-        std::ranges::replace_if(shown, breaks, u' '); // files may break their lines
+        std::ranges::replace_if(shown, breaks, u' '); // texts in files may have line breaks
         std::ranges::replace_if(
-            shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // no characters
+            shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // noncharacters
         PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
         bool isWhole = true;
-        // For a sign that no font has, Pango would write its number. An empty box can still be searched for the sign.
+        // Instead of a letter that no font has, Pango would show its number. An empty box is shown here, so that
+        // viewers can still find the letter in a search.
         for (const GSList* run = laid->runs; run; run = run->next) {
             const PangoGlyphString& glyphs = *static_cast<const PangoGlyphItem*>(run->data)->glyphs;
             for (PangoGlyphInfo& info : std::span(glyphs.glyphs, size_t(glyphs.num_glyphs)))
@@ -93,11 +97,11 @@ private:
         return pango_layout_get_line_readonly(layout_.get(), 0);
     }
 
-    // By any of its names: fonts may have one in each language.
+    // Whether a font of this name is installed. It may have a different name in each language.
     static bool isFamily(const std::string& name)
     {
         FcPattern* const wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, name.c_str(), nullptr);
-        FcObjectSet* const nothing = FcObjectSetCreate(); // more to tell of it
+        FcObjectSet* const nothing = FcObjectSetCreate(); // no properties of the fonts are needed
         FcFontSet* const fonts = FcFontList(nullptr, wanted, nothing);
         const bool found = fonts && fonts->nfont > 0;
         if (fonts) FcFontSetDestroy(fonts);
@@ -106,7 +110,7 @@ private:
         return found;
     }
 
-    // Any of several, with commas between them. Without a name any font will do.
+    // Whether any of several fonts is installed, whose names are separated by commas. Without a name, any font will do.
     static bool isThere(const char* names)
     {
         std::string_view rest = names ? names : "";
@@ -116,7 +120,8 @@ private:
         return found;
     }
 
-    // The font that is shown for a family, which may be a substitute. Without a name it is that of all unknown ones.
+    // The file of the font that is used for this name, which may be a substitute. Without a name, returns the one that
+    // is used for all unknown names.
     static std::string fileFor(const std::string& family)
     {
         FcPattern* const wanted = FcPatternCreate();
@@ -133,8 +138,8 @@ private:
         return name;
     }
 
-    // Pango would take the end of "Times New Roman" for a style, and look for "Times New" also where a substitute for the
-    // whole name is there. In "Times Roman" it is a style.
+    // Pango takes "Roman" for a style, as in "Times Roman". In "Times New Roman", it belongs to the name, even if only
+    // a substitute for that font is installed. A comma after the name tells Pango where it ends.
     static PangoFontDescription* describe(std::string name)
     {
         constexpr std::string_view roman = " Roman";
@@ -178,7 +183,7 @@ struct FontsInUse {
     bool mayBeOld = false;
 };
 
-// To see whether fonts are new takes a look at all their folders, so it waits until a text is laid.
+// Looks for new fonts if necessary. That searches all font folders, so it is done only when a text is laid out.
 Typesetter& typesetter()
 {
     if (std::exchange(the<FontsInUse>().mayBeOld, false) && !FcConfigUptoDate(nullptr) && FcInitReinitialize()) {

@@ -9,18 +9,18 @@
 
 namespace host {
 
-// From the start of the first letter to the start of what would follow, and as high and deep as the letters are.
+// The box of a line. It ends where the next letter would start, and is as high and deep as the letters are.
 DisplayList::Rectangle measureText(ZqText text, ZqText font);
 
 void drawText(cairo_t* cairo, ZqText text, ZqText font);
 
-// The letters themselves, for whoever writes them down. In the units of the line, where y goes down, letters of this
-// size have capitals of this height. All of it stays until the next line is laid.
+// A line as glyphs, for formats that store texts as such. Valid only until the next text is measured or drawn. In the
+// line, y goes down.
 struct LaidLine {
     PangoLayoutLine* line;
     const char* text; // UTF-8, to which the line refers
-    double size;
-    double capital;
+    double size;      // the font size, in units of the line
+    double capital;   // the height of a capital letter, in the same units
 };
 LaidLine layText(ZqText text, ZqText font);
 
