@@ -82,14 +82,14 @@ const char* Attributes::find(const char* name) const
     return nullptr;
 }
 
-const char* Attributes::takeNeeded(const char* name)
+const char* Attributes::takeRequired(const char* name)
 {
     const char* const text = take(name);
     if (!text) throw std::runtime_error("it needs the attribute " + inQuotes(name));
     return text;
 }
 
-void Attributes::may(const char* name, Kind kind, ZqArray<ZqDbObjectId>& ids)
+void Attributes::optional(const char* name, Kind kind, ZqArray<ZqDbObjectId>& ids)
 {
     const char* const text = take(name);
     if (!text) return;

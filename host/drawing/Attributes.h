@@ -45,32 +45,32 @@ public:
     void start(const char** list);
     void finish() const;
 
-    const char* take(const char* name);       // null when there is none
-    const char* takeNeeded(const char* name); // throws when there is none
-    const char* find(const char* name) const; // also finds consumed attributes; null when there is none
+    const char* take(const char* name);         // null when there is none
+    const char* takeRequired(const char* name); // throws when there is none
+    const char* find(const char* name) const;   // also finds consumed attributes; null when there is none
 
-    // may() reads an optional attribute, need() a required one. The unnamed parameter is the default, which only the
+    // These read attributes into a field. The unnamed parameter of an optional attribute is its default, which only the
     // writer uses.
-    template<class T> void may(const char* name, T&& field, std::string_view)
+    template<class T> void optional(const char* name, T&& field, std::string_view)
     {
         if (const char* const text = take(name)) convert(name, text, [&] { read(text, field); });
     }
-    template<class T> void need(const char* name, T&& field)
+    template<class T> void required(const char* name, T&& field)
     {
-        const char* const text = takeNeeded(name);
+        const char* const text = takeRequired(name);
         convert(name, text, [&] { read(text, field); });
     }
 
-    void may(const char* name, Kind kind, ZqDbObjectId& id, std::string_view)
+    void optional(const char* name, Kind kind, ZqDbObjectId& id, std::string_view)
     {
         if (const char* const text = take(name)) convert(name, text, [&] { id = names_.find(kind, text); });
     }
-    void need(const char* name, Kind kind, ZqDbObjectId& id)
+    void required(const char* name, Kind kind, ZqDbObjectId& id)
     {
-        const char* const text = takeNeeded(name);
+        const char* const text = takeRequired(name);
         convert(name, text, [&] { id = names_.find(kind, text); });
     }
-    void may(const char* name, Kind kind, ZqArray<ZqDbObjectId>& ids);
+    void optional(const char* name, Kind kind, ZqArray<ZqDbObjectId>& ids);
 
 private:
     template<class F> static void convert(const char* name, const char* text, F&& work)

@@ -46,7 +46,7 @@ ZqDbDatabase::Contents::Contents(ZqDbDatabase& database) : database_(&database),
 
 ZqDbDatabase::Contents::~Contents() { drawings()[number_] = nullptr; }
 
-void ZqDbDatabase::Contents::moveTo(ZqDbDatabase& database) { drawings()[number_] = database_ = &database; }
+void ZqDbDatabase::Contents::setDatabase(ZqDbDatabase& database) { drawings()[number_] = database_ = &database; }
 
 ZqDbLayout& ZqDbDatabase::Contents::makeLayout(ZqText name, bool model)
 {
@@ -91,26 +91,26 @@ uint64_t ZqDbDatabase::Contents::handleOf(ZqDbObjectId id)
 {
     if (!find(id)) return 0;
     const Place& place = places_[uint32_t(id.value)];
-    if (!place.handle) settleHandles();
+    if (!place.handle) assignHandles();
     return place.handle;
 }
 
 ZqDbObjectId ZqDbDatabase::Contents::byHandle(uint64_t handle)
 {
-    if (byHandle_.size() < places_.size()) settleHandles();
+    if (byHandle_.size() < places_.size()) assignHandles();
     const auto found = std::lower_bound(byHandle_.begin(), byHandle_.end(), handle,
         [this](uint32_t place, uint64_t wanted) { return places_[place].handle < wanted; });
     const bool exists = found != byHandle_.end() && places_[*found].handle == handle && places_[*found].object;
     return exists ? idOf(*found) : ZqDbObjectId{};
 }
 
-ZqDbObjectId ZqDbDatabase::Contents::settleHandles()
+ZqDbObjectId ZqDbDatabase::Contents::assignHandles()
 {
     uint64_t next = 1;
     for (const Place& place : places_)
-        if (place.handle < firstNamed) next = std::max(next, place.handle + 1);
+        if (place.handle < firstNamedHandle) next = std::max(next, place.handle + 1);
     ZqArray<uint64_t> taken;
-    if (next + places_.size() > firstNamed) { // too few are left above the highest one, so fill the gaps below it
+    if (next + places_.size() > firstNamedHandle) { // too few are left above the highest one, so fill the gaps below it
         for (const Place& place : places_)
             taken.push_back(place.handle);
         std::sort(taken.begin(), taken.end());
@@ -128,17 +128,17 @@ ZqDbObjectId ZqDbDatabase::Contents::settleHandles()
     std::stable_sort(byHandle_.begin(), byHandle_.end(),
         [this](uint32_t a, uint32_t b) { return places_[a].handle < places_[b].handle; });
 
-    ZqDbObjectId twice;
+    ZqDbObjectId duplicate;
     uint64_t before = 0;
     for (const uint32_t place : byHandle_) {
         uint64_t& handle = places_[place].handle;
-        if (handle <= before && handle >= firstNamed)
+        if (handle <= before && handle >= firstNamedHandle)
             handle = before + 1; // handleFor returned the same hash for two names
         else if (handle == before)
-            twice = idOf(place);
+            duplicate = idOf(place);
         before = handle;
     }
-    return twice;
+    return duplicate;
 }
 
 uint64_t ZqDbDatabase::Contents::handleFor(uint64_t owner, ZqText name)
@@ -146,5 +146,5 @@ uint64_t ZqDbDatabase::Contents::handleFor(uint64_t owner, ZqText name)
     uint64_t hash = 0xCBF29CE484222325 ^ owner;
     for (const char16_t c : zqLower(ZqString(name)))
         hash = (hash ^ c) * 0x100000001B3;
-    return firstNamed + (hash >> 20);
+    return firstNamedHandle + (hash >> 20);
 }

@@ -22,7 +22,7 @@ struct ZqDbDatabase::Contents {
     Contents& operator=(const Contents&) = delete;
 
     // Must be called after another database has taken over these contents, so that object ids find it.
-    void moveTo(ZqDbDatabase& database);
+    void setDatabase(ZqDbDatabase& database);
 
     // The kinds of named objects. Those of the first five kinds are stored in tables, in the order of the file, and the
     // others in dictionaries.
@@ -90,12 +90,12 @@ struct ZqDbDatabase::Contents {
     ZqDbObjectId byHandle(uint64_t handle);
 
     // Assigns all missing handles. If two objects were added with the same handle, returns one of them, else null.
-    ZqDbObjectId settleHandles();
+    ZqDbObjectId assignHandles();
 
     // The handle of a named object is a hash of its name and its owner's handle. So it is the same in every session
     // without being saved.
     static uint64_t handleFor(uint64_t owner, ZqText name);
-    static constexpr uint64_t firstNamed = uint64_t(1) << 40; // smaller handles are for entities
+    static constexpr uint64_t firstNamedHandle = uint64_t(1) << 40; // smaller handles are for entities
 
 private:
     struct Place {

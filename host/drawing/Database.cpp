@@ -127,7 +127,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 ZqStatus ZqDbDatabase::krxIn(ZqText path) { return readKrtFile(path); }
 
 // Restores the current layout and the selected tabs after a drawing was read again, as far as its layouts still exist.
-static void keepView(const ZqDbDatabase& old, ZqDbDatabase& now)
+static void restoreView(const ZqDbDatabase& old, ZqDbDatabase& now)
 {
     const auto before = zqdbOpen<ZqDbDictionary>(old.layoutDictionary);
     for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(now.layoutDictionary)->entries) {
@@ -155,9 +155,9 @@ ZqStatus ZqDbDatabase::refresh()
     }
     ZqDbDatabase now;
     if (const ZqStatus status = now.readKrtFile(fileName); status != zqOk) return status;
-    if (dbmod & host::viewChanged) keepView(*this, now);
+    if (dbmod & host::viewChanged) restoreView(*this, now);
     *this = std::move(now);
-    contents_->moveTo(*this);
+    contents_->setDatabase(*this);
     return zqOk;
 }
 

@@ -84,7 +84,7 @@ bool ZqDbPolyline::worldDraw(ZqGiWorldDraw* draw) const
 
 ZqGiTextStyle ZqDbText::style() const
 {
-    constexpr double usualHeight = 2.5; // used if neither the text nor its style has a height
+    constexpr double defaultHeight = 2.5; // used if neither the text nor its style has a height
     const ZqDbDatabase* const drawing = objectId().database();
     ZqDbObjectId used = styleId;
     if (used.isNull() && drawing) used = drawing->contents().tables[host::Contents::textStyles].front();
@@ -93,7 +93,7 @@ ZqGiTextStyle ZqDbText::style() const
     if (const auto named = zqdbOpen<ZqDbTextStyleTableRecord>(used))
         result = {named->fileName, named->textSize, named->xScale, named->obliquingAngle};
     if (height > 0) result.textSize = height;
-    if (result.textSize <= 0) result.textSize = usualHeight;
+    if (result.textSize <= 0) result.textSize = defaultHeight;
     if (widthFactor > 0) result.widthFactor = widthFactor;
     if (oblique != 0) result.obliquingAngle = oblique;
     return result;

@@ -1,7 +1,6 @@
 // The attributes of each element of a drawing file, in the order in which they are written; docs/drawing.md describes
-// them. The reader and the writer share these lists: each of them is an `Io`. Its need() is for a required attribute,
-// its may() for an optional one, which is not written while it has the default given here. With a Kind, the attribute
-// holds the name of another object.
+// them. The reader and the writer share these lists: each of them is an `Io`. An optional attribute is not written
+// while it has the default given here. With a Kind, the attribute holds the name of another object.
 #pragma once
 
 #include "host/drawing/Contents.h"
@@ -69,170 +68,173 @@ inline constexpr DrawingVariable drawingVariables[] = {
     {u"PREC3D", &ZqDbDatabase::precision3d, 2, 1, 6},
 };
 
-template<class Io> void fields(Io& io, ZqDbLinetypeTableRecord& linetype) { io.may("dashes", linetype.dashes, ""); }
+template<class Io> void fields(Io& io, ZqDbLinetypeTableRecord& linetype)
+{
+    io.optional("dashes", linetype.dashes, "");
+}
 
 template<class Io> void fields(Io& io, ZqDbTextStyleTableRecord& style)
 {
-    io.may("font", style.fileName, "DejaVu Sans");
-    io.may("size", Size{style.textSize}, "0");
-    io.may("width", Size{style.xScale}, "1");
-    io.may("oblique", Degrees{style.obliquingAngle}, "0");
+    io.optional("font", style.fileName, "DejaVu Sans");
+    io.optional("size", Size{style.textSize}, "0");
+    io.optional("width", Size{style.xScale}, "1");
+    io.optional("oblique", Degrees{style.obliquingAngle}, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbMaterial& material)
 {
-    io.may("color", material.diffuse, "bylayer");
-    io.may("ambient", material.ambient, "bylayer");
-    io.may("specular", material.specular, "bylayer");
-    io.may("gloss", Percent{material.gloss}, "50");
-    io.may("transparency", Percent{material.transparency}, "0");
-    io.may("refraction", Size{material.refraction}, "1");
-    io.may("texture", Contents::images, material.texture, "");
-    io.may("mapping", Mapping{material.mapper}, "planar");
+    io.optional("color", material.diffuse, "bylayer");
+    io.optional("ambient", material.ambient, "bylayer");
+    io.optional("specular", material.specular, "bylayer");
+    io.optional("gloss", Percent{material.gloss}, "50");
+    io.optional("transparency", Percent{material.transparency}, "0");
+    io.optional("refraction", Size{material.refraction}, "1");
+    io.optional("texture", Contents::images, material.texture, "");
+    io.optional("mapping", Mapping{material.mapper}, "planar");
 }
 
 template<class Io> void fields(Io& io, ZqDbLayerTableRecord& layer)
 {
-    io.may("color", layer.color, "7");
-    io.may("linetype", Contents::linetypes, layer.linetypeObjectId, "Continuous");
-    io.may("weight", Weight{layer.lineWeight}, "default");
-    io.may("transparency", layer.transparency, "0");
-    io.may("off", layer.isOff, "no");
-    io.may("frozen", layer.isFrozen, "no");
-    io.may("plot", layer.isPlottable, "yes");
-    io.may("material", Contents::materials, layer.materialId, "");
+    io.optional("color", layer.color, "7");
+    io.optional("linetype", Contents::linetypes, layer.linetypeObjectId, "Continuous");
+    io.optional("weight", Weight{layer.lineWeight}, "default");
+    io.optional("transparency", layer.transparency, "0");
+    io.optional("off", layer.isOff, "no");
+    io.optional("frozen", layer.isFrozen, "no");
+    io.optional("plot", layer.isPlottable, "yes");
+    io.optional("material", Contents::materials, layer.materialId, "");
 }
 
 template<class Io> void fields(Io& io, ZqDbBlockTableRecord& block)
 {
-    io.may("base", block.origin, "0 0");
-    io.may("path", FilePath{block.pathName, block.activePathName}, "");
+    io.optional("base", block.origin, "0 0");
+    io.optional("path", FilePath{block.pathName, block.activePathName}, "");
 }
 
 template<class Io> void fields(Io& io, ZqDbFileReference& file)
 {
-    io.need("source", FilePath{file.sourceFileName, file.activeFileName});
+    io.required("source", FilePath{file.sourceFileName, file.activeFileName});
 }
 
 template<class Io> void fields(Io& io, ZqDbPlotSettings& settings)
 {
-    io.may("model", settings.modelType, "no");
-    io.may("config", settings.plotCfgName, "");
-    io.may("media", settings.canonicalMediaName, "");
-    io.may("paper", OwnPaper{settings}, "");
-    io.may("paperunits", Words{settings.plotPaperUnits, unitWords}, "mm");
-    io.may("plot", Words{settings.plotType, plotWords}, settings.modelType ? "extents" : "layout");
-    io.may("window", Area{settings.window}, "0 0 0 0");
-    io.may("scale", PlotScale{settings}, "fit");
-    io.may("origin", Pair{settings.originX, settings.originY}, "0 0");
-    io.may("centered", settings.centered, "no");
-    io.may("rotation", Words{settings.plotRotation, turnWords}, "0");
-    io.may("dpi", settings.rasterDPI, "-1");
+    io.optional("model", settings.modelType, "no");
+    io.optional("config", settings.plotCfgName, "");
+    io.optional("media", settings.canonicalMediaName, "");
+    io.optional("paper", OwnPaper{settings}, "");
+    io.optional("paperunits", Words{settings.plotPaperUnits, unitWords}, "mm");
+    io.optional("plot", Words{settings.plotType, plotWords}, settings.modelType ? "extents" : "layout");
+    io.optional("window", Area{settings.window}, "0 0 0 0");
+    io.optional("scale", PlotScale{settings}, "fit");
+    io.optional("origin", Pair{settings.originX, settings.originY}, "0 0");
+    io.optional("centered", settings.centered, "no");
+    io.optional("rotation", Words{settings.plotRotation, turnWords}, "0");
+    io.optional("dpi", settings.rasterDPI, "-1");
 }
 
 template<class Io> void fields(Io& io, ZqDbLayout& layout)
 {
-    io.may("tab", layout.tabOrder, "-1");
-    io.may("selected", layout.tabSelected, "no");
+    io.optional("tab", layout.tabOrder, "-1");
+    io.optional("selected", layout.tabSelected, "no");
     fields(io, static_cast<ZqDbPlotSettings&>(layout));
 }
 
 // A `view` or `homeview` of model space.
 template<class Io> void viewFields(Io& io, ZqDbViewport& view)
 {
-    io.may("target", view.viewTarget, "0 0");
-    io.may("height", Size{view.height}, "0");
-    io.may("direction", Direction{view.viewDirection}, "0 0 1");
-    io.may("twist", Degrees{view.twist}, "0");
-    io.may("distance", Size{view.viewDistance}, "0");
+    io.optional("target", view.viewTarget, "0 0");
+    io.optional("height", Size{view.height}, "0");
+    io.optional("direction", Direction{view.viewDirection}, "0 0 1");
+    io.optional("twist", Degrees{view.twist}, "0");
+    io.optional("distance", Size{view.viewDistance}, "0");
 }
 
 template<class Io> void entityFields(Io& io, ZqDbEntity& entity)
 {
-    io.may("layer", Contents::layers, entity.layerId, "0");
-    io.may("color", entity.color, "bylayer");
-    io.may("linetype", Contents::linetypes, entity.linetypeId, "ByLayer");
-    io.may("ltscale", Size{entity.linetypeScale}, "1");
-    io.may("weight", Weight{entity.lineWeight}, "bylayer");
-    io.may("transparency", entity.transparency, "bylayer");
-    io.may("visible", Words{entity.visibility, visibilityWords}, "yes");
-    io.may("normal", Direction{entity.normal}, "0 0 1");
-    io.may("material", Contents::materials, entity.materialId, "ByLayer");
+    io.optional("layer", Contents::layers, entity.layerId, "0");
+    io.optional("color", entity.color, "bylayer");
+    io.optional("linetype", Contents::linetypes, entity.linetypeId, "ByLayer");
+    io.optional("ltscale", Size{entity.linetypeScale}, "1");
+    io.optional("weight", Weight{entity.lineWeight}, "bylayer");
+    io.optional("transparency", entity.transparency, "bylayer");
+    io.optional("visible", Words{entity.visibility, visibilityWords}, "yes");
+    io.optional("normal", Direction{entity.normal}, "0 0 1");
+    io.optional("material", Contents::materials, entity.materialId, "ByLayer");
 }
 
 template<class Io> void fields(Io& io, ZqDbPolygonMesh& mesh)
 {
-    io.need("columns", Whole{mesh.columns, 1, 1'000'000});
-    io.need("points", Places{mesh.points});
-    io.may("closed", mesh.closed, "no");
-    io.may("smooth", mesh.smooth, "no");
+    io.required("columns", Whole{mesh.columns, 1, 1'000'000});
+    io.required("points", Places{mesh.points});
+    io.optional("closed", mesh.closed, "no");
+    io.optional("smooth", mesh.smooth, "no");
 }
 
 template<class Io> void fields(Io& io, ZqDb3dSolid& solid)
 {
-    io.need("points", Places{solid.points});
-    io.need("faces", Faces{solid.faces, solid.points});
-    io.may("smooth", solid.smooth, "no");
+    io.required("points", Places{solid.points});
+    io.required("faces", Faces{solid.faces, solid.points});
+    io.optional("smooth", solid.smooth, "no");
 }
 
 template<class Io> void fields(Io& io, ZqDbLine& line)
 {
-    io.need("from", line.start);
-    io.need("to", line.end);
-    io.may("thickness", line.thickness, "0");
+    io.required("from", line.start);
+    io.required("to", line.end);
+    io.optional("thickness", line.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbCircle& circle)
 {
-    io.need("at", circle.center);
-    io.need("radius", Size{circle.radius});
-    io.may("thickness", circle.thickness, "0");
+    io.required("at", circle.center);
+    io.required("radius", Size{circle.radius});
+    io.optional("thickness", circle.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbArc& arc)
 {
-    io.need("at", arc.center);
-    io.need("radius", Size{arc.radius});
-    io.need("start", Degrees{arc.startAngle});
-    io.need("end", Degrees{arc.endAngle});
-    io.may("thickness", arc.thickness, "0");
+    io.required("at", arc.center);
+    io.required("radius", Size{arc.radius});
+    io.required("start", Degrees{arc.startAngle});
+    io.required("end", Degrees{arc.endAngle});
+    io.optional("thickness", arc.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbPolyline& line)
 {
-    io.need("points", Corners{line.vertices});
-    io.may("bulges", Bulges{line.vertices}, "");
-    io.may("width", Width{line.vertices}, "");
-    io.may("widths", Widths{line.vertices}, "");
-    io.may("elevation", line.elevation, "0");
-    io.may("closed", line.closed, "no");
-    io.may("thickness", line.thickness, "0");
+    io.required("points", Corners{line.vertices});
+    io.optional("bulges", Bulges{line.vertices}, "");
+    io.optional("width", Width{line.vertices}, "");
+    io.optional("widths", Widths{line.vertices}, "");
+    io.optional("elevation", line.elevation, "0");
+    io.optional("closed", line.closed, "no");
+    io.optional("thickness", line.thickness, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbHatch& hatch)
 {
-    io.need("points", Corners{hatch.boundary});
-    io.may("bulges", Bulges{hatch.boundary}, "");
-    io.may("angle", Degrees{hatch.angle}, "0");
-    io.may("spacing", Size{hatch.spacing}, "0");
+    io.required("points", Corners{hatch.boundary});
+    io.optional("bulges", Bulges{hatch.boundary}, "");
+    io.optional("angle", Degrees{hatch.angle}, "0");
+    io.optional("spacing", Size{hatch.spacing}, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbText& text)
 {
-    io.need("at", text.position);
-    io.may("height", Size{text.height}, "0");
-    io.may("rotation", Degrees{text.rotation}, "0");
-    io.may("width", Size{text.widthFactor}, "0");
-    io.may("oblique", Degrees{text.oblique}, "0");
-    io.may("style", Contents::textStyles, text.styleId, "Standard");
-    io.may("align", Words{text.horizontalMode, alignWords}, "left");
-    io.may("field", FieldName{text.field}, "");
+    io.required("at", text.position);
+    io.optional("height", Size{text.height}, "0");
+    io.optional("rotation", Degrees{text.rotation}, "0");
+    io.optional("width", Size{text.widthFactor}, "0");
+    io.optional("oblique", Degrees{text.oblique}, "0");
+    io.optional("style", Contents::textStyles, text.styleId, "Standard");
+    io.optional("align", Words{text.horizontalMode, alignWords}, "left");
+    io.optional("field", FieldName{text.field}, "");
 }
 
 template<class Io, class Attribute> void attributeFields(Io& io, Attribute& attribute)
 {
-    io.need("tag", attribute.tag);
-    io.may("invisible", attribute.isInvisible, "no");
+    io.required("tag", attribute.tag);
+    io.optional("invisible", attribute.isInvisible, "no");
     fields(io, static_cast<ZqDbText&>(attribute));
 }
 template<class Io> void fields(Io& io, ZqDbAttributeDefinition& attribute) { attributeFields(io, attribute); }
@@ -240,30 +242,30 @@ template<class Io> void fields(Io& io, ZqDbAttribute& attribute) { attributeFiel
 
 template<class Io> void fields(Io& io, ZqDbBlockReference& insert)
 {
-    io.need("block", Contents::blocks, insert.blockTableRecord);
-    io.need("at", insert.position);
-    io.may("scale", insert.scale, "1");
-    io.may("rotation", Degrees{insert.rotation}, "0");
+    io.required("block", Contents::blocks, insert.blockTableRecord);
+    io.required("at", insert.position);
+    io.optional("scale", insert.scale, "1");
+    io.optional("rotation", Degrees{insert.rotation}, "0");
 }
 
 template<class Io> void fields(Io& io, ZqDbImage& image)
 {
-    io.need("file", Contents::images, image.definition);
-    io.need("at", image.origin);
-    io.need("u", image.u);
-    io.need("v", image.v);
+    io.required("file", Contents::images, image.definition);
+    io.required("at", image.origin);
+    io.required("u", image.u);
+    io.required("v", image.v);
 }
 
 template<class Io> void fields(Io& io, ZqDbViewport& viewport)
 {
-    io.need("at", viewport.center);
-    io.need("size", Pair{viewport.width, viewport.height});
-    io.may("target", viewport.viewTarget, "0 0");
-    io.may("direction", Direction{viewport.viewDirection}, "0 0 1");
-    io.may("scale", Ratio{viewport.customScale}, "1:1");
-    io.may("twist", Degrees{viewport.twist}, "0");
-    io.may("frozen", Contents::layers, viewport.frozenLayers);
-    io.may("on", viewport.isOn, "yes");
+    io.required("at", viewport.center);
+    io.required("size", Pair{viewport.width, viewport.height});
+    io.optional("target", viewport.viewTarget, "0 0");
+    io.optional("direction", Direction{viewport.viewDirection}, "0 0 1");
+    io.optional("scale", Ratio{viewport.customScale}, "1:1");
+    io.optional("twist", Degrees{viewport.twist}, "0");
+    io.optional("frozen", Contents::layers, viewport.frozenLayers);
+    io.optional("on", viewport.isOn, "yes");
 }
 
 }

@@ -28,13 +28,13 @@ class LinkCosts {
 public:
     explicit LinkCosts(ZqDbDatabase& drawing) : drawing_(drawing), contents_(drawing.contents()) {}
 
-    ZqArray<ZqString> fit();
+    ZqArray<ZqString> leaveOutLarge();
 
 private:
     ZqDbBlockTableRecord& block(ZqDbObjectId id) const { return contents_.get<ZqDbBlockTableRecord>(id); }
     Uses usesIn(ZqDbObjectId id) const;
     double strokesOf(ZqDbObjectId link, const Use& use) const;
-    void fit(const ZqDbLayout& layout, const Uses& uses);
+    void leaveOutLargest(const ZqDbLayout& layout, const Uses& uses);
 
     ZqDbDatabase& drawing_;
     Contents& contents_;
@@ -62,7 +62,7 @@ double LinkCosts::strokesOf(ZqDbObjectId link, const Use& use) const
     return use.times * double(cost.strokes);
 }
 
-void LinkCosts::fit(const ZqDbLayout& layout, const Uses& uses)
+void LinkCosts::leaveOutLargest(const ZqDbLayout& layout, const Uses& uses)
 {
     for (;;) {
         double all = double(ownStrokes(layout)), most = 0;
@@ -78,7 +78,7 @@ void LinkCosts::fit(const ZqDbLayout& layout, const Uses& uses)
     }
 }
 
-ZqArray<ZqString> LinkCosts::fit()
+ZqArray<ZqString> LinkCosts::leaveOutLarge()
 {
     for (const ZqDbObjectId id : contents_.tables[Contents::blocks]) // a block comes after the blocks that it contains
         if (Uses uses = block(id).externalDatabase ? Uses{{id, {1, 0}}} : usesIn(id); !uses.empty())
@@ -90,7 +90,7 @@ ZqArray<ZqString> LinkCosts::fit()
         if (!layout || uses_.empty()) continue;
         Uses uses = usesIn(layout->blockTableRecordId);
         if (!layout->modelType) add(uses, model, double(layout->viewports.size() - 1), 0);
-        fit(*layout, uses);
+        leaveOutLargest(*layout, uses);
     }
 
     Contents::Cost& cost = contents_.modelCost = contents_.costs[drawing_.modelSpace];
@@ -112,6 +112,6 @@ uint64_t ownStrokes(const ZqDbLayout& layout)
     return layout.modelType ? sheet : sheet + (layout.viewports.size() - 1) * costs[drawing.modelSpace].strokes;
 }
 
-ZqArray<ZqString> leaveOutLargeLinks(ZqDbDatabase& drawing) { return LinkCosts(drawing).fit(); }
+ZqArray<ZqString> leaveOutLargeLinks(ZqDbDatabase& drawing) { return LinkCosts(drawing).leaveOutLarge(); }
 
 }

@@ -24,37 +24,37 @@ constexpr size_t mostLinks = 16; // inside each other
 
 // Drawings that link to each other in a circle may be read several times (see linkedDrawing), but only as long as the
 // bytes read so far, multiplied by the number of circles, are below this limit.
-constexpr uint64_t mostAgain = 32 << 20;
+constexpr uint64_t rereadLimit = 32 << 20;
 
-constexpr size_t lettersOfAStroke = 16; // longer texts count as several strokes
-constexpr int mostComplaints = 20;      // for a drawing and its linked ones; nobody would read more
+constexpr size_t lettersPerStroke = 16; // longer texts count as several strokes
+constexpr int mostWarnings = 20;        // for a drawing and its linked ones; nobody would read more
 
-using Slip = std::runtime_error;
+using ReadError = std::runtime_error;
 
 // The warnings that were shown, each with the state of the drawing's file at that time. Many commands read a drawing
 // again. They repeat a warning only after the file has changed.
-struct Complaints {
-    std::map<ZqString, ZqFileState> told;
+struct ShownWarnings {
+    std::map<ZqString, ZqFileState> shown;
 };
 
 // What a drawing and its linked drawings share while they are read.
-struct Family {
+struct SharedState {
     ZqDbObjectId shownIn; // model space of the drawing that is opened
     uint64_t bytes = 0;
     ZqArray<ZqString> open; // the drawings that are being read, each linked by the one before
     uint64_t circles = 0;   // links that were left out because they are circular or nested too deeply
-    int complaints = 0;
+    int warnings = 0;
     std::map<ZqString, std::shared_ptr<ZqDbDatabase>> linked;
     std::map<ZqString, ZqFileState> files; // as they were before they were read
 };
 
 class Reader {
 public:
-    Reader(ZqDbDatabase& drawing, ZqText path, Family& family);
+    Reader(ZqDbDatabase& drawing, ZqText path, SharedState& shared);
     Reader(const Reader&) = delete;
     Reader& operator=(const Reader&) = delete;
 
-    void read(); // throws a Slip that begins with file and line
+    void read(); // throws a ReadError that begins with file and line
     void readLinks();
 
 private:
@@ -93,22 +93,22 @@ private:
     template<class T> T& addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object);
     template<class T> T& entity();
 
-    // Checks an entity that was just read, and counts how much there is to draw.
-    void settle(ZqDbEntity&) {}
-    void settle(ZqDbPolyline& line);
-    void settle(ZqDbHatch& hatch) { count({uint64_t(strokesOf(hatch)), 0}); }
-    void settle(ZqDb3dSolid& shell) { count({shell.faces.size(), 0}); }
-    void settle(ZqDbPolygonMesh& mesh);
-    void settle(ZqDbText& text);
-    void settle(ZqDbBlockReference& insert);
-    void settle(ZqDbViewport& viewport);
+    // Checks an entity whose attributes were read, and counts how much there is to draw.
+    void finishEntity(ZqDbEntity&) {}
+    void finishEntity(ZqDbPolyline& line);
+    void finishEntity(ZqDbHatch& hatch) { count({uint64_t(strokesOf(hatch)), 0}); }
+    void finishEntity(ZqDb3dSolid& shell) { count({shell.faces.size(), 0}); }
+    void finishEntity(ZqDbPolygonMesh& mesh);
+    void finishEntity(ZqDbText& text);
+    void finishEntity(ZqDbBlockReference& insert);
+    void finishEntity(ZqDbViewport& viewport);
     void count(const Contents::Cost& cost);
-    void settlePaper(ZqDbPlotSettings& settings) const;
+    void setPaperSize(ZqDbPlotSettings& settings) const;
     void checkSlant(double angle) const;
     std::shared_ptr<ZqDbDatabase> linkedDrawing(const ZqString& path);
 
     long line() const { return parser_ ? long(XML_GetCurrentLineNumber(parser_)) : 0; }
-    void complain(const std::string& what) const;
+    void warn(const std::string& what) const;
     std::string at(long line) const
     {
         return QVXCore::toUtf8(path_) + (line > 0 ? ':' + std::to_string(line) : "") + ": ";
@@ -117,7 +117,7 @@ private:
     ZqDbDatabase& drawing_;
     Contents& contents_;
     const ZqString path_;
-    Family& family_;
+    SharedState& shared_;
     XML_Parser parser_ = nullptr;
     std::string problem_;
 
@@ -135,13 +135,13 @@ private:
     std::string characters_; // the text inside textEntity_ so far
 
     // An object that is checked at the end of the file, and its line for the error message.
-    struct Remembered {
+    struct PendingCheck {
         long line;
         ZqDbObjectId id;
     };
     uint64_t highestHandle_ = 0;
-    ZqArray<Remembered> handlesOutOfOrder_; // only these may be duplicates
-    ZqArray<Remembered> sheets_;
+    ZqArray<PendingCheck> handlesOutOfOrder_; // only these may be duplicates
+    ZqArray<PendingCheck> sheets_;
 };
 
 template<class T> Reader::Element Reader::elementOf(const EntityElement<T>& entity)
@@ -177,11 +177,11 @@ const ZqArray<Reader::Element>& Reader::elements()
     return all;
 }
 
-Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
+Reader::Reader(ZqDbDatabase& drawing, ZqText path, SharedState& shared)
     : drawing_(drawing),
       contents_(drawing.contents()),
       path_(path),
-      family_(family)
+      shared_(shared)
 {
     const auto& linetypes = contents_.tables[Contents::linetypes];
     for (const ZqDbObjectId id : linetypes)
@@ -195,15 +195,15 @@ Reader::Reader(ZqDbDatabase& drawing, ZqText path, Family& family)
 void Reader::read()
 {
     drawing_.fileName = absolutePath(path_, {});
-    family_.files[drawing_.fileName] = ZqFileState::of(drawing_.fileName);
+    shared_.files[drawing_.fileName] = ZqFileState::of(drawing_.fileName);
     std::string bytes;
     try {
-        bytes = wholeFile(path_, longestDrawing - family_.bytes);
-    } catch (const Slip& slip) {
-        throw Slip(QVXCore::toUtf8(path_) + ": " + slip.what());
+        bytes = wholeFile(path_, longestDrawing - shared_.bytes);
+    } catch (const ReadError& error) {
+        throw ReadError(QVXCore::toUtf8(path_) + ": " + error.what());
     }
     contents_.fileHash = std::hash<std::string>()(bytes);
-    family_.bytes += bytes.size();
+    shared_.bytes += bytes.size();
     parse(bytes);
     finish();
 }
@@ -245,22 +245,22 @@ void Reader::parse(const std::string& bytes)
         guarded(user, [&](Reader& reader) { reader.characters({some, size_t(length)}); });
     });
     XML_SetStartDoctypeDeclHandler(parser_, [](void* user, const char*, const char*, const char*, int) {
-        guarded(user, [](Reader&) { throw Slip("a drawing has no document type declaration"); });
+        guarded(user, [](Reader&) { throw ReadError("a drawing has no document type declaration"); });
     });
     XML_SetProcessingInstructionHandler(parser_, [](void* user, const char*, const char*) {
-        guarded(user, [](Reader&) { throw Slip("a drawing has no processing instructions"); });
+        guarded(user, [](Reader&) { throw ReadError("a drawing has no processing instructions"); });
     });
 
     if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) != XML_STATUS_OK)
-        throw Slip(problem_.empty() ? at(line()) + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
-    parser_ = nullptr; // complaints from here on have no line
+        throw ReadError(problem_.empty() ? at(line()) + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
+    parser_ = nullptr; // warnings after this have no line
 }
 
 void Reader::startElement(const char* name, const char** attributes)
 {
     const auto element = std::ranges::find(elements(), name, &Element::name);
-    if (element == elements().end()) throw Slip("there is no element " + inQuotes(name));
-    if (!(element->inside & places_.back())) throw Slip(inQuotes(name) + " has no place here");
+    if (element == elements().end()) throw ReadError("there is no element " + inQuotes(name));
+    if (!(element->inside & places_.back())) throw ReadError(inQuotes(name) + " has no place here");
     places_.push_back(element->place);
 
     attributes_.start(attributes);
@@ -274,7 +274,7 @@ void Reader::endElement()
     places_.pop_back();
     if (place == place::text) {
         textEntity_->text = QVXCore::toUtf16(characters_);
-        count({characters_.size() / lettersOfAStroke, 0});
+        count({characters_.size() / lettersPerStroke, 0});
         characters_.clear();
     } else if (place & (place::block | place::layout))
         contents_.costs[space_->objectId()] = cost_;
@@ -285,47 +285,48 @@ void Reader::characters(std::string_view some)
     if (places_.back() == place::text)
         characters_ += some;
     else if (some.find_first_not_of(" \t\n") != some.npos)
-        throw Slip("text has no place here");
+        throw ReadError("text has no place here");
 }
 
 void Reader::finish()
 {
-    if (const ZqDbObjectId twice = contents_.settleHandles(); !twice.isNull())
+    if (const ZqDbObjectId duplicate = contents_.assignHandles(); !duplicate.isNull())
         for (const auto& [line, id] : handlesOutOfOrder_)
-            if (id == twice) throw Slip(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " is there twice");
+            if (id == duplicate)
+                throw ReadError(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " is there twice");
 
     for (const auto& [line, id] : sheets_)
         if (ownStrokes(contents_.get<ZqDbLayout>(id)) > mostStrokes)
-            throw Slip(at(line) + "its viewports show more than can be drawn");
+            throw ReadError(at(line) + "its viewports show more than can be drawn");
     fitLinks();
 }
 
 void Reader::fitLinks()
 {
     for (const ZqString& path : leaveOutLargeLinks(drawing_))
-        complain(QVXCore::toUtf8(path) + ": more than can be drawn here; the linked drawing is left out");
+        warn(QVXCore::toUtf8(path) + ": more than can be drawn here; the linked drawing is left out");
 }
 
 void Reader::startDrawing()
 {
-    const std::string_view version = attributes_.takeNeeded("version");
-    if (version != "1") throw Slip("drawings of version " + inQuotes(version) + " are not known here");
-    attributes_.may("units", Words{drawing_.insunits, lengthWords}, "");
+    const std::string_view version = attributes_.takeRequired("version");
+    if (version != "1") throw ReadError("drawings of version " + inQuotes(version) + " are not known here");
+    attributes_.optional("units", Words{drawing_.insunits, lengthWords}, "");
 }
 
 void Reader::startVariable()
 {
-    const std::string_view name = attributes_.takeNeeded("name");
+    const std::string_view name = attributes_.takeRequired("name");
     const auto variable = std::ranges::find_if(drawingVariables,
         [name = QVXCore::toUtf16(name)](const auto& known) { return zqStricmp(name, known.name) == 0; });
-    if (variable == std::end(drawingVariables)) throw Slip("a drawing has no variable " + inQuotes(name));
-    if (!variables_.insert(variable).second) complain(inQuotes(name) + " is there already; the last one counts");
-    attributes_.need("value", Whole{drawing_.*variable->value, variable->least, variable->most});
+    if (variable == std::end(drawingVariables)) throw ReadError("a drawing has no variable " + inQuotes(name));
+    if (!variables_.insert(variable).second) warn(inQuotes(name) + " is there already; the last one counts");
+    attributes_.required("value", Whole{drawing_.*variable->value, variable->least, variable->most});
 }
 
 template<class T> T& Reader::record(Kind kind)
 {
-    const std::string_view name = attributes_.takeNeeded("name");
+    const std::string_view name = attributes_.takeRequired("name");
     ZqDbObjectId& id = names_.define(kind, name);
     if (id.isNull()) id = contents_.makeRecord<T>(kind, QVXCore::toUtf16(name)).objectId();
     T& record = contents_.get<T>(id);
@@ -337,21 +338,21 @@ void Reader::startLinetype()
 {
     const auto& dashes = record<ZqDbLinetypeTableRecord>(Contents::linetypes).dashes;
     if (dashes.empty()) return;
-    if (std::ranges::all_of(dashes, [](double dash) { return dash == 0; })) throw Slip("a pattern needs a length");
+    if (std::ranges::all_of(dashes, [](double dash) { return dash == 0; })) throw ReadError("a pattern needs a length");
     if (std::ranges::all_of(dashes, [](double dash) { return dash < 0; }))
-        complain("the pattern has gaps only, so its lines do not show");
+        warn("the pattern has gaps only, so its lines do not show");
 }
 
 void Reader::startTextStyle()
 {
     const auto& style = record<ZqDbTextStyleTableRecord>(Contents::textStyles);
-    if (style.xScale == 0) complain("its letters have no width, and do not show");
+    if (style.xScale == 0) warn("its letters have no width, and do not show");
     checkSlant(style.obliquingAngle);
 }
 
 void Reader::checkSlant(double angle) const
 {
-    if (std::cos(angle) < 1e-6) complain("letters that are slanted by 90 degrees or more cannot be read");
+    if (std::cos(angle) < 1e-6) warn("letters that are slanted by 90 degrees or more cannot be read");
 }
 
 void Reader::startMaterial()
@@ -359,7 +360,7 @@ void Reader::startMaterial()
     auto& material = record<ZqDbMaterial>(Contents::materials);
     for (ZqCmColor* const color : {&material.diffuse, &material.ambient, &material.specular}) {
         if (!color->isByBlock()) continue;
-        complain("a material knows of no block: \"byblock\" counts as \"bylayer\"");
+        warn("a material knows of no block: \"byblock\" counts as \"bylayer\"");
         *color = {};
     }
 }
@@ -368,12 +369,12 @@ void Reader::startLayer()
 {
     auto& layer = record<ZqDbLayerTableRecord>(Contents::layers);
     if (layer.linetypeObjectId == drawing_.byLayerLinetype || layer.linetypeObjectId == drawing_.byBlockLinetype) {
-        complain("a layer has a linetype of its own: it is continuous");
+        warn("a layer has a linetype of its own: it is continuous");
         layer.linetypeObjectId = drawing_.continuousLinetype;
     }
     if (layer.color.isByLayer() || layer.color.isByBlock() || layer.transparency.isByLayer() ||
         layer.transparency.isByBlock() || layer.lineWeight == zqWeightByLayer || layer.lineWeight == zqWeightByBlock)
-        throw Slip("a layer has values of its own");
+        throw ReadError("a layer has values of its own");
 }
 
 void Reader::startBlock()
@@ -389,7 +390,7 @@ void Reader::startBlock()
 
 template<class T> T& Reader::addNamed(ZqDbObjectId dictionary, Kind kind, std::unique_ptr<T> object)
 {
-    const std::string_view name = attributes_.takeNeeded("name");
+    const std::string_view name = attributes_.takeRequired("name");
     ZqDbObjectId& id = names_.define(kind, name);
     auto& entries = contents_.get<ZqDbDictionary>(dictionary).entries;
     entries.emplace_back(QVXCore::toUtf16(name), ZqDbObjectId{});
@@ -401,7 +402,7 @@ template<class T> T& Reader::addNamed(ZqDbObjectId dictionary, Kind kind, std::u
 void Reader::startFile()
 {
     int kind = 0;
-    attributes_.need("kind", Words{kind, fileWords});
+    attributes_.required("kind", Words{kind, fileWords});
     const auto& dictionaries = contents_.get<ZqDbDictionary>(drawing_.namedObjectsDictionary).entries;
     auto& file =
         addNamed(dictionaries[kind].second, Kind(Contents::images + kind), std::make_unique<ZqDbFileReference>());
@@ -409,17 +410,17 @@ void Reader::startFile()
     // An image that is found only in the texture folders is not reported: it may belong to a material. A sheet that
     // shows it reports by itself that it is missing.
     const bool isKnown = file.load() == zqOk || !zqFindTexture(file.activeFileName).empty();
-    if (!isKnown) complain(QVXCore::toUtf8(file.sourceFileName) + " is not there");
+    if (!isKnown) warn(QVXCore::toUtf8(file.sourceFileName) + " is not there");
 }
 
 void Reader::startPageSetup()
 {
     const bool isOverride = places_[places_.size() - 2] == place::extension;
     bool model = isOverride && layout_->modelType;
-    attributes_.may("model", model, "");
+    attributes_.optional("model", model, "");
     auto settings = std::make_unique<ZqDbPlotSettings>(model);
     fields(attributes_, *settings);
-    settlePaper(*settings);
+    setPaperSize(*settings);
     if (isOverride)
         addNamed(layout_->extensionDictionary(), Contents::overrides, std::move(settings));
     else {
@@ -430,7 +431,7 @@ void Reader::startPageSetup()
 
 void Reader::startLayout()
 {
-    const std::string_view name = attributes_.takeNeeded("name");
+    const std::string_view name = attributes_.takeRequired("name");
     ZqDbObjectId& id = names_.define(Contents::layouts, name);
     if (id.isNull()) id = contents_.makeLayout(QVXCore::toUtf16(name), false).objectId();
     layout_ = &contents_.get<ZqDbLayout>(id);
@@ -440,7 +441,7 @@ void Reader::startLayout()
     if (!layout_->modelType) sheets_.push_back({line(), id});
 
     ZqDbObjectId setup;
-    attributes_.may("pagesetup", Contents::pageSetups, setup, "");
+    attributes_.optional("pagesetup", Contents::pageSetups, setup, "");
     if (!setup.isNull()) layout_->copyFrom(contents_.find(setup));
     const bool model = layout_->modelType;
     const ZqDbPlotSettings before(*layout_);
@@ -450,49 +451,48 @@ void Reader::startLayout()
 
     // The layout inherits a custom paper size from its page setup. The size of a standard paper is not inherited: it
     // belongs to the paper's name, and the layout may have another paper.
-    const bool tellsItsSize = !findPaper(before.canonicalMediaName);
-    if (layout_->paperWidth == 0 && hasPaper == hadPaper && tellsItsSize) {
+    const bool hasCustomPaper = !findPaper(before.canonicalMediaName);
+    if (layout_->paperWidth == 0 && hasPaper == hadPaper && hasCustomPaper) {
         layout_->paperWidth = before.paperWidth;
         layout_->paperHeight = before.paperHeight;
     }
-    if (layout_->modelType != model) throw Slip("model space is the layout \"Model\", and no other is");
-    settlePaper(*layout_);
+    if (layout_->modelType != model) throw ReadError("model space is the layout \"Model\", and no other is");
+    setPaperSize(*layout_);
 
     bool current = false;
-    attributes_.may("current", current, "");
+    attributes_.optional("current", current, "");
     if (!current) return;
-    if (hasCurrentLayout_) throw Slip("another layout is current already");
+    if (hasCurrentLayout_) throw ReadError("another layout is current already");
     hasCurrentLayout_ = true;
     drawing_.currentLayout = id;
 }
 
-void Reader::settlePaper(ZqDbPlotSettings& settings) const
+void Reader::setPaperSize(ZqDbPlotSettings& settings) const
 {
     const ZqString& name = settings.canonicalMediaName;
     const auto& window = settings.window;
     if (settings.plotType == settings.windowArea && (window[0] == window[2] || window[1] == window[3]))
-        complain("a \"window\" has to tell what is plotted");
+        warn("a \"window\" has to tell what is plotted");
     if (const Paper* const paper = findPaper(name)) {
         if (const char* const own = attributes_.find("paper"); own && *own)
-            complain(
-                "the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is known, so \"paper\" does not count");
+            warn("the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is known, so \"paper\" does not count");
         settings.paperWidth = paper->width;
         settings.paperHeight = paper->height;
     } else if (!name.empty() && settings.paperWidth == 0)
-        throw Slip(
+        throw ReadError(
             "the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is not known, so \"paper\" has to tell it");
 }
 
 void Reader::startView()
 {
-    if (!layout_->modelType) throw Slip("only model space has a view");
+    if (!layout_->modelType) throw ReadError("only model space has a view");
     viewFields(attributes_, contents_.get<ZqDbViewport>(layout_->viewports.front()));
 }
 
 void Reader::startHomeView()
 {
     if (!layout_->modelType || !drawing_.homeView.isNull())
-        throw Slip("only model space has a home view, and only one");
+        throw ReadError("only model space has a home view, and only one");
     auto& view = contents_.make<ZqDbViewport>(Contents::handleFor(contents_.handleOf(layout_->objectId()), u"Home"));
     viewFields(attributes_, view);
     drawing_.homeView = view.objectId();
@@ -500,7 +500,7 @@ void Reader::startHomeView()
 
 void Reader::startExtension()
 {
-    if (!layout_->extensionDictionary().isNull()) throw Slip("there is one already");
+    if (!layout_->extensionDictionary().isNull()) throw ReadError("there is one already");
     layout_->createExtensionDictionary();
     names_.forget(Contents::overrides);
 }
@@ -509,8 +509,8 @@ template<class T> T& Reader::entity()
 {
     uint64_t handle = 0;
     if (const char* const digits = attributes_.take("handle"))
-        if (!readNumber(digits, handle, 16) || handle == 0 || handle >= Contents::firstNamed)
-            throw Slip(inQuotes(digits) + " is no handle");
+        if (!readNumber(digits, handle, 16) || handle == 0 || handle >= Contents::firstNamedHandle)
+            throw ReadError(inQuotes(digits) + " is no handle");
     auto made = std::make_unique<T>();
     T& entity = *made;
     entityFields(attributes_, entity);
@@ -532,48 +532,48 @@ template<class T> void Reader::startEntity()
     T& made = entity<T>();
     (std::is_same_v<T, ZqDbAttribute> ? insert_->attributes : space_->entities).push_back(made.objectId());
     count({1, 0});
-    settle(made);
+    finishEntity(made);
 }
 
 void Reader::count(const Contents::Cost& cost)
 {
     cost_.strokes += cost.strokes;
     cost_.depth = std::max(cost_.depth, cost.depth);
-    if (cost_.strokes > mostStrokes) throw Slip("there is more to draw than can be drawn");
-    if (cost_.depth > mostBlocks) throw Slip("too many blocks inside each other");
+    if (cost_.strokes > mostStrokes) throw ReadError("there is more to draw than can be drawn");
+    if (cost_.depth > mostBlocks) throw ReadError("too many blocks inside each other");
 }
 
-void Reader::settle(ZqDbPolyline& line)
+void Reader::finishEntity(ZqDbPolyline& line)
 {
-    if (attributes_.find("widths") && attributes_.find("width")) complain("\"widths\" takes the place of \"width\"");
+    if (attributes_.find("widths") && attributes_.find("width")) warn("\"widths\" takes the place of \"width\"");
     count({line.vertices.size(), 0});
 }
 
-void Reader::settle(ZqDbText& text)
+void Reader::finishEntity(ZqDbText& text)
 {
     textEntity_ = &text;
     if (!text.field.empty()) contents_.fieldTexts.push_back(text.objectId());
     checkSlant(text.oblique);
 }
 
-void Reader::settle(ZqDbPolygonMesh& mesh)
+void Reader::finishEntity(ZqDbPolygonMesh& mesh)
 {
-    if (mesh.points.size() % mesh.columns != 0) throw Slip("the last row is not full");
+    if (mesh.points.size() % mesh.columns != 0) throw ReadError("the last row is not full");
     count({2 * mesh.points.size(), 0});
 }
 
-void Reader::settle(ZqDbBlockReference& insert)
+void Reader::finishEntity(ZqDbBlockReference& insert)
 {
     insert_ = &insert;
     if (insert.blockTableRecord == space_->objectId())
-        complain("the block " + inQuotes(QVXCore::toUtf8(space_->name)) + " contains itself, and is left out there");
+        warn("the block " + inQuotes(QVXCore::toUtf8(space_->name)) + " contains itself, and is left out there");
     else {
         const Contents::Cost& shown = contents_.costs[insert.blockTableRecord];
         count({shown.strokes, shown.depth + 1});
     }
 }
 
-void Reader::settle(ZqDbViewport& viewport)
+void Reader::finishEntity(ZqDbViewport& viewport)
 {
     layout_->viewports.push_back(viewport.objectId());
     viewport.number = int(layout_->viewports.size());
@@ -581,65 +581,65 @@ void Reader::settle(ZqDbViewport& viewport)
 
 std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
 {
-    auto& open = family_.open;
+    auto& open = shared_.open;
     const bool isCircle =
         std::ranges::any_of(open, [&path](const ZqString& outer) { return zqIsSameFile(outer, path); });
     if (isCircle || open.size() > mostLinks) {
-        ++family_.circles;
-        complain(isCircle ? "a drawing contains itself, and is left out there" : "too many drawings inside each other");
+        ++shared_.circles;
+        warn(isCircle ? "a drawing contains itself, and is left out there" : "too many drawings inside each other");
         return nullptr;
     }
 
-    const auto [entry, isNew] = family_.linked.try_emplace(path);
+    const auto [entry, isNew] = shared_.linked.try_emplace(path);
     if (!isNew) return entry->second;
     open.push_back(path);
-    const uint64_t circles = family_.circles;
+    const uint64_t circles = shared_.circles;
     try {
         std::error_code none;
         const auto status = std::filesystem::status(zqNativePath(path), none);
         if (exists(status) && !is_regular_file(status)) // reading a pipe or a terminal might never end
-            throw Slip(QVXCore::toUtf8(path) + ": not a regular file");
+            throw ReadError(QVXCore::toUtf8(path) + ": not a regular file");
         auto linked = std::make_shared<ZqDbDatabase>();
-        linked->contents().shownIn = family_.shownIn;
-        Reader(*linked, path, family_).read();
+        linked->contents().shownIn = shared_.shownIn;
+        Reader(*linked, path, shared_).read();
         entry->second = std::move(linked);
     } catch (const std::exception& error) {
-        complain(std::string(error.what()) + "; the linked drawing is left out");
+        warn(std::string(error.what()) + "; the linked drawing is left out");
     }
     open.pop_back();
     const auto linked = entry->second;
 
     // The drawing lacks a link that is circular or nested too deeply here, but maybe not where another drawing links to
     // it. So it is read again there.
-    const bool isCut = family_.circles != circles;
-    if (isCut && family_.circles * family_.bytes < mostAgain) family_.linked.erase(entry);
+    const bool lacksLinks = shared_.circles != circles;
+    if (lacksLinks && shared_.circles * shared_.bytes < rereadLimit) shared_.linked.erase(entry);
     return linked;
 }
 
-void Reader::complain(const std::string& what) const
+void Reader::warn(const std::string& what) const
 {
     if (!drawing_.knownAs.empty()) return; // a temporary copy: the user was told when the original was opened
     const ZqString text = QVXCore::toUtf16(at(line()) + what);
     const ZqFileState state = ZqFileState::of(drawing_.fileName);
-    const auto [told, isNew] = the<Complaints>().told.try_emplace(text, state);
-    if (!isNew && std::exchange(told->second, state) == state) return;
-    if (++family_.complaints <= mostComplaints) terminal().complain(text);
+    const auto [shown, isNew] = the<ShownWarnings>().shown.try_emplace(text, state);
+    if (!isNew && std::exchange(shown->second, state) == state) return;
+    if (++shared_.warnings <= mostWarnings) terminal().complain(text);
 }
 
 }
 
 ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
-    Family family;
-    family.shownIn = drawing.modelSpace;
+    SharedState shared;
+    shared.shownIn = drawing.modelSpace;
     const auto original = originals().find(ZqString(path));
     drawing.knownAs = original == originals().end() ? ZqString() : original->second;
     // In a temporary copy, a link to the original counts as circular: it would show the drawing without the unsaved
     // changes.
-    family.open.push_back(drawing.knownAs.empty() ? absolutePath(path, {}) : drawing.knownAs);
+    shared.open.push_back(drawing.knownAs.empty() ? absolutePath(path, {}) : drawing.knownAs);
     try {
-        Reader(drawing, path, family).read();
-        drawing.contents().files = std::move(family.files);
+        Reader(drawing, path, shared).read();
+        drawing.contents().files = std::move(shared.files);
         return zqOk;
     } catch (const std::exception& error) {
         terminal().complain(QVXCore::toUtf16(error.what()));
@@ -649,13 +649,13 @@ ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
 
 void readLinks(ZqDbDatabase& drawing)
 {
-    Family family;
-    family.shownIn = drawing.modelSpace;
-    family.open.push_back(knownFile(drawing));
-    Reader(drawing, drawing.fileName, family).readLinks();
+    SharedState shared;
+    shared.shownIn = drawing.modelSpace;
+    shared.open.push_back(knownFile(drawing));
+    Reader(drawing, drawing.fileName, shared).readLinks();
     auto& files = drawing.contents().files;
-    family.files[drawing.fileName] = files[drawing.fileName]; // the drawing itself was not read again
-    files = std::move(family.files);
+    shared.files[drawing.fileName] = files[drawing.fileName]; // the drawing itself was not read again
+    files = std::move(shared.files);
 }
 
 }

@@ -12,8 +12,8 @@ namespace {
 
 constexpr double tooLarge = 1e12; // larger doubles are not accurate to one thousandth
 constexpr double degree = std::numbers::pi / 180;
-constexpr int heaviest = 1000; // hundredths of a millimetre
-constexpr int clearest = 90;   // per cent
+constexpr int maxLineWeight = 1000; // hundredths of a millimetre
+constexpr int maxTransparency = 90; // per cent
 
 bool skipBlanks(std::string_view& text)
 {
@@ -199,13 +199,13 @@ void read(std::string_view text, ZqCmTransparency& value)
     if (text == "bylayer" || text == "byblock")
         value.value = text == "bylayer" ? 0 : 0x01000000;
     else
-        value.setAlpha(int(std::lround(255 * (100 - wholeNumber(text, 0, clearest)) / 100.0)));
+        value.setAlpha(int(std::lround(255 * (100 - wholeNumber(text, 0, maxTransparency)) / 100.0)));
 }
 std::string write(const ZqCmTransparency& value)
 {
     if (value.isByLayer()) return "bylayer";
     if (value.isByBlock()) return "byblock";
-    return write(std::min(clearest, int(std::lround(100 * (1 - value.alphaPercent())))));
+    return write(std::min(maxTransparency, int(std::lround(100 * (1 - value.alphaPercent())))));
 }
 
 void read(std::string_view text, const Whole& value) { value.value = wholeNumber(text, value.least, value.most); }
@@ -277,7 +277,7 @@ void read(std::string_view text, const Weight& value)
     else if (text == "byblock")
         value.hundredths = zqWeightByBlock;
     else
-        value.hundredths = text == "default" ? int(zqWeightDefault) : wholeNumber(text, 0, heaviest);
+        value.hundredths = text == "default" ? int(zqWeightDefault) : wholeNumber(text, 0, maxLineWeight);
 }
 std::string write(const Weight& value)
 {

@@ -22,7 +22,7 @@ namespace {
 uint64_t lastNeededHandle(const ZqArray<uint64_t>& written)
 {
     const uint64_t highest = written.empty() ? 0 : *std::ranges::max_element(written);
-    if (highest >= Contents::firstNamed / 2) return highest; // the reader might run out of handles
+    if (highest >= Contents::firstNamedHandle / 2) return highest; // the reader might run out of handles
     uint64_t last = highest;
     for (const uint64_t handle : std::views::reverse(written))
         if (handle == last) --last;
@@ -38,20 +38,20 @@ public:
     std::string write(uint64_t longest);
     std::string leftOut() const; // lists the objects that the format has no place for: "ZqDbXline 3F"
 
-    template<class T> void need(const char* name, T&& field) { attribute(name, host::write(field)); }
-    template<class T> void may(const char* name, T&& field, std::string_view start)
+    template<class T> void required(const char* name, T&& field) { attribute(name, host::write(field)); }
+    template<class T> void optional(const char* name, T&& field, std::string_view start)
     {
         attribute(name, host::write(field), start);
     }
-    void need(const char* name, FilePath&& file) { attribute(name, pathOf(file)); }
-    void may(const char* name, FilePath&& file, std::string_view start) { attribute(name, pathOf(file), start); }
+    void required(const char* name, FilePath&& file) { attribute(name, pathOf(file)); }
+    void optional(const char* name, FilePath&& file, std::string_view start) { attribute(name, pathOf(file), start); }
 
-    void need(const char* name, Kind, ZqDbObjectId id) { attribute(name, nameOf(id)); }
-    void may(const char* name, Kind, ZqDbObjectId id, std::string_view start)
+    void required(const char* name, Kind, ZqDbObjectId id) { attribute(name, nameOf(id)); }
+    void optional(const char* name, Kind, ZqDbObjectId id, std::string_view start)
     {
         if (!id.isNull()) attribute(name, nameOf(id), start);
     }
-    void may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids);
+    void optional(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids);
 
 private:
     // A module may have put another object where a dictionary is expected. It counts as an empty dictionary.
@@ -63,7 +63,7 @@ private:
     }
 
     // Notes the names of all objects in a dictionary, and that they are still unwritten.
-    void expect(ZqDbObjectId dictionary);
+    void noteUnwritten(ZqDbObjectId dictionary);
 
     // Returns the object and marks it as written. Null when it is no T.
     template<class T> T* written(ZqDbObjectId id)
@@ -74,7 +74,7 @@ private:
     }
 
     std::string writeOnce();
-    std::string& startLine() { return out_.append(hasBlanks_ ? 2 * depth_ : 0, ' '); }
+    std::string& startLine() { return out_.append(isIndented_ ? 2 * depth_ : 0, ' '); }
 
     const std::string& nameOf(ZqDbObjectId id) const;
     std::string pathOf(const FilePath& file) const;
@@ -104,14 +104,14 @@ private:
     std::set<ZqDbObjectId> unwritten_;            // objects in dictionaries, and entities that couldn't be written
     std::string out_;
     int depth_ = 0;
-    bool hasBlanks_ = true;
-    uint64_t lastNeeded_ = ~uint64_t(0); // higher handles are not written
-    ZqArray<uint64_t> handles_;          // of the entities, in the order of the file
+    bool isIndented_ = true;
+    uint64_t lastNeededHandle_ = ~uint64_t(0); // higher handles are not written
+    ZqArray<uint64_t> handles_;                // of the entities, in the order of the file
 
-    // The attributes that a layout inherits from its page setup. Only those that differ are written. While inherits_ is
-    // true, attributes are collected here instead of being written.
+    // The attributes that a layout inherits from its page setup. Only those that differ are written. While
+    // collectsInherited_ is true, attributes are collected here instead of being written.
     std::map<std::string_view, std::string> inherited_;
-    bool inherits_ = false;
+    bool collectsInherited_ = false;
 };
 
 Writer::Writer(const ZqDbDatabase& drawing, ZqText path)
@@ -124,16 +124,16 @@ Writer::Writer(const ZqDbDatabase& drawing, ZqText path)
             names_[id] = QVXCore::toUtf8(contents_.get<ZqDbSymbolTableRecord>(id).name);
     for (const ZqDbObjectId dictionary :
         {drawing.namedObjectsDictionary, drawing.plotSettingsDictionary, drawing.layoutDictionary})
-        expect(dictionary);
+        noteUnwritten(dictionary);
     for (const auto& [name, id] : entries(drawing.plotSettingsDictionary))
         if (zqrxCast<ZqDbPlotSettings>(contents_.find(id))) pageSetups_[zqLower(name)] = id;
 }
 
-void Writer::expect(ZqDbObjectId dictionary)
+void Writer::noteUnwritten(ZqDbObjectId dictionary)
 {
     for (const auto& [name, id] : entries(dictionary)) {
         names_[id] = QVXCore::toUtf8(name);
-        expect(id);
+        noteUnwritten(id);
         const ZqDbObject* const object = contents_.find(id);
         if (object && !zqrxCast<ZqDbDictionary>(object)) unwritten_.insert(id);
     }
@@ -165,7 +165,7 @@ std::string Writer::pathOf(const FilePath& file) const
     return QVXCore::toUtf8(leadsThere ? file.path : nameFrom(folder_, file.found, !file.path.starts_with(u'/')));
 }
 
-void Writer::may(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids)
+void Writer::optional(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids)
 {
     std::string names;
     for (const ZqDbObjectId id : ids)
@@ -182,7 +182,7 @@ void Writer::attribute(const char* name, const std::string& text)
 
 void Writer::attribute(const char* name, const std::string& text, std::string_view start)
 {
-    if (inherits_) {
+    if (collectsInherited_) {
         inherited_[name] = text;
         return;
     }
@@ -220,10 +220,10 @@ std::string Writer::write(uint64_t longest)
 {
     std::string text = writeOnce();
     if (text.size() <= longest) return text;
-    hasBlanks_ = false;
+    isIndented_ = false;
     text = writeOnce();
     if (text.size() <= longest) return text;
-    lastNeeded_ = lastNeededHandle(handles_);
+    lastNeededHandle_ = lastNeededHandle(handles_);
     return writeOnce();
 }
 
@@ -233,14 +233,14 @@ std::string Writer::writeOnce()
     element(
         "drawing",
         [this] {
-            need("version", 1), may("units", Words{const_cast<int&>(drawing_.insunits), lengthWords}, "mm");
+            required("version", 1), optional("units", Words{const_cast<int&>(drawing_.insunits), lengthWords}, "mm");
         },
         [this] {
             for (const DrawingVariable& variable : drawingVariables) {
                 const auto own = contents_.ownValues.find(variable.name);
                 const int value = own == contents_.ownValues.end() ? drawing_.*variable.value : own->second;
                 if (value != variable.start)
-                    element("variable", [&] { need("name", ZqString(variable.name)), need("value", value); });
+                    element("variable", [&] { required("name", ZqString(variable.name)), required("value", value); });
             }
             writeTable<ZqDbLinetypeTableRecord>("linetype", Contents::linetypes, 3);
             writeTable<ZqDbTextStyleTableRecord>("textstyle", Contents::textStyles, 1);
@@ -263,7 +263,7 @@ template<class T> void Writer::writeTable(const char* name, Kind kind, size_t bu
     for (size_t i = 0; i < table.size(); ++i) {
         T& record = contents_.get<T>(table[i]);
         if (i < builtIn && writesNothing([&] { fields(*this, record); })) continue; // an unchanged built-in object
-        element(name, [&] { need("name", record.name), fields(*this, record); });
+        element(name, [&] { required("name", record.name), fields(*this, record); });
     }
 }
 
@@ -274,7 +274,7 @@ void Writer::writeFiles()
         for (const auto& [name, id] : entries(named.at(zqFileReferenceKeys[kind])))
             if (auto* const file = written<ZqDbFileReference>(id))
                 element("file", [&, &name = name] {
-                    need("name", name);
+                    required("name", name);
                     attribute("kind", std::string(fileWords[kind]));
                     fields(*this, *file);
                 });
@@ -283,26 +283,26 @@ void Writer::writeFiles()
 void Writer::writeBlock(ZqDbBlockTableRecord& block)
 {
     element(
-        "block", [&] { need("name", block.name), fields(*this, block); },
+        "block", [&] { required("name", block.name), fields(*this, block); },
         [&] { writeEntities(block.entities, place::block); });
 }
 
 void Writer::writePageSetup(ZqText name, ZqDbObjectId id)
 {
     if (auto* const setup = written<ZqDbPlotSettings>(id))
-        element("pagesetup", [&] { need("name", ZqString(name)), fields(*this, *setup); });
+        element("pagesetup", [&] { required("name", ZqString(name)), fields(*this, *setup); });
 }
 
 void Writer::writeLayout(ZqDbLayout& layout)
 {
     const auto attributes = [&] {
-        need("name", layout.layoutName);
+        required("name", layout.layoutName);
         if (const auto setup = pageSetups_.find(zqLower(layout.plotSettingsName)); setup != pageSetups_.end()) {
             auto& settings = contents_.get<ZqDbPlotSettings>(setup->second);
             attribute("pagesetup", QVXCore::toUtf8(layout.plotSettingsName));
-            inherits_ = true;
+            collectsInherited_ = true;
             fields(*this, settings);
-            inherits_ = false;
+            collectsInherited_ = false;
             if (zqStricmp(settings.canonicalMediaName, layout.canonicalMediaName) != 0)
                 inherited_.erase("paper"); // the size is that of another paper
         }
@@ -318,7 +318,7 @@ void Writer::writeLayout(ZqDbLayout& layout)
         writeEntities(contents_.get<ZqDbBlockTableRecord>(layout.blockTableRecordId).entities,
             layout.modelType ? place::modelSpace : place::sheet);
         if (layout.extensionDictionary().isNull()) return;
-        expect(layout.extensionDictionary());
+        noteUnwritten(layout.extensionDictionary());
         element(
             "extension", [] {},
             [&] {
@@ -341,10 +341,10 @@ template<class T> bool Writer::writeAs(const EntityElement<T>& element, ZqDbEnti
 {
     if (entity.isA() != T::desc() || !(element.inside & place)) return false;
     T& object = static_cast<T&>(entity);
-    expect(object.extensionDictionary());
+    noteUnwritten(object.extensionDictionary());
     const auto attributes = [&] {
         const uint64_t handle = drawing_.contents().handleOf(object.objectId());
-        if (handle <= lastNeeded_) attribute("handle", QVXCore::toUtf8(object.objectId().handle()));
+        if (handle <= lastNeededHandle_) attribute("handle", QVXCore::toUtf8(object.objectId().handle()));
         handles_.push_back(handle);
         entityFields(*this, object);
         fields(*this, object);
