@@ -13,7 +13,7 @@ public:
 
     void jobStatus(ZqPlJobCode code, const ZqString* text) override;
 
-    ZqString generateLogFileName() override { return PlotLog::usualPath(); }
+    ZqString generateLogFileName() override { return PlotLog::defaultPath(); }
     void postProcessLogFileName(ZqText path) override;
     ZqString plotToFileLocation() override;
 

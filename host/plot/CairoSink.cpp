@@ -34,7 +34,7 @@ public:
     bool fail() const
     {
         const char* const reason = bytes.error() ? std::strerror(bytes.error()) : "cannot be written";
-        tellPlotFileError(QVXCore::toUtf16(name + ": " + reason));
+        reportPlotFileError(QVXCore::toUtf16(name + ": " + reason));
         return false;
     }
 
@@ -87,27 +87,27 @@ protected:
     // Must check for errors in drawing: cairo keeps them with the page, so they are lost when the page is released.
     bool show(const CairoPtr<cairo_t>& cairo)
     {
-        if (stops()) { // clear the page, because an empty one takes no time
+        if (shouldStop()) { // clear the page, because an empty one takes no time
             cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
             cairo_paint(cairo.get());
         }
         cairo_show_page(cairo.get());
         const cairo_status_t status = cairo_status(cairo.get());
-        if (status != CAIRO_STATUS_SUCCESS || stops()) failed_ = true;
+        if (status != CAIRO_STATUS_SUCCESS || shouldStop()) failed_ = true;
         if (status != CAIRO_STATUS_SUCCESS && status != CAIRO_STATUS_WRITE_ERROR) // the file reports write errors
-            tellPlotFileError(QVXCore::toUtf16(cairo_status_to_string(status)));
+            reportPlotFileError(QVXCore::toUtf16(cairo_status_to_string(status)));
         return works();
     }
 
     PlotFile file_;  // the file that the user gets
-    PlotFile drawn_; // the output of cairo, if it has to be changed afterwards
+    PlotFile draft_; // the output of cairo, if it has to be changed afterwards
 
 private:
     static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
     {
         auto& self = *static_cast<CairoSink*>(sink);
-        const bool goesOn = !self.stops() && self.written_->write(data, count);
-        return goesOn ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
+        const bool isWritten = !self.shouldStop() && self.written_->write(data, count);
+        return isWritten ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR;
     }
 
     PlotFile* written_ = nullptr;
@@ -162,11 +162,11 @@ class PdfSink : public CairoSink {
 public:
     bool addPage(const DisplayList& page) override
     {
-        if (!surface() && !begin(page.hidesLayers || page.multiply || goesOn, page)) return false;
+        if (!surface() && !begin(page.includesLayers || page.multiply || hasMorePages, page)) return false;
         resize(cairo_pdf_surface_set_size, page);
         const CairoPtr<cairo_t> cairo = newPage();
-        if (drawing_) layers_.beginPage(page);
-        if (page.hidesLayers)
+        if (draftFile_) layers_.beginPage(page);
+        if (page.includesLayers)
             drawLayers(cairo.get(), page);
         else
             drawItems(cairo.get(), page, page.items, true);
@@ -182,29 +182,29 @@ public:
     bool finish() override
     {
         if (!CairoSink::finish()) return false;
-        return !drawing_ || (layers_.write(drawing_->path, file_.bytes) ? file_.close() : file_.fail());
+        return !draftFile_ || (layers_.write(draftFile_->path, file_.bytes) ? file_.close() : file_.fail());
     }
 
 private:
-    bool begin(bool isWrittenAnew, const DisplayList& page)
+    bool begin(bool isDraft, const DisplayList& page)
     {
-        if (isWrittenAnew) {
-            if (!drawn_.open(drawing_.emplace(u"pdf").path)) return false;
-            drawn_.name = file_.name + ", drawn in " + drawn_.name;
+        if (isDraft) {
+            if (!draft_.open(draftFile_.emplace(u"pdf").path)) return false;
+            draft_.name = file_.name + ", drawn in " + draft_.name;
         }
-        CairoSink::begin(cairo_pdf_surface_create_for_stream, isWrittenAnew ? drawn_ : file_, page);
+        CairoSink::begin(cairo_pdf_surface_create_for_stream, isDraft ? draft_ : file_, page);
         return true;
     }
 
     void drawLayers(cairo_t* cairo, const DisplayList& page)
     {
-        drawItems(cairo, page, gatheredByLayer(page), true,
+        drawItems(cairo, page, groupedByLayer(page), true,
             [&](int layer) { layers_.enter(cairo, page.layers[size_t(layer)]); });
     }
 
     int pages_ = 0;
     PdfLayers layers_;
-    std::optional<TemporaryFile> drawing_; // holds the output of cairo if layers_ has to change it
+    std::optional<TemporaryFile> draftFile_; // holds the output of cairo if layers_ has to change it
 };
 
 template<class Sink> std::unique_ptr<PageSink> opened(const std::string& path)

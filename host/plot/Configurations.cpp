@@ -83,7 +83,7 @@ std::unique_ptr<ZqPlPlotConfig> builtIn(ZqText name)
 }
 
 // The names of the configurations in the user's folder.
-ZqArray<ZqString> ownNames()
+ZqArray<ZqString> userNames()
 {
     ZqArray<ZqString> names;
     std::error_code none;
@@ -114,17 +114,17 @@ bool read(ZqText text, ZqString& value)
 
 bool read(ZqText, const std::shared_ptr<ZqPlSharedObject>&) { return false; }
 
-ZqText written(bool value) { return value ? u"yes" : u"no"; }
-ZqString written(int32_t value) { return numberText(value); }
-ZqText written(const std::shared_ptr<ZqPlSharedObject>&) { return {}; }
-ZqString written(ZqString value)
+ZqText toText(bool value) { return value ? u"yes" : u"no"; }
+ZqString toText(int32_t value) { return numberText(value); }
+ZqText toText(const std::shared_ptr<ZqPlSharedObject>&) { return {}; }
+ZqString toText(ZqString value)
 {
     std::replace(value.begin(), value.end(), u'\n', u' ');
     return value;
 }
 
 // Applies a line of a configuration file. Returns what is wrong with the line, or an empty text.
-ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
+ZqText applyLine(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
 {
     const size_t equals = line.find(u'=');
     if (equals == line.npos) return u"a line is name=value";
@@ -137,11 +137,12 @@ ZqText follow(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
     if (name == u"lineMerge") return read(value, config->lineMerge) ? ZqText() : u"yes or no is expected";
     ZqPlOption* const option = config->option(name);
     if (!option) return u"there is no such option";
-    const bool needsDots = name == u"Hardcopy_Resolution"; // for the other resolutions, 0 means no limit
+    const bool mustNotBeZero = name == u"Hardcopy_Resolution"; // for the other resolutions, 0 means no limit
     const bool isRead = std::visit([value](auto& old) { return read(value, old); }, *option);
-    if (isRead && !(needsDots && *option == ZqPlOption(0))) return {};
+    if (isRead && !(mustNotBeZero && *option == ZqPlOption(0))) return {};
     if (!std::holds_alternative<int32_t>(*option)) return u"no value for this option";
-    return needsDots ? u"a whole number from 1 to 10000 is expected" : u"a whole number from 0 to 10000 is expected";
+    return mustNotBeZero ? u"a whole number from 1 to 10000 is expected"
+                         : u"a whole number from 0 to 10000 is expected";
 }
 
 }
@@ -152,7 +153,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* wh
     const bool fails = failsHere("plotConfig");
     if (!fails) found = builtIn(name);
     if (!fails && !found) {
-        const auto names = ownNames();
+        const auto names = userNames();
         auto own = std::ranges::find(names, name);
         if (own == names.end())
             own = std::ranges::find_if(names, [name](const ZqString& other) { return zqStricmp(other, name) == 0; });
@@ -164,7 +165,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* wh
 
 ZqArray<ZqString> Configurations::names() const
 {
-    ZqArray<ZqString> names = ownNames();
+    ZqArray<ZqString> names = userNames();
     for (const BuiltIn& known : builtIns)
         names.emplace_back(known.name);
     std::ranges::sort(names);
@@ -189,10 +190,10 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     ZqText wrong;
     int number = 0;
     for (std::string line; wrong.empty() && nextLine(in, line); ++number)
-        if (!line.empty() && line.front() != ';') wrong = follow(QVXCore::toUtf16(line), config);
+        if (!line.empty() && line.front() != ';') wrong = applyLine(QVXCore::toUtf16(line), config);
     if (wrong.empty() && !config) wrong = u"this is no plot configuration";
     if (!wrong.empty()) {
-        terminal().complain(ZqString(path) + u":" + written(std::max(number, 1)) + u": " + ZqString(wrong));
+        terminal().complain(ZqString(path) + u":" + toText(std::max(number, 1)) + u": " + ZqString(wrong));
         return nullptr;
     }
     config->name = QVXCore::toUtf16(file.filename().native());
@@ -214,7 +215,7 @@ ZqStatus Configurations::save(const ZqPlPlotConfig& config, ZqText path)
             name == u"Password" || std::holds_alternative<std::shared_ptr<ZqPlSharedObject>>(option);
         if (old == base.options.end() || old->second == option || isForOneJob) continue;
         text += name + u"=";
-        text += std::visit([](const auto& value) { return ZqString(written(value)); }, option) + u"\n";
+        text += std::visit([](const auto& value) { return ZqString(toText(value)); }, option) + u"\n";
     }
     const std::string bytes = QVXCore::toUtf8(text);
     QVXCore::SavedFile file;

@@ -79,12 +79,12 @@ struct DisplayList {
 
     double width = 0;
     double height = 0;
-    ZqString name;            // of the sheet; may be empty
-    ZqString drawing;         // the path of the drawing; may be empty
-    bool multiply = false;    // items darken what lies under them
-    bool hidesLayers = false; // viewers can hide and show the layers
-    int rasterLimit = 0;      // images are scaled down to this many dots per inch; 0: no limit
-    int monochromeLimit = 0;  // the same for images with one bit per dot
+    ZqString name;               // of the sheet; may be empty
+    ZqString drawing;            // the path of the drawing; may be empty
+    bool multiply = false;       // items darken what lies under them
+    bool includesLayers = false; // viewers can hide and show the layers
+    int rasterLimit = 0;         // images are scaled down to this many dots per inch; 0: no limit
+    int monochromeLimit = 0;     // the same for images with one bit per dot
 
     std::shared_ptr<ZqPlSharedObject> origin; // where a republished sheet comes from; else null
 
@@ -117,10 +117,10 @@ inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool shine
 }
 
 // An empty rectangle. After calls of reach(), it is the bounding box of the given points.
-inline constexpr DisplayList::Rectangle nowhere{std::numeric_limits<double>::max(), std::numeric_limits<double>::max(),
+inline constexpr DisplayList::Rectangle emptyBox{std::numeric_limits<double>::max(), std::numeric_limits<double>::max(),
     std::numeric_limits<double>::lowest(), std::numeric_limits<double>::lowest()};
 
-inline DisplayList::Rectangle common(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
+inline DisplayList::Rectangle intersection(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
 {
     return {std::max(a.left, b.left), std::max(a.bottom, b.bottom), std::min(a.right, b.right), std::min(a.top, b.top)};
 }
@@ -128,7 +128,7 @@ inline DisplayList::Rectangle common(const DisplayList::Rectangle& a, const Disp
 // The bounding box of a rectangle that is transformed by the matrix.
 inline DisplayList::Rectangle boxOf(const PlaneMatrix& m, const DisplayList::Rectangle& area)
 {
-    DisplayList::Rectangle box = nowhere;
+    DisplayList::Rectangle box = emptyBox;
     for (const double x : {area.left, area.right})
         for (const double y : {area.bottom, area.top}) {
             const ZqGePoint2d corner = m.at(x, y);

@@ -34,7 +34,7 @@ public:
 
     void draw(std::span<const DisplayList::Item> items, const std::function<void(int layer)>& onLayer)
     {
-        for (size_t i = 0; i < items.size() && !images_.areUnwanted();) {
+        for (size_t i = 0; i < items.size() && !images_.isCancelled();) {
             const DisplayList::Item& item = items[i++];
             if (onLayer && (i == 1 || item.pen.layer != items[i - 2].pen.layer)) onLayer(item.pen.layer);
             use(item.pen);

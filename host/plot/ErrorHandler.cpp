@@ -19,7 +19,7 @@ struct CurrentHandler {
 const ZqPlPlotLoggingErrorHandler*& current() { return host::the<CurrentHandler>().handler; }
 
 struct Warnings {
-    std::set<std::pair<host::Lack, ZqString>> given;
+    std::set<std::pair<host::Missing, ZqString>> given;
 };
 
 ZqString withDetail(const ZqString& text, ZqText detail)
@@ -37,7 +37,7 @@ void report(const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, uns
 
 }
 
-void host::tellPlotFileError(ZqText reason)
+void host::reportPlotFileError(ZqText reason)
 {
     if (current())
         current()->error(zqLoadResourceLibrary(u"ZqPlotTexts"), zqMsg::unwritablePlotFile, reason);
@@ -45,9 +45,9 @@ void host::tellPlotFileError(ZqText reason)
         terminal().complain(reason);
 }
 
-void host::warnOf(Lack what, ZqText name)
+void host::warnMissing(Missing what, ZqText name)
 {
-    if (what != Lack::font) commands().lacksContent = true; // a missing font is replaced by another one
+    if (what != Missing::font) commands().lacksContent = true; // a missing font is replaced by another one
     if (!the<Warnings>().given.emplace(what, name).second) return;
     constexpr unsigned texts[] = {zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing,
         zqMsg::lettersMissing, zqMsg::entityMissing};

@@ -5,14 +5,14 @@
 
 namespace host {
 
-void tellPlotFileError(ZqText reason); // why a plot file cannot be written
+void reportPlotFileError(ZqText reason); // why a plot file cannot be written
 
 // What can be missing on a sheet.
-enum class Lack { image, linkedDrawing, font, letters, entity };
+enum class Missing { image, linkedDrawing, font, letters, entity };
 
 // Warns that something is missing. An error handler gets the same warning once for each sheet, because it belongs in
 // the log of each. Without a handler, the user sees it only once for each plot.
-void warnOf(Lack what, ZqText name);
+void warnMissing(Missing what, ZqText name);
 
 // Must be called before each plot (true) and before each sheet (false), so that warnings are repeated as above.
 void beginWarnings(bool ofPlot);

@@ -54,11 +54,11 @@ std::unique_ptr<QVXGraphicResource> graphicsOf(
     graphics->extents[2] = page.width;
     graphics->extents[3] = page.height;
     if (!asPage) {
-        const std::string stream = q2dStream(page, page.hidesLayers);
+        const std::string stream = q2dStream(page, page.includesLayers);
         graphics->setInputStream(spool.keep(stream), stream.size());
         return graphics;
     }
-    const PageMarkup markup = markUp(page, page.hidesLayers);
+    const PageMarkup markup = markUp(page, page.includesLayers);
     graphics->setInputStream(spool.keep(markup.text), markup.text.size());
     for (const PageMarkup::Part& part : markup.parts) {
         auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? roles::font : roles::rasterReference,
@@ -124,7 +124,7 @@ QVXInputStream* Spool::keep(const std::string& bytes)
     return new SpoolStream(file_, begin, bytes.size());
 }
 
-void FolioPackages::LastLook::provide(QVXPackageWriter::UndeclaredResource::Receiver&) { stopIfInterrupted(); }
+void FolioPackages::CancelCheck::provide(QVXPackageWriter::UndeclaredResource::Receiver&) { stopIfInterrupted(); }
 
 void FolioPackages::clear()
 {
@@ -142,7 +142,7 @@ ZqFolioPackages::Package& FolioPackages::addPackage(
         package->writer = std::make_unique<QVX6PackageWriter>(file, key);
     else
         package->writer = std::make_unique<QVXXPackageWriter>(file, key);
-    package->writer->setUndeclaredResourceProvider(&lastLook_);
+    package->writer->setUndeclaredResourceProvider(&cancelCheck_);
     package->source = source;
     return *packages.emplace_back(std::move(package));
 }
@@ -152,7 +152,7 @@ void FolioPackages::setOrigin(const Package& package, std::shared_ptr<const CRep
     if (origin) sheets_[&package].origin = std::move(origin);
 }
 
-bool FolioPackages::addSheet(Package& package, const DisplayList& page, const std::function<bool()>& isUnwanted)
+bool FolioPackages::addSheet(Package& package, const DisplayList& page, const std::function<bool()>& isCancelled)
 {
     if (!spool_) spool_ = std::make_unique<Spool>();
     QVXPaper paper;
@@ -165,10 +165,10 @@ bool FolioPackages::addSheet(Package& package, const DisplayList& page, const st
     QVXGraphicResource* const sheet =
         section->addResource(graphicsOf(page, form == PackageForm::qvxx, *section, *spool_));
 
-    if (isUnwanted()) return false;
+    if (isCancelled()) return false;
     section->addResource(previewOf(page, *spool_), sheet);
 
-    if (isUnwanted()) return false;
+    if (isCancelled()) return false;
     for (const ZqQXRProperty& property : reactorMgr().currentSheetInfo().pageProperties)
         section->addProperty(reactorMgr().makeProperty(property).release(), true);
     sheets_[&package].nodes.add(*package.writer, *section, *sheet, page, reactorMgr().collected(), *spool_);
@@ -180,7 +180,7 @@ bool FolioPackages::addSheet(Package& package, const DisplayList& page, const st
 
 void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata)
 {
-    const NewInterrupts stopIt; // an earlier Ctrl-C has only stopped further sheets; those that are done are written
+    const NewInterrupts newInterrupts; // an earlier Ctrl-C only stopped further sheets; the finished ones are written
     for (auto& [package, sheets] : sheets_)
         sheets.nodes = {}; // not needed after the last sheet, and the writers need the memory
     std::exception_ptr failure;
@@ -224,17 +224,17 @@ public:
 
     bool addPage(const DisplayList& page) override
     {
-        return tried([&] {
-            if (stops()) return false;
+        return runAndReport([&] {
+            if (shouldStop()) return false;
             if (!package_) begin(page);
-            return packages_->addSheet(*package_, page, [this] { return stops(); });
+            return packages_->addSheet(*package_, page, [this] { return shouldStop(); });
         });
     }
 
     bool finish() override
     {
         if (publishing_) return true;
-        return tried([&] {
+        return runAndReport([&] {
             stopIfInterrupted();
             packages_->write(zqdbHostApplicationServices()->product(), {});
             return true;
@@ -253,12 +253,12 @@ private:
         packages_->setOrigin(*package_, std::dynamic_pointer_cast<const CRepublishData>(page.origin));
     }
 
-    template<class Do> bool tried(Do step) const
+    template<class Do> bool runAndReport(Do step) const
     {
         try {
             return step();
         } catch (const QVXException& error) {
-            tellPlotFileError(ZqString(file_.name().view()) + u": " + error.explanation());
+            reportPlotFileError(ZqString(file_.name().view()) + u": " + error.explanation());
             return false;
         }
     }

@@ -40,8 +40,8 @@ public:
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) override;
     void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) override;
 
-    // Returns false if isUnwanted returned true in the meantime.
-    bool addSheet(Package& package, const DisplayList& page, const std::function<bool()>& isUnwanted);
+    // Returns false if isCancelled returned true in the meantime.
+    bool addSheet(Package& package, const DisplayList& page, const std::function<bool()>& isCancelled);
     void setOrigin(const Package& package, std::shared_ptr<const CRepublishData> origin);
 
 private:
@@ -53,11 +53,11 @@ private:
     };
 
     // The user's last chance to cancel: a package writer calls this just before the new package replaces the old file.
-    struct LastLook : QVXToolkit::QVXPackageWriter::UndeclaredResource::Provider {
+    struct CancelCheck : QVXToolkit::QVXPackageWriter::UndeclaredResource::Provider {
         void provide(QVXToolkit::QVXPackageWriter::UndeclaredResource::Receiver&) override;
     };
 
-    LastLook lastLook_;
+    CancelCheck cancelCheck_;
     std::unique_ptr<Spool> spool_; // while there are packages
     std::map<const Package*, Sheets> sheets_;
 };

@@ -18,13 +18,13 @@ namespace host {
 namespace {
 
 constexpr size_t longestFile = 256 << 20;
-constexpr size_t mostKept = 64 << 20;  // bytes of dots in the cache
-constexpr double largestWhole = 1'000; // millimetres; larger images are cropped, because viewers need memory for them
-constexpr int plotQuality = 85;        // the JPEG quality of photos that are scaled down
+constexpr size_t cacheSize = 64 << 20;     // bytes of dots
+constexpr double largestUncropped = 1'000; // millimetres; viewers need memory for the whole of an image
+constexpr int plotQuality = 85;            // the JPEG quality of photos that are scaled down
 
 // Scaling an image down may give a larger file. Then the original is used, unless it has more than this many times the
 // dots that are wanted: it would be slow to show, however small the file is.
-constexpr uint64_t mostLeft = 4;
+constexpr uint64_t mostOriginalDots = 4;
 
 std::string readFile(const std::filesystem::path& path)
 {
@@ -78,7 +78,7 @@ CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, int orientatio
 DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Rectangle& seen)
 {
     const double determinant = m.xx * m.yy - m.xy * m.yx;
-    DisplayList::Rectangle part = nowhere;
+    DisplayList::Rectangle part = emptyBox;
     for (const double right : {seen.left - m.x0, seen.right - m.x0})
         for (const double up : {seen.bottom - m.y0, seen.top - m.y0})
             part.reach((m.yy * right - m.xy * up) / determinant, (m.xx * up - m.yx * right) / determinant);
@@ -90,9 +90,9 @@ DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Re
 
 // A cache for the images that were shown last, because a sheet may show the same ones many times, and so may the next
 // sheets.
-class Shown {
+class ImageCache {
 public:
-    std::function<bool()> isUnwanted;
+    std::function<bool()> isCancelled;
 
     const ImageHeader& header(ZqText path)
     {
@@ -118,7 +118,7 @@ public:
         size_t bytes = 4 * size_t(width) * size_t(height);
         for (auto kept = kept_.begin(); kept != kept_.end();) { // makes room before the image is read
             bytes += bytesOf(kept->dots.get());
-            kept = bytes > mostKept ? kept_.erase(kept) : std::next(kept);
+            kept = bytes > cacheSize ? kept_.erase(kept) : std::next(kept);
         }
         kept_.push_front({ZqString(path), area, width, height, read(path, area, width, height)});
         return kept_.front().dots.get();
@@ -144,10 +144,10 @@ private:
                 : header.bitsPerPixel == 1       ? twoColorPng(dots.get())
                                                  : pngFile(dots.get());
             if (smaller.empty()) return nullptr;
-            const uint64_t most = std::min(mostDots, mostLeft * uint64_t(width) * uint64_t(height));
-            const bool wasBetter =
+            const uint64_t most = std::min(mostDots, mostOriginalDots * uint64_t(width) * uint64_t(height));
+            const bool usesOriginal =
                 area == all && smaller.size() >= file.size() && uint64_t(all.width) * uint64_t(all.height) <= most;
-            if (CairoPtr<cairo_surface_t> whole = wasBetter ? readDots(file, all, all.width, all.height) : nullptr) {
+            if (CairoPtr<cairo_surface_t> whole = usesOriginal ? readDots(file, all, all.width, all.height) : nullptr) {
                 dots = std::move(whole);
                 width = all.width; // all sizes for which the original is used share one id
                 height = all.height;
@@ -196,29 +196,29 @@ Picture readPicture(const std::filesystem::path& path)
     return {turned(std::move(dots), header.orientation), header.bitsPerPixel};
 }
 
-void forgetImages() { the<Shown>() = {}; }
-void stopDrawing(std::function<bool()> isUnwanted) { the<Shown>().isUnwanted = std::move(isUnwanted); }
+void forgetImages() { the<ImageCache>() = {}; }
+void stopDrawingWhen(std::function<bool()> isCancelled) { the<ImageCache>().isCancelled = std::move(isCancelled); }
 
-bool Images::areUnwanted() const
+bool Images::isCancelled() const
 {
-    const auto& isUnwanted = the<Shown>().isUnwanted;
-    return isUnwanted && isUnwanted();
+    const auto& poll = the<ImageCache>().isCancelled;
+    return poll && poll();
 }
 
 ShownImage Images::load(const DisplayList::Image& image, int clip)
 {
-    if (areUnwanted()) return {};
-    const ImageHeader& header = the<Shown>().header(image.path);
+    if (isCancelled()) return {};
+    const ImageHeader& header = the<ImageCache>().header(image.path);
     if (header.width == 0) {
-        warnOf(Lack::image, image.path);
+        warnMissing(Missing::image, image.path);
         return {};
     }
     const PlaneMatrix turned = upright(header.orientation), m = image.matrix * turned;
     const double width = std::hypot(m.xx, m.yx), height = std::hypot(m.xy, m.yy);
     DotArea area{0, 0, header.width, header.height};
-    if (std::max(width, height) > largestWhole) {
+    if (std::max(width, height) > largestUncropped) {
         const DisplayList::Rectangle paper{0, 0, page_.width, page_.height};
-        area = seenPart(area, m, clip < 0 ? paper : common(paper, page_.clips[size_t(clip)]));
+        area = seenPart(area, m, clip < 0 ? paper : intersection(paper, page_.clips[size_t(clip)]));
         if (area.width <= 0 || area.height <= 0) return {};
     }
     const double right = double(area.width) / header.width, up = double(area.height) / header.height;
@@ -230,9 +230,9 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double across = std::clamp(std::ceil(width * right * perMillimetre), 1.0, double(area.width));
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
     const double portion = std::min(std::sqrt(double(mostDots) / (across * down)), 1.0);
-    cairo_surface_t* const dots = the<Shown>().dots(
+    cairo_surface_t* const dots = the<ImageCache>().dots(
         image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
-    if (!dots) warnOf(Lack::image, image.path);
+    if (!dots) warnMissing(Missing::image, image.path);
     return {dots, turned * part};
 }
 

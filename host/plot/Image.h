@@ -18,8 +18,8 @@ Picture readPicture(const std::filesystem::path& path);
 
 void forgetImages(); // clears the cache of images, which is for the next sheets
 
-// Pages are left unfinished as soon as isUnwanted returns true. This applies until forgetImages() is called.
-void stopDrawing(std::function<bool()> isUnwanted);
+// Pages are left unfinished as soon as isCancelled returns true. This applies until forgetImages() is called.
+void stopDrawingWhen(std::function<bool()> isCancelled);
 
 // An image as a page shows it: scaled down to the resolution of the page, and cropped to the page if it is very large.
 struct ShownImage {
@@ -31,7 +31,7 @@ class Images {
 public:
     explicit Images(const DisplayList& page) : page_(page) {}
 
-    bool areUnwanted() const; // true when the page need not be finished, see stopDrawing
+    bool isCancelled() const; // see stopDrawingWhen
 
     // Warns if an image cannot be read. The returned dots have a unique id and their PNG or JPEG file attached.
     ShownImage load(const DisplayList::Image& image, int clip);

@@ -150,7 +150,7 @@ uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255
 struct Rows {
     ImageHeader header;
     bool hasAlpha = false;
-    bool isWhole = false; // interlaced: all rows must be decoded together
+    bool isInterlaced = false; // all rows must be decoded together
     std::vector<unsigned char> bytes;
     std::vector<uint32_t> dots;
     Shrinker* shrinker = nullptr; // null: only the header is read
@@ -240,8 +240,8 @@ bool readPng(std::string_view file, Rows& rows)
     });
     png_read_info(png, info);
     const uint32_t width = png_get_image_width(png, info), height = png_get_image_height(png, info);
-    rows.isWhole = png_get_interlace_type(png, info) != PNG_INTERLACE_NONE;
-    if (!isSane(width, height, rows.isWhole ? mostDots : mostRead)) png_error(png, "too large");
+    rows.isInterlaced = png_get_interlace_type(png, info) != PNG_INTERLACE_NONE;
+    if (!isSane(width, height, rows.isInterlaced ? mostDots : mostRead)) png_error(png, "too large");
     rows.header = {int(width), int(height), png_get_bit_depth(png, info) * png_get_channels(png, info)};
     rows.hasAlpha =
         (png_get_color_type(png, info) & PNG_COLOR_MASK_ALPHA) != 0 || png_get_valid(png, info, PNG_INFO_tRNS) != 0;
@@ -268,7 +268,7 @@ bool read(const std::string& file, Rows& rows)
 }
 
 // For interlaced files, whose rows are not stored one after another: cairo decodes the whole image first.
-bool readWholePng(std::string_view file, Shrinker& shrinker)
+bool readInterlacedPng(std::string_view file, Shrinker& shrinker)
 {
     const auto read = [](void* from, unsigned char* to, unsigned count) {
         return take(*static_cast<std::string_view*>(from), to, count) ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_READ_ERROR;
@@ -300,7 +300,7 @@ CairoPtr<cairo_surface_t> readDots(const std::string& file, const DotArea& area,
     Shrinker shrinker(area, surface.get(), rows.header.bitsPerPixel == 1);
     rows.shrinker = &shrinker;
     rows.resize();
-    if (!(rows.isWhole ? readWholePng(file, shrinker) : read(file, rows))) return nullptr;
+    if (!(rows.isInterlaced ? readInterlacedPng(file, shrinker) : read(file, rows))) return nullptr;
     cairo_surface_mark_dirty(surface.get());
     return surface;
 }

@@ -15,7 +15,7 @@ DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& i
         return boxOf(text.matrix, {0, -0.5, 1.5 * double(text.text.size()), 1.5}); // an estimate
     }
     if (item.kind == DisplayList::image) return boxOf(page.images[item.first].matrix, {0, 0, 1, 1});
-    DisplayList::Rectangle box = nowhere;
+    DisplayList::Rectangle box = emptyBox;
     const double beside = item.kind == DisplayList::fill ? 0 : item.pen.width;
     for (uint32_t i = item.first; i < item.first + item.count; ++i)
         for (const double side : {-beside, beside})
@@ -24,15 +24,15 @@ DisplayList::Rectangle boxOf(const DisplayList& page, const DisplayList::Item& i
 }
 
 // Finds the cells of the page that an item may touch, row by row.
-class Touched {
+class TouchedCells {
 public:
     struct Row {
         int row, left, right;
     };
 
-    explicit Touched(const DisplayList& page) : page_(page) {}
+    explicit TouchedCells(const DisplayList& page) : page_(page) {}
 
-    const ZqArray<Row>& by(const DisplayList::Item& item)
+    const ZqArray<Row>& rowsOf(const DisplayList::Item& item)
     {
         rows_.clear();
         const DisplayList::Rectangle box = boxOf(page_, item);
@@ -84,17 +84,17 @@ private:
 
 }
 
-ZqArray<DisplayList::Item> gatheredByLayer(const DisplayList& page)
+ZqArray<DisplayList::Item> groupedByLayer(const DisplayList& page)
 {
     ZqArray<int> drawn(cells * cells); // the last group that has drawn in each cell
-    Touched touched(page);
+    TouchedCells touched(page);
 
     // An item joins the last group of its layer, unless a later group has already drawn in one of its cells.
     ZqArray<int> lastOfLayer(page.layers.size(), -1);
     ZqArray<int> groupOf;
     ZqArray<size_t> starts{0}; // where each group begins among the gathered items
     for (const DisplayList::Item& item : page.items) {
-        const auto& rows = touched.by(item);
+        const auto& rows = touched.rowsOf(item);
         const auto forAll = [&](const auto& function) {
             for (const auto& [row, left, right] : rows)
                 std::for_each(&drawn[row * cells + left], &drawn[row * cells + right] + 1, function);

@@ -6,6 +6,6 @@
 namespace host {
 
 // Returns the items in an order that looks the same: an item that covers another one still does.
-ZqArray<DisplayList::Item> gatheredByLayer(const DisplayList& page);
+ZqArray<DisplayList::Item> groupedByLayer(const DisplayList& page);
 
 }

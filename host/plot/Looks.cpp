@@ -7,7 +7,7 @@
 namespace host {
 namespace {
 
-constexpr double thinnest = 0.05;     // line width in millimetres
+constexpr double thinnestLine = 0.05; // line width in millimetres
 constexpr double finestPattern = 0.1; // millimetres; finer patterns look continuous, and viewers are slow with them
 
 uint32_t rgb(const ZqCmColor& color)
@@ -23,7 +23,7 @@ uint32_t rgb(const ZqCmColor& color)
 }
 
 // Converts a pattern to the lengths of a dash, a gap, a dash and so on.
-ZqArray<double> byTurns(const ZqArray<double>& pattern)
+ZqArray<double> alternating(const ZqArray<double>& pattern)
 {
     ZqArray<double> turns;
     double leadingGap = 0;
@@ -63,7 +63,7 @@ Look Looks::of(const ZqDbEntity& entity, const Look& outer)
 
     look.weight = entity.lineWeight == zqWeightByLayer ? look.layer->weight : entity.lineWeight;
     if (look.weight == zqWeightByBlock) look.weight = outer.weight;
-    look.pen.width = float(std::max((look.weight < 0 ? 25 : look.weight) / 100.0, thinnest));
+    look.pen.width = float(std::max((look.weight < 0 ? 25 : look.weight) / 100.0, thinnestLine));
 
     look.linetype = entity.linetypeId;
     const auto kind = linetype(entity.linetypeId).kind;
@@ -114,7 +114,7 @@ const Looks::Linetype& Looks::linetype(ZqDbObjectId id)
     else if (id == database->byBlockLinetype)
         linetype.kind = Linetype::byBlock;
     else if (const auto record = zqdbOpen<ZqDbLinetypeTableRecord>(id))
-        linetype.dashes = byTurns(record->dashes);
+        linetype.dashes = alternating(record->dashes);
     return linetype;
 }
 

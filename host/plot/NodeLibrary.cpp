@@ -54,20 +54,20 @@ ZqArray<const ZqQXRPropertySet*> NodeLibrary::Sheet::setsOf(int node, ZqString& 
     ZqArray<const ZqQXRPropertySet*> sets;
     const auto attached = found_.attached.find(node);
     if (attached == found_.attached.end()) return sets;
-    std::set<ZqString> said;
+    std::set<ZqString> knownContents;
     for (const ZqString& id : attached->second) {
         const auto set = found_.sets.find(id);
         if (set == found_.sets.end()) continue;
-        ZqString all;
-        const auto say = [&all](auto&... texts) { ((all += texts, all += u'\n'), ...); };
+        ZqString contents;
+        const auto append = [&contents](auto&... texts) { ((contents += texts, contents += u'\n'), ...); };
         for (const ZqQXRProperty& property : set->second.properties) {
-            say(property.name, property.value, property.category, property.units, property.mark);
+            append(property.name, property.value, property.category, property.units, property.mark);
             for (const ZqQXRAttribute& attribute : property.attributes)
-                say(attribute.prefix, attribute.uri, attribute.name, attribute.value);
+                append(attribute.prefix, attribute.uri, attribute.name, attribute.value);
         }
-        if (!said.insert(all).second) continue;
+        if (!knownContents.insert(contents).second) continue;
         sets.push_back(&set->second);
-        text += all;
+        text += contents;
     }
     return sets;
 }

@@ -15,14 +15,14 @@ class PageSink {
 public:
     virtual ~PageSink() = default;
 
-    std::function<bool()> isUnwanted; // polled while writing; true makes the current call fail
-    bool goesOn = false;              // whether more pages follow; must be set before the first page
+    std::function<bool()> isCancelled; // polled while writing; true makes the current call fail
+    bool hasMorePages = false;         // whether more pages follow; must be set before the first page
 
     virtual bool addPage(const DisplayList& page) = 0;
     virtual bool finish() = 0;
 
 protected:
-    bool stops() const { return isUnwanted && isUnwanted(); }
+    bool shouldStop() const { return isCancelled && isCancelled(); }
 };
 
 // These return null if the file cannot be created.

@@ -13,11 +13,11 @@
 namespace host {
 namespace {
 
-constexpr size_t pointsOfAText = 16;     // a text counts as many points, besides its letters, and so does an image
-constexpr size_t mostSeen = 500'000'000; // points that are drawn, on the page or outside
-constexpr int askedAgainAfter = 100;     // entities, before it is checked again whether the user has cancelled
-constexpr size_t deepestNesting = 100;   // of blocks
-constexpr double thinnestWall = 0.01;    // millimetres on paper
+constexpr size_t pointsOfAText = 16;            // a text counts as 16 points and its letters, an image as 16 points
+constexpr size_t mostDrawnPoints = 500'000'000; // on the page or outside
+constexpr int entitiesPerCheck = 100;           // after this many, it is checked whether the user has cancelled
+constexpr size_t deepestNesting = 100;          // of blocks
+constexpr double thinnestWall = 0.01;           // millimetres on paper
 constexpr double largestLetter = 5'000;  // millimetres; larger letters are too much for the libraries that draw them
 constexpr double largestImage = 100'000; // millimetres; larger images are too much for viewers
 
@@ -68,7 +68,7 @@ void Painter::show(const Rectangle& area)
 bool Painter::isFull() const
 {
     const size_t pictures = page_.texts.size() + page_.images.size();
-    return strokes_.points() + letters_ + pointsOfAText * pictures > mostPoints || seen_ > mostSeen;
+    return strokes_.points() + letters_ + pointsOfAText * pictures > mostPoints || drawnPoints_ > mostDrawnPoints;
 }
 
 double Painter::scale() const
@@ -84,8 +84,9 @@ bool Painter::draw(const ZqGiDrawable* drawable)
         drawable->worldDraw(&world_);
         return isStopped();
     }
-    const bool isAsked = progress && ++drawn_ % askedAgainAfter == 0;
-    if (isFull() || (isAsked && (progress->isPlotCancelled() || progress->isSheetCancelled()))) isStopped_ = true;
+    const bool checksProgress = progress && ++drawnEntities_ % entitiesPerCheck == 0;
+    if (isFull() || (checksProgress && (progress->isPlotCancelled() || progress->isSheetCancelled())))
+        isStopped_ = true;
     if (isStopped_) return true;
 
     const Look outer = look_;
@@ -95,14 +96,14 @@ bool Painter::draw(const ZqGiDrawable* drawable)
         if (const auto viewport = zqrxCast<ZqDbViewport>(entity))
             drawModel(*viewport);
         else
-            drawNoted(*entity);
+            drawWithMetadata(*entity);
     }
     look_ = outer;
     return isStopped();
 }
 
 // Lets an entity draw itself, and notifies the metadata reactors of it.
-void Painter::drawNoted(const ZqDbEntity& entity)
+void Painter::drawWithMetadata(const ZqDbEntity& entity)
 {
     const int outerNode = node_;
     if (metadata) {
@@ -126,7 +127,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
             unit.emplace(looks_.unitOf(block->externalDatabase.get()),
                 looks_.unitOf(block->objectId().database()) * std::abs(insert->scale.sx) * insert->linetypeScale);
         else if (block && block->isFromExternalReference() && !block->isShownAround(path_))
-            warnOf(Lack::linkedDrawing, block->activePathName);
+            warnMissing(Missing::linkedDrawing, block->activePathName);
     }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);
     const QVXCore::ValueOverride rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
@@ -134,7 +135,7 @@ void Painter::drawNoted(const ZqDbEntity& entity)
     try {
         entity.worldDraw(&world_);
     } catch (...) { // an entity of another module that failed to draw itself
-        warnOf(Lack::entity, entity.isA()->name + u' ' + entity.objectId().handle());
+        warnMissing(Missing::entity, entity.isA()->name + u' ' + entity.objectId().handle());
     }
     matrices_.resize(std::exchange(bottom_, outerBottom));
     path_.pop_back();
@@ -148,7 +149,7 @@ void Painter::drawModel(const ZqDbViewport& viewport)
     const auto model = zqdbOpen<ZqDbBlockTableRecord>(drawing ? drawing->modelSpace : ZqDbObjectId());
     if (!model || !viewport.isOn || viewport.number == 1 || inModel_) return;
 
-    const Rectangle seen = common(strokes_.seen, frameOf(viewport));
+    const Rectangle seen = intersection(strokes_.seen, frameOf(viewport));
     if (!(seen.left < seen.right && seen.bottom < seen.top)) return;
 
     std::map<Layer*, Layer> frozen;
@@ -176,7 +177,7 @@ void Painter::drawModel(const ZqDbViewport& viewport)
 Rectangle Painter::frameOf(const ZqDbViewport& viewport) const
 {
     const ZqGeVector3d half{viewport.width / 2, viewport.height / 2, 0};
-    Rectangle frame = nowhere;
+    Rectangle frame = emptyBox;
     for (const ZqGePoint3d& corner : {viewport.center - half, viewport.center + half}) {
         const ZqGePoint3d at = ZqGePoint3d(corner).transformBy(matrices_.back());
         frame.reach(at.x, at.y);
@@ -246,7 +247,7 @@ bool Painter::pline(const ZqDbPolyline& line)
         return isStopped();
     }
 
-    seen_ += corners.size();
+    drawnPoints_ += corners.size();
     const PlaneMatrix m = placed(plane.origin, plane.x, plane.y);
     const auto turn = [&m](ZqGePoint2d& p) { p = {m.xx * p.x + m.xy * p.y, m.yx * p.x + m.yy * p.y}; };
     for (WideCorner& corner : corners) {
@@ -295,7 +296,7 @@ bool Painter::image(const ZqDbImage& image)
     }
 
     // Instead of an image that is missing or too large, draw a frame with its name.
-    if (file && !file->isLoaded) warnOf(Lack::image, file->activeFileName);
+    if (file && !file->isLoaded) warnMissing(Missing::image, file->activeFileName);
     const ZqGePoint3d right = image.origin + image.u, top = right + image.v;
     const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
     add(DisplayList::closedStroke, 4, frame);
@@ -349,7 +350,7 @@ bool Painter::add(DisplayList::Kind kind, int count, const ZqGePoint3d* points)
 {
     if (isHidden() || count <= 0) return isStopped();
     if (kind != DisplayList::fill && isWall()) addWall(kind, count, points);
-    seen_ += size_t(count);
+    drawnPoints_ += size_t(count);
     const size_t first = page_.points.size();
     const auto& m = matrices_.back().entry;
     for (const ZqGePoint3d* p = points; p != points + count; ++p)

@@ -58,7 +58,7 @@ private:
         Painter& painter_;
     };
 
-    void drawNoted(const ZqDbEntity& entity);
+    void drawWithMetadata(const ZqDbEntity& entity);
     void drawModel(const ZqDbViewport& viewport);
     DisplayList::Rectangle frameOf(const ZqDbViewport& viewport) const; // on the page
     void show(const DisplayList::Rectangle& area);
@@ -88,9 +88,9 @@ private:
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;
 
-    size_t letters_ = 0; // of all texts on the page
-    size_t seen_ = 0;    // points that were drawn, on the page or outside
-    int drawn_ = 0;      // entities
+    size_t letters_ = 0;     // of all texts on the page
+    size_t drawnPoints_ = 0; // on the page or outside
+    int drawnEntities_ = 0;
     bool isStopped_ = false;
 };
 

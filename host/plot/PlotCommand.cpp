@@ -29,14 +29,14 @@ ZqString configurationOf(ZqDbObjectId id)
 
 // Whether the sheet's own configuration is for another plotter than the one in use: nobody would look for the sheet
 // there. Files can take all sheets.
-bool belongsElsewhere(const ZqPlPlotInfo& sheet)
+bool hasOtherPlotter(const ZqPlPlotInfo& sheet)
 {
     const ZqString own = configurationOf(sheet.layout);
     const auto& device = sheet.deviceOverride;
     return device && !device->plotsToFile && !own.empty() && zqStricmp(own, device->name) != 0;
 }
 
-ZqString noConfiguration(ZqDbObjectId id)
+ZqString missingConfiguration(ZqDbObjectId id)
 {
     ZqString reason = u": its plot configuration was not found: " + configurationOf(id);
     ZqText divider = u". There are ";
@@ -128,11 +128,11 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         ZqPlPlotInfo& sheet = sheets.emplace_back();
         sheet.layout = id;
         if (sheets.size() > 1) sheet.deviceOverride = sheets.front().validatedConfig; // all go into one file or job
-        if (belongsElsewhere(sheet))
+        if (hasOtherPlotter(sheet))
             return refuse(nameOf(id) + u" belongs to " + configurationOf(id) + u", not to " +
                 sheet.deviceOverride->name + u" as " + nameOf(sheets.front().layout) + u" does; plot it by itself");
         const ZqStatus status = prepare(sheet);
-        if (status == zqNoPlotConfig) return refuse(nameOf(id) + noConfiguration(id));
+        if (status == zqNoPlotConfig) return refuse(nameOf(id) + missingConfiguration(id));
         if (status != zqOk) return refuse(nameOf(id) + reason(status));
     }
 

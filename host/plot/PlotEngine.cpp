@@ -168,10 +168,10 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
         if (!document.sink) return zqPlotFileError;
         // If the user cancels before the first page is complete, no file is written. After that, the file is finished
         // with the pages that it has.
-        document.sink->isUnwanted = [this] {
+        document.sink->isCancelled = [this] {
             return document_ && document_->pages == 0 && progress_ && progress_->isPlotCancelled();
         };
-        stopDrawing(document.sink->isUnwanted);
+        stopDrawingWhen(document.sink->isCancelled);
     }
     configurations().current = document.config;
     document_ = std::move(document);
@@ -197,7 +197,7 @@ ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool last)
     beginWarnings(false);
     if (const ZqStatus status = validated(info); status != zqOk) return status;
     page_ = {info.layout, info.validatedSettings, info.validatedConfig, {}};
-    if (document_->sink) document_->sink->goesOn = !last;
+    if (document_->sink) document_->sink->hasMorePages = !last;
     plot_->reactors.notify<ZqApPlotLayoutReactor>([this](auto& reactor) { reactor.plotterReady(*page_->config); });
     return zqOk;
 }
@@ -230,9 +230,9 @@ ZqStatus Engine::endPage(int* pageStatus)
     if (!page.isClosed) return zqOk;
 
     if (isPreview()) {
-        const int wish = preview(page.items);
-        if (pageStatus) *pageStatus = std::max<int>(wish, zqPageDone);
-        return wish < 0 ? zqPlotFileError : zqOk;
+        const int answer = preview(page.items);
+        if (pageStatus) *pageStatus = std::max<int>(answer, zqPageDone);
+        return answer < 0 ? zqPlotFileError : zqOk;
     }
     if (!document_->sink->addPage(page.items)) return zqPlotFileError;
     ++document_->pages;
@@ -248,13 +248,13 @@ int Engine::preview(const DisplayList& page)
     if (!sink || !sink->addPage(page) || !sink->finish()) return -1;
     terminal().print(u"Preview: " + QVXCore::toUtf16(previewed_->path) + u"\n");
 
-    ZqString ways;
-    if (*previewFlags_ & zqPreviewHasNext) ways += u"Next ";
-    if (*previewFlags_ & zqPreviewHasPrevious) ways += u"Previous ";
-    ways += u"Export Close";
-    ZqString prompt = ways;
+    ZqString keywords;
+    if (*previewFlags_ & zqPreviewHasNext) keywords += u"Next ";
+    if (*previewFlags_ & zqPreviewHasPrevious) keywords += u"Previous ";
+    keywords += u"Export Close";
+    ZqString prompt = keywords;
     std::replace(prompt.begin(), prompt.end(), u' ', u'/');
-    const auto answer = askKeyword(prompt + u" <Close>: ", ways);
+    const auto answer = askKeyword(prompt + u" <Close>: ", keywords);
     if (answer == u"Export") return zqPageExport;
     if (answer == u"Next") return zqPageNext;
     return answer == u"Previous" ? zqPagePrevious : zqPageDone;

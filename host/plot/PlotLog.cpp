@@ -44,7 +44,7 @@ ZqString dateAndTime(int64_t time)
 
 }
 
-ZqString PlotLog::usualPath() { return QVXCore::toUtf16((folder() / "plot.log").native()); }
+ZqString PlotLog::defaultPath() { return QVXCore::toUtf16((folder() / "plot.log").native()); }
 
 ZqStatus PlotLog::setLogFilePath(ZqText path)
 {
@@ -52,7 +52,7 @@ ZqStatus PlotLog::setLogFilePath(ZqText path)
     std::error_code none;
     const bool isSafe = isLog(ZqString(path)) && isLog(zqFollowLinks(path)) &&
         !is_other(zqNativePath(path), none); // writing to a pipe that nobody reads would block
-    path_ = isSafe ? ZqString(path) : usualPath();
+    path_ = isSafe ? ZqString(path) : defaultPath();
     return isSafe ? zqOk : zqNotWritable;
 }
 
@@ -86,8 +86,8 @@ ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, Zq
     appendField(fields, u"user", login);
     appendField(fields, u"profile", profile);
     appendField(fields, u"sheet set", sheetSet);
-    if (!open() && path_ != usualPath()) {
-        path_ = usualPath();
+    if (!open() && path_ != defaultPath()) {
+        path_ = defaultPath();
         open();
     }
     const ZqStatus status = write(dateAndTime(time) + job_ + u" started; " + fields);

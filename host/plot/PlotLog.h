@@ -11,7 +11,7 @@ namespace host {
 
 class PlotLog : public ZqPlPlotLogger {
 public:
-    static ZqString usualPath(); // in the host's folder
+    static ZqString defaultPath(); // in the host's folder
 
     // The path may come from a publish list of somebody else, and so may titles in the log. Such a list must not add
     // text to a script, for example. So only files that end in ".log" are accepted. For any other path, or if the file
@@ -39,7 +39,7 @@ private:
     ZqStatus write(ZqText line);
     ZqStatus writeFields();
 
-    ZqString path_ = usualPath();
+    ZqString path_ = defaultPath();
     std::ofstream file_;        // while a job runs
     ZqString job_;              // "Job 3"; empty between jobs
     ZqString fields_;           // of the sheet, not written yet

@@ -14,21 +14,21 @@ namespace host {
 namespace {
 
 constexpr double inch = 25.4;
-constexpr double edge = 5; // millimetres; the margin of a drawing that is fitted, because printers cannot print there
+constexpr double margin = 5; // millimetres; for drawings that are fitted to the paper, where printers cannot print
 
 using Rectangle = DisplayList::Rectangle;
 
 // The part of a layout that is plotted.
 struct Part {
-    Rectangle area;  // in the coordinates of the view
-    bool isCut;      // nothing outside the area is plotted
-    double edge = 0; // the margin on paper
+    Rectangle area;    // in the coordinates of the view
+    bool isClipped;    // nothing outside the area is plotted
+    double margin = 0; // millimetres on paper
 };
 
 // The bounding box of everything that is drawn, in the coordinates of the view. Empty if there is nothing.
 Rectangle measure(const ZqDbBlockTableRecord& contents, const ZqGeMatrix3d& view)
 {
-    Rectangle box = nowhere;
+    Rectangle box = emptyBox;
     for (const ZqDbObjectId id : contents.entities) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
         if (!entity || entity->visibility != 0) continue;
@@ -64,7 +64,7 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
         const double up = viewer->height / 2, aside = up * page.width / page.height;
         return {{center.x - aside, center.y - up, center.x + aside, center.y + up}, true};
     }
-    if (layout.modelType || settings.plotType == settings.extentsArea) return {measure(contents, view), false, edge};
+    if (layout.modelType || settings.plotType == settings.extentsArea) return {measure(contents, view), false, margin};
     const PaperSize own = paperSize(layout);
     const PaperSize& paper = own.width > 0 && own.height > 0 ? own : page; // own is empty if it was never set up
     const double unit = layout.plotPaperUnits == 0 ? inch : 1;
@@ -72,20 +72,20 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
 }
 
 // Where the plotted part is on the paper.
-struct Placing {
+struct Placement {
     ZqGeMatrix3d matrix; // maps the coordinates of the view to the paper
     Rectangle seen;      // the part of the paper that is drawn on
 };
 
-Placing place(const Part& part, const ZqDbPlotSettings& settings, const PaperSize& paper)
+Placement place(const Part& part, const ZqDbPlotSettings& settings, const PaperSize& paper)
 {
     const double width = part.area.right - part.area.left, height = part.area.top - part.area.bottom;
     double unit = settings.plotScale() * (settings.plotPaperUnits == 0 ? inch : 1);
     ZqGeVector3d corner{settings.originX, settings.originY, 0};
     if (!(unit > 0)) {
-        unit = std::min((paper.width - 2 * part.edge) / width, (paper.height - 2 * part.edge) / height);
+        unit = std::min((paper.width - 2 * part.margin) / width, (paper.height - 2 * part.margin) / height);
         if (!(unit > 0 && std::isfinite(unit))) unit = 1; // there is nothing to fit
-        corner = corner + ZqGeVector3d{part.edge, part.edge, 0};
+        corner = corner + ZqGeVector3d{part.margin, part.margin, 0};
     }
     if (settings.centered) corner = {(paper.width - width * unit) / 2, (paper.height - height * unit) / 2, 0};
 
@@ -93,15 +93,16 @@ Placing place(const Part& part, const ZqDbPlotSettings& settings, const PaperSiz
     size.setToScaling({unit, unit, unit});
     move.setToTranslation(corner - ZqGeVector3d{part.area.left, part.area.bottom, 0} * unit);
     const Rectangle whole{0, 0, paper.width, paper.height};
-    Placing placing{move * size,
-        part.isCut ? common(whole, {corner.x, corner.y, corner.x + width * unit, corner.y + height * unit}) : whole};
+    Placement placement{move * size,
+        part.isClipped ? intersection(whole, {corner.x, corner.y, corner.x + width * unit, corner.y + height * unit})
+                       : whole};
     if (settings.plotRotation % 4 >= 2) { // upside down
         turn.setToRotation(std::numbers::pi, {0, 0, 1}, {paper.width / 2, paper.height / 2, 0});
-        const Rectangle seen = placing.seen;
-        placing = {turn * placing.matrix,
+        const Rectangle seen = placement.seen;
+        placement = {turn * placement.matrix,
             {paper.width - seen.right, paper.height - seen.top, paper.width - seen.left, paper.height - seen.bottom}};
     }
-    return placing;
+    return placement;
 }
 
 DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config)
@@ -118,7 +119,7 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
     page.drawing = optionOf(config, u"CurrentKrt", ZqString());
     page.origin = optionOf(config, u"Republish Data", page.origin);
     page.multiply = config.lineMerge;
-    page.hidesLayers = optionOf(config, u"Include_Layer", false);
+    page.includesLayers = optionOf(config, u"Include_Layer", false);
     page.rasterLimit = limit(u"Raster_Limit");
     page.monochromeLimit = limit(u"Monochrome_Raster_Limit");
     return page;
@@ -126,7 +127,7 @@ DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, 
 
 // Removes layers that the page doesn't show, so that people who get the page don't learn their names. Merges layers
 // with the same name.
-void leaveOutUnusedLayers(DisplayList& page)
+void removeUnusedLayers(DisplayList& page)
 {
     const ZqArray<ZqString> all = std::exchange(page.layers, {});
     ZqArray<int> numbers(all.size(), -1);
@@ -176,10 +177,10 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
         view = viewMatrix(fromOrigin);
     }
     const Part part = partOf(*layout, settings, *contents, view, viewer.get(), paper);
-    const Placing placing = place(part, settings, paper);
+    const Placement placement = place(part, settings, paper);
 
     const double dot = inch / std::max(optionOf(config, u"Hardcopy_Resolution", int32_t(config.resolution[0])), 1);
-    Painter painter(page, id.database(), placing.matrix * view, placing.seen, dot / 4);
+    Painter painter(page, id.database(), placement.matrix * view, placement.seen, dot / 4);
     painter.progress = progress;
     ReactorMgr& metadata = reactorMgr();
     metadata.notifyBeginSheet();
@@ -188,7 +189,7 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
         if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
     metadata.notifyEndSheet();
     if (painter.failure) std::rethrow_exception(painter.failure);
-    leaveOutUnusedLayers(page);
+    removeUnusedLayers(page);
     if (painter.isFull()) terminal().complain(layout->layoutName + u": there is more to draw than a page can hold");
     return painter.isStopped() || painter.isFull() ? zqFailed : zqOk;
 }

@@ -22,7 +22,7 @@ using Rectangle = DisplayList::Rectangle;
 
 Rectangle boxAround(std::span<const ZqGePoint2d> points)
 {
-    Rectangle box = nowhere;
+    Rectangle box = emptyBox;
     for (const ZqGePoint2d& point : points)
         box.reach(point.x, point.y);
     return box;
@@ -167,7 +167,7 @@ ZqArray<ZqGePoint2d> cut(ZqArray<ZqGePoint2d> outline, const Rectangle& area)
 }
 
 // The indices of the real corners of a line, where there must be dashes and not gaps.
-template<class Corner> ZqArray<size_t> turnsOf(const ZqArray<Corner>& line, bool closed, double deviation)
+template<class Corner> ZqArray<size_t> realCorners(const ZqArray<Corner>& line, bool closed, double deviation)
 {
     const size_t count = line.size(), ends = closed ? 0 : 1;
     ZqArray<size_t> corners;
@@ -181,7 +181,7 @@ template<class Corner> ZqArray<size_t> turnsOf(const ZqArray<Corner>& line, bool
 }
 
 // Makes a closed line begin and end at its first real corner, if it has one.
-template<class Corner> void unroll(ZqArray<Corner>& line, ZqArray<size_t>& corners)
+template<class Corner> void openAtCorner(ZqArray<Corner>& line, ZqArray<size_t>& corners)
 {
     const size_t shift = corners.empty() ? 0 : corners.front();
     std::rotate(line.begin(), line.begin() + ptrdiff_t(shift), line.end());
@@ -193,7 +193,7 @@ template<class Corner> void unroll(ZqArray<Corner>& line, ZqArray<size_t>& corne
 
 // The corners where the pattern starts again. A section that is too short for a gap is joined with the next one,
 // because otherwise a line with many corners would look continuous.
-ZqArray<size_t> endsOfDashes(
+ZqArray<size_t> patternEnds(
     const ZqArray<double>& lengths, const ZqArray<size_t>& corners, const ZqArray<double>& pattern)
 {
     const double least = pattern.front() + lengthOf(pattern) / 2;
@@ -329,7 +329,7 @@ void Strokes::add(DisplayList::Item item)
 
 void Strokes::addDashed(DisplayList::Item item)
 {
-    if (isBeside(item, boxAround(std::span(page_.points).subspan(item.first)))) return page_.points.resize(item.first);
+    if (isOutside(item, boxAround(std::span(page_.points).subspan(item.first)))) return page_.points.resize(item.first);
     ZqArray<ZqGePoint2d> line;
     for (size_t i = item.first; i < page_.points.size(); ++i)
         if (line.empty() || distance(line.back(), page_.points[i]) > 0) line.push_back(page_.points[i]);
@@ -341,10 +341,10 @@ void Strokes::addDashed(DisplayList::Item item)
     }
     if (line.size() < 3) closed = false;
 
-    ZqArray<size_t> corners = turnsOf(line, closed, deviation_);
-    if (closed) unroll(line, corners);
+    ZqArray<size_t> corners = realCorners(line, closed, deviation_);
+    if (closed) openAtCorner(line, corners);
     ZqArray<double> lengths = lengthsTo(line);
-    const ZqArray<size_t> ends = endsOfDashes(lengths, corners, page_.dashes[size_t(item.pen.dashes)]);
+    const ZqArray<size_t> ends = patternEnds(lengths, corners, page_.dashes[size_t(item.pen.dashes)]);
     // Transparent lines that meet would darken each other at the corner, so each dash becomes a separate line.
     if (ends.size() > 1 && shinesThrough(item.pen)) {
         const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
@@ -398,9 +398,9 @@ int Strokes::fittedDashes(int dashes, double length, bool closed)
 }
 
 // If a line has cut ends, its dots must be as long as the line is wide.
-int Strokes::broadDashes(int dashes, double width)
+int Strokes::wideDashes(int dashes, double width)
 {
-    const auto [found, isNew] = broad_.try_emplace({dashes, width}, dashes);
+    const auto [found, isNew] = wide_.try_emplace({dashes, width}, dashes);
     ZqArray<double> broad = page_.dashes[size_t(dashes)];
     if (!isNew || std::ranges::find(broad, DisplayList::dot) == broad.end()) return found->second;
     std::ranges::replace(broad, DisplayList::dot, width);
@@ -423,7 +423,7 @@ void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners
     }
     if (line.size() == 1) return append(item, std::array{line[0].at});
     const auto [halfWidth, isEven] = thicken(line, closed, item.pen.width / 2);
-    if (item.pen.dashes >= 0) item.pen.dashes = broadDashes(item.pen.dashes, 2 * halfWidth);
+    if (item.pen.dashes >= 0) item.pen.dashes = wideDashes(item.pen.dashes, 2 * halfWidth);
     if (isEven) {
         item.pen.width = float(2 * halfWidth);
         item.pen.angular = true;
@@ -437,12 +437,12 @@ void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners
     item.kind = DisplayList::fill;
     if (item.pen.dashes < 0) return append(item, outlineOf(line, closed));
     const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
-    ZqArray<size_t> turns = turnsOf(line, closed, deviation_);
+    ZqArray<size_t> turns = realCorners(line, closed, deviation_);
     ZqArray<WideCorner> way = line;
-    if (closed) unroll(way, turns);
+    if (closed) openAtCorner(way, turns);
     ZqArray<double> lengths = lengthsTo(way);
     if (stretchFor(pattern, lengths.back(), closed) == 0) return append(item, outlineOf(line, closed));
-    const ZqArray<size_t> ends = endsOfDashes(lengths, turns, pattern);
+    const ZqArray<size_t> ends = patternEnds(lengths, turns, pattern);
     for (const Stretch& dash : dashesOf(way, lengths, ends, closed, pattern, grown(seen, longestTip * halfWidth)))
         append(item, outlineOf(cutOut(way, lengths, dash), false));
 }
@@ -454,7 +454,7 @@ void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points
     place(item);
 }
 
-bool Strokes::isBeside(const DisplayList::Item& item, const Rectangle& box) const
+bool Strokes::isOutside(const DisplayList::Item& item, const Rectangle& box) const
 {
     const Rectangle near = grown(seen, item.pen.width * (item.pen.angular ? longestTip / 2 : 1));
     return !overlap(near, box) ||
@@ -465,7 +465,7 @@ void Strokes::place(const DisplayList::Item& item)
 {
     const std::span points = std::span(page_.points).subspan(item.first);
     const Rectangle box = boxAround(points);
-    if (isBeside(item, box)) return page_.points.resize(item.first);
+    if (isOutside(item, box)) return page_.points.resize(item.first);
     const bool isDashed = item.kind != DisplayList::fill && item.pen.dashes >= 0;
     const Rectangle most = grown(seen, isDashed ? farForDashes : farOutside);
     if (contains(most, box)) return push(item);

@@ -48,16 +48,16 @@ private:
     void push(DisplayList::Item item, std::span<const ZqGePoint2d> points);
     void push(DisplayList::Item item);
     bool shinesThrough(const DisplayList::Pen& pen) const { return pen.opacity < 1 || page_.multiply; }
-    bool isBeside(const DisplayList::Item& item, const DisplayList::Rectangle& box) const; // box: around its points
+    bool isOutside(const DisplayList::Item& item, const DisplayList::Rectangle& box) const; // box: around its points
     int fittedDashes(int dashes, double length, bool closed);
-    int broadDashes(int dashes, double width);
+    int wideDashes(int dashes, double width);
 
     DisplayList& page_;
     const double deviation_;
     size_t dashEnds_ = 0; // they count as points, because viewers draw each dash as a line
 
-    std::map<std::pair<int, int>, int> fitted_;   // stretched dashes, by the original ones and the stretch
-    std::map<std::pair<int, double>, int> broad_; // dashes for wide lines, by the original ones and the width
+    std::map<std::pair<int, int>, int> fitted_;  // stretched dashes, by the original ones and the stretch
+    std::map<std::pair<int, double>, int> wide_; // dashes for wide lines, by the original ones and the width
 };
 
 }

@@ -34,7 +34,7 @@ struct Unref {
 struct Font {
     std::unique_ptr<PangoFontDescription, decltype(&pango_font_description_free)> description;
     double capital; // the height of its capitals
-    bool isThere = true;
+    bool isInstalled = true;
 };
 
 // Lays out lines of text with the exact measures of the font, not rounded to the dots of a screen.
@@ -62,7 +62,7 @@ public:
     }
 
     // With `plots`, warns of a missing font or missing letters. Measuring a text doesn't.
-    PangoLayoutLine* lay(ZqText text, ZqText font, bool plots)
+    PangoLayoutLine* layOut(ZqText text, ZqText font, bool plots)
     {
         if (!font_ || fontName_ != font) choose(font);
         ZqString shown(text.substr(0, longestText));
@@ -71,7 +71,7 @@ public:
         std::ranges::replace_if(
             shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // noncharacters
         PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
-        bool isWhole = true;
+        bool hasAllLetters = true;
         // Instead of a letter that no font has, Pango would show its number. An empty box is shown here, so that
         // viewers can still find the letter in a search.
         for (const GSList* run = laid->runs; run; run = run->next) {
@@ -79,11 +79,11 @@ public:
             for (PangoGlyphInfo& info : std::span(glyphs.glyphs, size_t(glyphs.num_glyphs)))
                 if (info.glyph & PANGO_GLYPH_UNKNOWN_FLAG) {
                     info = {0, {boxWidth, 0, 0}, info.attr};
-                    isWhole = false;
+                    hasAllLetters = false;
                 }
         }
-        if (plots && !font_->isThere) warnOf(Lack::font, font);
-        if (plots && !isWhole) warnOf(Lack::letters, shown);
+        if (plots && !font_->isInstalled) warnMissing(Missing::font, font);
+        if (plots && !hasAllLetters) warnMissing(Missing::letters, shown);
         return laid;
     }
 
@@ -98,25 +98,25 @@ private:
     }
 
     // Whether a font of this name is installed. It may have a different name in each language.
-    static bool isFamily(const std::string& name)
+    static bool isFamilyInstalled(const std::string& name)
     {
         FcPattern* const wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, name.c_str(), nullptr);
-        FcObjectSet* const nothing = FcObjectSetCreate(); // no properties of the fonts are needed
-        FcFontSet* const fonts = FcFontList(nullptr, wanted, nothing);
+        FcObjectSet* const noProperties = FcObjectSetCreate();
+        FcFontSet* const fonts = FcFontList(nullptr, wanted, noProperties);
         const bool found = fonts && fonts->nfont > 0;
         if (fonts) FcFontSetDestroy(fonts);
-        FcObjectSetDestroy(nothing);
+        FcObjectSetDestroy(noProperties);
         FcPatternDestroy(wanted);
         return found;
     }
 
     // Whether any of several fonts is installed, whose names are separated by commas. Without a name, any font will do.
-    static bool isThere(const char* names)
+    static bool isInstalled(const char* names)
     {
         std::string_view rest = names ? names : "";
         bool found = rest.empty();
         while (!found && !rest.empty())
-            found = isFamily(std::string(takePart(rest, ',')));
+            found = isFamilyInstalled(std::string(takePart(rest, ',')));
         return found;
     }
 
@@ -144,11 +144,11 @@ private:
     {
         constexpr std::string_view roman = " Roman";
         const size_t start = (name + ' ').find(" Roman "), end = start + roman.size();
-        if (!name.empty() && isFamily(name))
+        if (!name.empty() && isFamilyInstalled(name))
             name += ',';
         else if (start != name.npos &&
-            (isFamily(name.substr(0, end)) ||
-                (!isFamily(name.substr(0, start)) && fileFor(name.substr(0, end)) != fileFor({}))))
+            (isFamilyInstalled(name.substr(0, end)) ||
+                (!isFamilyInstalled(name.substr(0, start)) && fileFor(name.substr(0, end)) != fileFor({}))))
             name.insert(end, 1, ',');
         return pango_font_description_from_string(name.c_str());
     }
@@ -166,7 +166,7 @@ private:
         }
         pango_layout_set_font_description(layout_.get(), font_->description.get());
         if (!isNew) return;
-        font_->isThere = isThere(pango_font_description_get_family(font_->description.get()));
+        font_->isInstalled = isInstalled(pango_font_description_get_family(font_->description.get()));
         PangoRectangle ink;
         pango_layout_line_get_extents(line("H"), &ink, nullptr);
         if (ink.y < 0) font_->capital = pango_units_to_double(-ink.y);
@@ -200,20 +200,20 @@ void renewFonts() { the<FontsInUse>().mayBeOld = true; }
 DisplayList::Rectangle measureText(ZqText text, ZqText font)
 {
     PangoRectangle ink, logical;
-    pango_layout_line_get_extents(typesetter().lay(text, font, false), &ink, &logical);
+    pango_layout_line_get_extents(typesetter().layOut(text, font, false), &ink, &logical);
     const double unit = PANGO_SCALE * typesetter().capital();
     return {0, -(ink.y + ink.height) / unit, logical.width / unit, -ink.y / unit};
 }
 
 LaidLine layText(ZqText text, ZqText font)
 {
-    PangoLayoutLine* const line = typesetter().lay(text, font, true);
+    PangoLayoutLine* const line = typesetter().layOut(text, font, true);
     return {line, typesetter().text(), fontSize * PANGO_SCALE, typesetter().capital() * PANGO_SCALE};
 }
 
 void drawText(cairo_t* cairo, ZqText text, ZqText font)
 {
-    PangoLayoutLine* const line = typesetter().lay(text, font, true);
+    PangoLayoutLine* const line = typesetter().layOut(text, font, true);
     const double size = 1 / typesetter().capital();
     cairo_save(cairo);
     cairo_scale(cairo, size, -size);

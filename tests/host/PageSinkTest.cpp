@@ -424,10 +424,10 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
     for (const bool layers : {false, true}) {
         const std::string file = folder / "pages.pdf";
         const auto sink = host::newPdfSink(file);
-        sink->goesOn = true;
+        sink->hasMorePages = true;
         for (int i = 0; i < 3; ++i) {
             DisplayList page = a4();
-            page.hidesLayers = layers;
+            page.includesLayers = layers;
             page.width += i * 100;
             page.name = u"Sheet " + ZqString(1, char16_t(u'A' + i));
             addText(page, page.name, 20, 20);
@@ -456,7 +456,7 @@ TEST(PageSink, anOldFileStaysWhenTheDiskIsFull)
     const std::string file = folder / "page.pdf";
     for (const bool layers : {false, true}) {
         writeFile(file, "old");
-        page.hidesLayers = layers;
+        page.includesLayers = layers;
         const auto sink = host::newPdfSink(file);
         ASSERT_TRUE(sink);
         const WriteLimit limit(50'000);
