@@ -163,7 +163,7 @@ private:
 
     ZqGiWorldDraw& draw_;
     ZqArray<ZqGeMatrix3d> matrices_{ZqGeMatrix3d()};
-    ZqDbObjectId layer_;    // the layer that the innermost entity is treated as being on
+    ZqDbObjectId layer_;    // the effective layer of the innermost entity
     bool isInside_ = false; // while parts of the measured entity are drawn
 };
 

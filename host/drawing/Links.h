@@ -16,8 +16,8 @@ ZqString findNamed(ZqText path, ZqText folder);
 
 ZqString folderOf(ZqText path); // ends with "/"
 
-// Returns what a drawing that is saved in the folder calls the file at this absolute path. Copies in the host's
-// temporary folder always use absolute paths, because the files they refer to are not copied along.
+// Returns the path that a drawing in the folder should store for another file, whose absolute path is given. Copies in
+// the host's temporary folder always store absolute paths, because the other files are not copied with them.
 ZqString nameFrom(ZqText folder, ZqText path, bool isRelative);
 
 // The host saves drawings with unsaved changes as temporary copies. This maps the path of each copy to the original.

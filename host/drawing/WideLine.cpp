@@ -17,7 +17,7 @@ struct Edge {
     ZqGePoint2d way; // from start to end of the segment's centre line, which is nearly parallel to the edge
 };
 
-// Adds the points to an outline that connect two edges at a corner.
+// Connects two edges at a corner, by appending points to the outline.
 void join(ZqArray<ZqGePoint2d>& outline, const Edge& edge, const Edge& next, const ZqGePoint2d& corner)
 {
     const ZqGePoint2d gap = next.start - edge.end;

@@ -63,8 +63,7 @@ protected:
         surface_.reset(create(write, this, page.width / point, bottom_));
     }
 
-    // When the size of a page is set, cairo leaves out everything beyond the last whole point. So the size is rounded
-    // up.
+    // After a change of the page size, cairo leaves out everything beyond the last whole point. So this rounds up.
     void resize(void (*set)(cairo_surface_t*, double, double), const DisplayList& page)
     {
         const std::pair size(page.width, page.height);

@@ -18,9 +18,12 @@ namespace host {
 namespace {
 
 constexpr size_t longestFile = 256 << 20;
-constexpr size_t cacheSize = 64 << 20;     // bytes of dots
-constexpr double largestUncropped = 1'000; // millimetres; viewers need memory for the whole of an image
-constexpr int plotQuality = 85;            // the JPEG quality of photos that are scaled down
+constexpr size_t cacheSize = 64 << 20; // bytes of dots
+
+// Larger images are cropped to the page, because viewers need memory for the whole of an image. In millimetres.
+constexpr double largestUncropped = 1'000;
+
+constexpr int plotQuality = 85; // the JPEG quality of photos that are scaled down
 
 // Scaling an image down may give a larger file. Then the original is used, unless it has more than this many times the
 // dots that are wanted: it would be slow to show, however small the file is.

@@ -16,7 +16,7 @@ struct Picture {
 };
 Picture readPicture(const std::filesystem::path& path);
 
-void forgetImages(); // clears the cache of images, which is for the next sheets
+void forgetImages(); // clears the cache of images that were shown
 
 // Pages are left unfinished as soon as isCancelled returns true. This applies until forgetImages() is called.
 void stopDrawingWhen(std::function<bool()> isCancelled);

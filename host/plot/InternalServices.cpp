@@ -42,7 +42,8 @@ bool InternalServices::promptPlotFileName(ZqString& name)
     if (is_directory(file, none)) file /= offered.filename();
     name = QVXCore::toUtf16(file.native());
     const ZqString ending = QVXCore::toUtf16(offered.extension().native());
-    if (zqMayHoldPlots(name) && !zqIsPlotFile(name, ending)) name += ending; // also to "plan 12.05"
+    // Add the extension if there is none. The end of "plan 12.05" doesn't count as one.
+    if (zqMayHoldPlots(name) && !zqIsPlotFile(name, ending)) name += ending;
     return true;
 }
 

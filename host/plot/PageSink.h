@@ -16,7 +16,7 @@ public:
     virtual ~PageSink() = default;
 
     std::function<bool()> isCancelled; // polled while writing; true makes the current call fail
-    bool hasMorePages = false;         // whether more pages follow; must be set before the first page
+    bool hasMorePages = false;         // must be set before the first page
 
     virtual bool addPage(const DisplayList& page) = 0;
     virtual bool finish() = 0;

@@ -13,7 +13,7 @@
 namespace host {
 namespace {
 
-constexpr size_t pointsOfAText = 16;            // a text counts as 16 points and its letters, an image as 16 points
+constexpr size_t pointsOfAText = 16;            // a text counts as 16 points plus its letters, an image as 16 points
 constexpr size_t mostDrawnPoints = 500'000'000; // on the page or outside
 constexpr int entitiesPerCheck = 100;           // after this many, it is checked whether the user has cancelled
 constexpr size_t deepestNesting = 100;          // of blocks

@@ -33,7 +33,7 @@ unsigned problems(const ZqDbPlotSettings& settings, const ZqPlPlotConfig& device
     const host::PaperSize paper = host::paperSize(settings);
     const auto isValid = [](double length) { return length > 0 && length <= longestPaper; };
     if (!isValid(paper.width) || !isValid(paper.height)) return noValidSize;
-    const bool takesAny = device.modelName != zqPlModel::postScript; // only PostScript needs paper that exists
+    const bool takesAny = device.modelName != zqPlModel::postScript; // PDF files and packages do
     return takesAny || host::findPaper(settings.canonicalMediaName) ? 0 : noSuchPaper;
 }
 

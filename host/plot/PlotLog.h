@@ -13,9 +13,9 @@ class PlotLog : public ZqPlPlotLogger {
 public:
     static ZqString defaultPath(); // in the host's folder
 
-    // The path may come from a publish list of somebody else, and so may titles in the log. Such a list must not add
-    // text to a script, for example. So only files that end in ".log" are accepted. For any other path, or if the file
-    // cannot be opened, the usual log is used.
+    // The path may come from somebody else's publish list, and so may the texts in the log. Such a list must not be
+    // able to add text to a script, for example. So only files that end in ".log" are accepted. For any other path, or
+    // if the file cannot be opened, the default log is used.
     ZqStatus setLogFilePath(ZqText path) override;
     const ZqString& path() const { return path_; }
 

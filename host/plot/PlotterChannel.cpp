@@ -10,7 +10,8 @@
 
 namespace {
 
-constexpr size_t longestName = 80; // of a job, in characters; file names are limited in bytes, and some take three
+// The longest name of a job, in characters. File names may have 255 bytes, and a character may take three of them.
+constexpr size_t longestName = 80;
 
 // Puts each job as a file into the device's folder, where the program that drives the device picks it up. The file gets
 // its name only when it is complete.

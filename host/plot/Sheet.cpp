@@ -14,7 +14,9 @@ namespace host {
 namespace {
 
 constexpr double inch = 25.4;
-constexpr double margin = 5; // millimetres; for drawings that are fitted to the paper, where printers cannot print
+
+// Left free around a drawing that is fitted to the paper, because printers cannot print there. In millimetres.
+constexpr double margin = 5;
 
 using Rectangle = DisplayList::Rectangle;
 
@@ -66,7 +68,7 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
     }
     if (layout.modelType || settings.plotType == settings.extentsArea) return {measure(contents, view), false, margin};
     const PaperSize own = paperSize(layout);
-    const PaperSize& paper = own.width > 0 && own.height > 0 ? own : page; // own is empty if it was never set up
+    const PaperSize& paper = own.width > 0 && own.height > 0 ? own : page; // a new layout may have no size
     const double unit = layout.plotPaperUnits == 0 ? inch : 1;
     return {{0, 0, paper.width / unit, paper.height / unit}, false};
 }

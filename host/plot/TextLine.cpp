@@ -58,7 +58,7 @@ public:
         pango_layout_set_attributes(layout_.get(), attributes);
         pango_attr_list_unref(attributes);
 
-        FcConfigSetRescanInterval(nullptr, 0); // or Fontconfig would load new fonts by itself, and Pango would not
+        FcConfigSetRescanInterval(nullptr, 0); // otherwise Fontconfig finds new fonts by itself, but Pango doesn't
     }
 
     // With `plots`, warns of a missing font or missing letters. Measuring a text doesn't.
