@@ -121,7 +121,7 @@ template<class Io> void fields(Io& io, ZqDbPlotSettings& settings)
     io.optional("model", settings.modelType, "no");
     io.optional("config", settings.plotCfgName, "");
     io.optional("media", settings.canonicalMediaName, "");
-    io.optional("paper", OwnPaper{settings}, "");
+    io.optional("paper", CustomPaper{settings}, "");
     io.optional("paperunits", Words{settings.plotPaperUnits, unitWords}, "mm");
     io.optional("plot", Words{settings.plotType, plotWords}, settings.modelType ? "extents" : "layout");
     io.optional("window", Area{settings.window}, "0 0 0 0");

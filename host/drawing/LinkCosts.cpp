@@ -65,7 +65,7 @@ double LinkCosts::strokesOf(ZqDbObjectId link, const Use& use) const
 void LinkCosts::leaveOutLargest(const ZqDbLayout& layout, const Uses& uses)
 {
     for (;;) {
-        double all = double(ownStrokes(layout)), most = 0;
+        double all = double(strokesWithoutLinks(layout)), most = 0;
         ZqDbObjectId largest;
         for (const auto& [link, use] : uses) {
             const double strokes = strokesOf(link, use);
@@ -104,7 +104,7 @@ ZqArray<ZqString> LinkCosts::leaveOutLarge()
 
 }
 
-uint64_t ownStrokes(const ZqDbLayout& layout)
+uint64_t strokesWithoutLinks(const ZqDbLayout& layout)
 {
     const ZqDbDatabase& drawing = *layout.objectId().database();
     auto& costs = drawing.contents().costs;

@@ -11,7 +11,7 @@ constexpr int mostBlocks = 64; // inside each other
 constexpr uint64_t mostStrokes = 10'000'000;
 
 // The strokes of a layout, including what its viewports show, but without linked drawings.
-uint64_t ownStrokes(const ZqDbLayout& layout);
+uint64_t strokesWithoutLinks(const ZqDbLayout& layout);
 
 // Leaves out linked drawings, the largest first, until each layout is within the limits: they may have grown since they
 // were linked. Returns the paths of the drawings that were left out.

@@ -296,7 +296,7 @@ void Reader::finish()
                 throw ReadError(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " is there twice");
 
     for (const auto& [line, id] : sheets_)
-        if (ownStrokes(contents_.get<ZqDbLayout>(id)) > mostStrokes)
+        if (strokesWithoutLinks(contents_.get<ZqDbLayout>(id)) > mostStrokes)
             throw ReadError(at(line) + "its viewports show more than can be drawn");
     fitLinks();
 }

@@ -333,14 +333,14 @@ std::string write(const PlotScale& value)
     return write(scale.paper) + ":" + write(scale.drawing);
 }
 
-void read(std::string_view text, const OwnPaper& value)
+void read(std::string_view text, const CustomPaper& value)
 {
     if (text.empty()) return;
     value.settings.paperWidth = takeSize(text);
     value.settings.paperHeight = takeSize(text);
     finish(text);
 }
-std::string write(const OwnPaper& value)
+std::string write(const CustomPaper& value)
 {
     const ZqDbPlotSettings& settings = value.settings;
     const bool known = settings.paperWidth == 0 || findPaper(settings.canonicalMediaName);

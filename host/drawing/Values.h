@@ -64,7 +64,7 @@ struct Faces {
 struct PlotScale {
     ZqDbPlotSettings& settings;
 };
-struct OwnPaper {
+struct CustomPaper {
     ZqDbPlotSettings& settings; // "2000 600": width and height; empty for a paper that the host knows by its name
 };
 
@@ -110,7 +110,7 @@ void read(std::string_view text, const Mapping& value);
 void read(std::string_view text, const Places& value);
 void read(std::string_view text, const Faces& value);
 void read(std::string_view text, const PlotScale& value);
-void read(std::string_view text, const OwnPaper& value);
+void read(std::string_view text, const CustomPaper& value);
 void read(std::string_view text, const Corners& value);
 void read(std::string_view text, const Bulges& value);
 void read(std::string_view text, const Width& value);
@@ -141,7 +141,7 @@ std::string write(const Mapping& value);
 std::string write(const Places& value);
 std::string write(const Faces& value);
 std::string write(const PlotScale& value);
-std::string write(const OwnPaper& value);
+std::string write(const CustomPaper& value);
 std::string write(const Corners& value);
 std::string write(const Bulges& value);
 std::string write(const Width& value);

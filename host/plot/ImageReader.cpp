@@ -138,11 +138,11 @@ bool take(std::string_view& file, unsigned char* to, size_t count)
 
 uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255)
 {
-    const auto thinned = [alpha](unsigned value) {
+    const auto premultiplied = [alpha](unsigned value) {
         const unsigned product = value * alpha + 128;
         return (product + (product >> 8)) >> 8;
     };
-    return alpha << 24 | thinned(red) << 16 | thinned(green) << 8 | thinned(blue);
+    return alpha << 24 | premultiplied(red) << 16 | premultiplied(green) << 8 | premultiplied(blue);
 }
 
 // The buffers of a decoder. They are not local to the decoding functions, because the libraries report errors by

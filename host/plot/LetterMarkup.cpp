@@ -26,7 +26,7 @@ std::span<const PangoGlyphInfo> glyphsOf(const PangoGlyphItem& run)
     return {run.glyphs->glyphs, size_t(run.glyphs->num_glyphs)};
 }
 
-std::string_view lettersOf(const LaidLine& laid, const PangoGlyphItem& run)
+std::string_view lettersOf(const LaidOutLine& laid, const PangoGlyphItem& run)
 {
     return {laid.text + run.item->offset, size_t(run.item->length)};
 }
@@ -63,7 +63,7 @@ LetterMarkup::LetterMarkup(Markup& to, const DisplayList& page, PageImages& imag
 
 void LetterMarkup::add(const DisplayList::Text& shown, const DisplayList::Pen& pen)
 {
-    const LaidLine laid = layText(shown.text, shown.font);
+    const LaidOutLine laid = layOutText(shown.text, shown.font);
     const double capital = laid.capital / laid.size * letterSize;
     double end = 0;
     for (const GSList* run = laid.line->runs; run; run = run->next) {
@@ -96,7 +96,7 @@ void LetterMarkup::add(const DisplayList::Text& shown, const DisplayList::Pen& p
 }
 
 void LetterMarkup::addPictures(
-    const DisplayList::Text& shown, double opacity, const LaidLine& laid, const PangoGlyphItem& run, double x)
+    const DisplayList::Text& shown, double opacity, const LaidOutLine& laid, const PangoGlyphItem& run, double x)
 {
     hb_font_t* const font = pango_font_get_hb_font(run.item->analysis.font);
     for (const PangoGlyphInfo& info : glyphsOf(run)) {
@@ -132,7 +132,7 @@ int LetterMarkup::pictureOf(hb_font_t* font, hb_codepoint_t glyph)
 // are numbered only when all of them are known.
 void LetterMarkup::embed(const DisplayList::Text& shown)
 {
-    const LaidLine laid = layText(shown.text, shown.font);
+    const LaidOutLine laid = layOutText(shown.text, shown.font);
     for (const GSList* run = laid.line->runs; run; run = run->next) {
         const PangoGlyphItem& item = *static_cast<const PangoGlyphItem*>(run->data);
         if (!hasFont(item) || isColored(item)) continue;
@@ -148,7 +148,7 @@ void LetterMarkup::embed(const DisplayList::Text& shown)
 }
 
 // Writes the text itself, so that viewers can search it, and the glyphs that show it.
-void LetterMarkup::putLetters(const LaidLine& laid, const PangoGlyphItem& run, bool thickened)
+void LetterMarkup::putLetters(const LaidOutLine& laid, const PangoGlyphItem& run, bool thickened)
 {
     hb_font_t* const font = pango_font_get_hb_font(run.item->analysis.font);
     EmbeddedFont& embedded = fonts.at(keyOf(font));

@@ -21,9 +21,9 @@ public:
 
 private:
     void embed(const DisplayList::Text& shown);
-    void putLetters(const LaidLine& laid, const PangoGlyphItem& run, bool thickened);
+    void putLetters(const LaidOutLine& laid, const PangoGlyphItem& run, bool thickened);
     void addPictures(
-        const DisplayList::Text& shown, double opacity, const LaidLine& laid, const PangoGlyphItem& run, double x);
+        const DisplayList::Text& shown, double opacity, const LaidOutLine& laid, const PangoGlyphItem& run, double x);
     int pictureOf(hb_font_t* font, hb_codepoint_t glyph);
 
     Markup& to_;

@@ -53,10 +53,10 @@ Painter::Painter(
       matrices_{matrix}
 {
     looks_.unitOf(drawing) = scale();
-    show(area);
+    setVisibleArea(area);
 }
 
-void Painter::show(const Rectangle& area)
+void Painter::setVisibleArea(const Rectangle& area)
 {
     strokes_.seen = area;
     clip_ = -1;
@@ -164,7 +164,7 @@ void Painter::drawModel(const ZqDbViewport& viewport)
         const QVXCore::ValueOverride area(strokes_.seen, strokes_.seen);
         const QVXCore::ValueOverride clip(clip_, clip_);
         const QVXCore::ValueOverride inModel(inModel_, true);
-        show(seen);
+        setVisibleArea(seen);
         look_ = {};
         for (const ZqDbObjectId id : model->entities)
             if (const auto entity = zqdbOpen<ZqDbEntity>(id); entity && draw(entity.get())) break;

@@ -61,7 +61,7 @@ private:
     void drawWithMetadata(const ZqDbEntity& entity);
     void drawModel(const ZqDbViewport& viewport);
     DisplayList::Rectangle frameOf(const ZqDbViewport& viewport) const; // on the page
-    void show(const DisplayList::Rectangle& area);
+    void setVisibleArea(const DisplayList::Rectangle& area);
 
     double scale() const; // of the current matrix
     PlaneMatrix placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const;

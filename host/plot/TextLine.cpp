@@ -205,7 +205,7 @@ DisplayList::Rectangle measureText(ZqText text, ZqText font)
     return {0, -(ink.y + ink.height) / unit, logical.width / unit, -ink.y / unit};
 }
 
-LaidLine layText(ZqText text, ZqText font)
+LaidOutLine layOutText(ZqText text, ZqText font)
 {
     PangoLayoutLine* const line = typesetter().layOut(text, font, true);
     return {line, typesetter().text(), fontSize * PANGO_SCALE, typesetter().capital() * PANGO_SCALE};

@@ -16,12 +16,12 @@ void drawText(cairo_t* cairo, ZqText text, ZqText font);
 
 // A line as glyphs, for formats that store texts as such. Valid only until the next text is measured or drawn. In the
 // line, y goes down.
-struct LaidLine {
+struct LaidOutLine {
     PangoLayoutLine* line;
     const char* text; // UTF-8, to which the line refers
     double size;      // the font size, in units of the line
     double capital;   // the height of a capital letter, in the same units
 };
-LaidLine layText(ZqText text, ZqText font);
+LaidOutLine layOutText(ZqText text, ZqText font);
 
 }
