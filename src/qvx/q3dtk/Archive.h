@@ -1,6 +1,6 @@
-// One field script, four forms. A handler describes its fields once, in its member template `fields(ar)`; the archive
-// it is given writes or reads them, in binary or as text. Each kind of field is spelled out here for all four forms,
-// and nowhere else. Only the .cpp file of a family includes this. docs/stream.md tells the forms to others.
+// Writes and reads the fields of opcode handlers, in binary and as text. A handler lists its fields once, in the member
+// template `fields(ar)`. The type of the archive decides whether they are written or read, and in which form. Include
+// this file only in the .cpp file of a handler family. docs/stream.md describes both forms.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
@@ -14,13 +14,16 @@
 
 namespace q3dtk {
 
-// The steps of a script. A step that has to wait ends the call, and the next call goes straight back to it: conditions
-// are tested once, loops go on where they stood, and plain statements between two steps run once. So
-// - no local variable lives from one step to the next (the compiler refuses one that is initialised between two steps;
-//   those before BSF_FIELDS are made anew by every call),
-// - every step stands on a line of its own, and not inside `if constexpr` or a lambda,
-// - a script ends with its last line or an error, never with a TK_Ok in between.
-// A step may be a script itself.
+// Macros for field scripts. A `fields` function is a script of steps, and it can be interrupted in any of them, like a
+// coroutine. If a step returns TK_Pending because it needs more room or input, the function returns. The next call
+// jumps straight back to that step: it does not test conditions again, continues loops where they were, and does not
+// repeat statements before the step. Therefore:
+// - Local variables do not keep their values from one step to the next. Those before BSF_FIELDS are initialised by
+//   every call; the compiler rejects initialised variables between two steps.
+// - Every step needs a line of its own, and cannot be inside `if constexpr` or a lambda.
+// - A script ends with its last line or with an error. It must not return TK_Ok between two steps.
+//
+// A step can itself be a script.
 #define BSF_FIELDS_AT(where)                       \
     switch (int& bsf_place = (where); bsf_place) { \
     default:                                       \
@@ -42,15 +45,16 @@ namespace q3dtk {
     return TK_Ok
 #define BSF_END BSF_END_AT(0)
 
-// For a script that other files run as well: its name, and its parameters after the archive.
+// Instantiates a script that other files use, too. The arguments are its name and the types of its parameters after the
+// archive.
 #define BSF_SCRIPT(name, ...)                                    \
     template TK_Status name(Archive<true, true>&, __VA_ARGS__);  \
     template TK_Status name(Archive<true, false>&, __VA_ARGS__); \
     template TK_Status name(Archive<false, true>&, __VA_ARGS__); \
     template TK_Status name(Archive<false, false>&, __VA_ARGS__)
 
-// How many values a field has: a number or, in braces, a product. A negative factor or an overflow makes it -1, which
-// no field takes.
+// The number of values in a field: a number or, in braces, a product. A negative factor or an overflow makes it -1,
+// which every field rejects.
 class Count {
 public:
     Count(std::int64_t n) : n_(n) {}
@@ -65,17 +69,18 @@ private:
     std::int64_t n_ = 1;
 };
 
-// In many flag words a bit announces that those above it follow. A writer sees to that bit itself.
+// Many flag words are stored in parts, and a bit in one part says that the next part follows. Returns the word with
+// this bit set if there are higher bits. Callers of a writer need not set it.
 constexpr std::uint32_t announce(std::uint32_t word, std::uint32_t bit) { return word >= 2 * bit ? word | bit : word; }
 
-// How the length of a text stands before it.
+// How the length of a text is stored.
 enum class Length {
     u8,
     u16,
     i32,
-    u8_u16_i32, // a byte, where 254 announces 16 more bits and 255 announces 32; in the text form "Real_Length"
-    u16_i32,    // 16 bits, where 65535 announces 32 more; in the text form "Real_Length"
-    u8_i32,     // a byte, where 255 announces 32 more bits; in the text form the same tag once more
+    u8_u16_i32, // a byte; after 254 come 16 more bits, after 255 come 32; "Real_Length" in the text form
+    u16_i32,    // 16 bits; after 65535 come 32 more; "Real_Length" in the text form
+    u8_i32,     // a byte; after 255 come 32 more bits; the same tag again in the text form
 };
 
 template<bool Writing, bool Text> class Archive {
@@ -85,10 +90,10 @@ public:
     Archive(BStreamFileToolkit& tk, BBaseOpcodeHandler& h) : tk_(tk), h_(h) {}
 
     BStreamFileToolkit& toolkit() { return tk_; }
-    std::int64_t& progress() { return h_.progress_; }
+    std::int64_t& progress() { return h_.progress_; } // loop counter that survives interruptions
     TK_Status fail(const char* message) { return tk_.Error(message); }
 
-    // Where a script goes on. One within another has a place of its own.
+    // The place where a script continues. Every nested script has its own.
     struct Script {
         int& depth;
         int& place;
@@ -107,20 +112,21 @@ public:
     {
         if constexpr (writing) h_.needs(v);
     }
-    // A field that came with version v.
+    // Whether there is a field that was introduced with version v.
     bool since(int v)
     {
         if (version() < v) return false;
         needs(v);
         return true;
     }
-    // A writer puts out `written`, which each call makes anew, so it is constant. A reader fills `member`.
+    // The variable behind a field. A reader fills `member`. A writer writes `written` instead, a value that every call
+    // computes anew from the members.
     template<class T> auto& field(const T& written, T& member) const
     {
         if constexpr (writing) return written;
         if constexpr (reading) return member;
     }
-    // A flag word without the bits that are newer than the version.
+    // Returns a flag word without the bits that are too new for the version.
     struct Newer {
         int version;
         std::uint32_t bits;
@@ -131,7 +137,7 @@ public:
             if (version() < n.version) word &= ~n.bits;
         return word;
     }
-    // The same of a word that is surely written: the newer bits that stay ask for a reader of their version.
+    // The same for a word that is certain to be written. Also notes which version readers need for the remaining bits.
     std::uint32_t needed(std::uint32_t word, std::initializer_list<Newer> newer)
     {
         word = known(word, newer);
@@ -160,8 +166,9 @@ public:
     TK_Status i16(const char* tag, auto& v) { return number<std::int16_t>(tag, v); }
     TK_Status u16(const char* tag, auto& v) { return number<std::uint16_t>(tag, v); }
 
-    // The part of a word that begins at bit `shift`. The part at bit 0 sets the word, the others add to it. In the text
-    // form flags are hexadecimal, those of the signed kinds widened with their sign, and bits are decimal.
+    // Flag words, or the part that begins at bit `shift`. Reading the part at bit 0 sets the word, reading other parts
+    // adds to it. In the text form, `flags` are hexadecimal (`signed_flags` with sign extension) and `bits` are
+    // decimal.
     TK_Status flags8(const char* tag, auto& v, int shift = 0) { return part<std::uint8_t, HexWord>(tag, v, shift); }
     TK_Status flags16(const char* tag, auto& v, int shift = 0) { return part<std::uint16_t, HexWord>(tag, v, shift); }
     TK_Status flags32(const char* tag, auto& v) { return part<std::uint32_t, HexWord>(tag, v, 0); }
@@ -173,22 +180,21 @@ public:
         return part<std::uint16_t, std::int32_t>(tag, v, shift);
     }
 
-    // How many there are of what follows. This and the fields below refuse, with the handler's message, what cannot be
-    // right.
+    // The number of elements that follow. If a value is impossible, this function and those below fail with the message
+    // `refusal`.
     TK_Status count(const char* tag, std::int32_t& n, const char* refusal, std::int32_t most = largest_count)
     {
         const TK_Status s = i32(tag, n);
         return s == TK_Ok && (n < 0 || n > most) ? fail(refusal) : s;
     }
-    // The index of one of so many elements, as wide as their number asks for.
+    // The index of one of `total` elements. In the binary form, it has 1, 2 or 4 bytes, depending on `total`.
     TK_Status index(const char* tag, std::int32_t& v, std::int32_t total, const char* refusal)
     {
         const TK_Status s = total < 256 ? u8(tag, v) : total < 65536 ? u16(tag, v) : i32(tag, v);
         return s == TK_Ok && (v < 0 || v >= total) ? fail(refusal) : s;
     }
 
-    // Arrays. The field takes the owner of the values, which grows while they arrive, or a plain array, which is never
-    // overrun.
+    // Arrays. `v` is a BArray, which grows while it is read, or a plain array, which never overflows.
     TK_Status floats(const char* tag, BValues<float> v, Count n, const char* refusal = nullptr)
     {
         return values<float>(tag, v, n, refusal);
@@ -197,7 +203,7 @@ public:
     {
         return values<std::int32_t>(tag, v, n, refusal);
     }
-    // For readers: as many as it takes, which `more` tells after each.
+    // For reading only: reads numbers as long as `more()` returns true.
     template<class More> TK_Status i32s_while(const char* tag, BArray<std::int32_t>& v, const More& more)
     {
         if constexpr (text && reading) return h_.text_.template read_while<std::int32_t>(tk_, tag, BValues(v), more);
@@ -237,7 +243,7 @@ public:
         return s;
     }
 
-    // Texts. Characters of 16 and 32 bits are numbers in the text form; n counts characters.
+    // Texts of n characters. In the text form, characters of 16 and 32 bits are numbers.
     TK_Status chars(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
     {
         if (!fits(v, n)) return fail(refusal);
@@ -261,6 +267,7 @@ public:
     {
         return values<std::int32_t>("String", v, Count{n, 4}, refusal);
     }
+    // The length of a text: one field, or for long texts an escape value and then the full length.
     TK_Status length(Length how, const char* tag, std::int32_t& n, const char* refusal = nullptr)
     {
         const std::int32_t escape = how == Length::u8_u16_i32 ? 254
@@ -284,8 +291,8 @@ public:
         if (n < 0 || n > largest_array) return fail(refusal);
         BSF_END;
     }
-    // A text with its length before it. `always` false: the text form leaves out an empty one. When the length has
-    // fewer than 32 bits, before_write has to see to it that the text fits.
+    // A text, preceded by its length. If `always` is false, the text form leaves out empty texts. If the length has
+    // fewer than 32 bits, before_write must check that the text is short enough.
     TK_Status string(Length how, const char* length_tag, const char* tag, BArray<char>& v, bool always = true)
     {
         Archive& ar = *this;
@@ -300,28 +307,30 @@ public:
         BSF_END;
     }
 
-    // For values that follow one by one, of elements that are there already: a reader's owner gets n of them, a
-    // writer's must have them.
+    // For arrays whose n values are written or read one by one. A reader allocates them; a writer checks that they
+    // exist.
     template<class T> bool sized(BArray<T>& v, Count n)
     {
         return fits<T>(v, n) && (writing || v.resize(std::size_t(n)));
     }
 
-    // Whether this is the next field. Only a reader of the text form can tell; the others leave `found` as it is.
+    // Checks whether the next field has the given tag. This is only possible when reading the text form; otherwise
+    // `found` stays as it is.
     TK_Status finds(const char* tag, bool& found)
     {
         if constexpr (text && reading) return h_.text_.find_tag(tk_, tag, found);
         return TK_Ok;
     }
 
-    // Whether a field is there that only the binary form has. Earlier writers put it into the text form, too.
+    // Whether a field is present that only the binary form should have. Older files have it in the text form, too.
     TK_Status binary_only(const char* tag, bool& there)
     {
         there = !text;
         return finds(tag, there);
     }
 
-    // A handler within this one. Nothing can be shown before the whole is there, so a pause among them is none.
+    // Writes or reads a handler inside this one. A pause in it is ignored, because an incomplete object cannot be
+    // shown.
     TK_Status nested(BBaseOpcodeHandler& h)
     {
         TK_Status s = writing ? h.Write(tk_) : h.Read(tk_);
@@ -331,10 +340,10 @@ public:
         return s;
     }
 
-    // Counts parts of the opcode that take more memory than their bytes. False when a reader meets too many.
+    // Counts parts of the opcode that take more memory than their bytes. Returns false if a reader has met too many.
     bool may_have(std::int64_t parts) { return writing || (tk_.parts_met += parts) <= most_parts; }
 
-    // A named group of fields; only the text form shows it.
+    // A named group of fields, which exists only in the text form.
     TK_Status group(const char* tag)
     {
         if constexpr (text && writing) return h_.text_.write_group(tk_, tag, false);
@@ -347,7 +356,7 @@ public:
         if constexpr (text && reading) return h_.text_.read_group(tk_);
         return TK_Ok;
     }
-    // Moves the lines that follow; only the text form has any.
+    // Changes the indentation of the following lines in the text form.
     void indent(int tabs) { h_.text_.indent(tabs); }
 
     // Plain bytes, the same in both forms; for writing only.
@@ -356,7 +365,7 @@ public:
         return writing ? h_.write_array(tk_, bytes.data(), bytes.size()) : fail(nullptr);
     }
 
-    // The opcode that the fields belong to. A reader gets the handler only after finding it.
+    // The opcode before the fields. A reader has already read it to find the handler.
     TK_Status start_opcode()
     {
         if constexpr (reading) return TK_Ok;
@@ -378,7 +387,7 @@ private:
     }
     static char* bytes(auto& v) { return reinterpret_cast<char*>(&v); }
 
-    // Only an owner that is read into may get more values than it has.
+    // Only a BArray that is being read can get more values than it has.
     template<class T> static bool fits(const BValues<T>& v, std::int64_t n)
     {
         return n >= 0 && n <= largest_array / std::int64_t(sizeof(T)) && (n <= v.size || (reading && v.owner));
@@ -388,7 +397,7 @@ private:
         if constexpr (writing) return h_.write_array(tk_, v.data, std::size_t(n) * sizeof(T));
         if constexpr (reading) return h_.read_array(tk_, v, std::size_t(n));
     }
-    // In the text form several elements of T may make one value.
+    // In the text form, several elements of T can form one value.
     template<class Shown, class T>
     TK_Status values(const char* tag, const BValues<T>& v, std::int64_t n, const char* refusal)
     {
@@ -423,13 +432,14 @@ private:
 
     BStreamFileToolkit& tk_;
     BBaseOpcodeHandler& h_;
-    int depth_ = 0; // how deep scripts stand within scripts
+    int depth_ = 0; // number of nested scripts
 };
 
 }
 
-// A count alone takes little memory: beyond 64 KB an owner gets at most 32 times what has arrived. So it grows seldom,
-// and even where realloc has to copy, that is a thirtieth of the array.
+// Allocates a long array in steps, so that a wrong count alone cannot use up the memory: beyond 64 KB, the array is at
+// most 32 times as long as the data that has arrived. There are few such steps, and each copies no more than a
+// thirtieth of the new array.
 template<class T> TK_Status BBaseOpcodeHandler::read_array(BStreamFileToolkit& tk, const BValues<T>& to, std::size_t n)
 {
     const std::size_t size = n * sizeof(T);
@@ -454,7 +464,7 @@ template<class T> TK_Status BBaseOpcodeHandler::read_array(BStreamFileToolkit& t
 
 namespace q3dtk {
 
-// With small areas, going on with an array without running the script saves a fifth of the time.
+// An interrupted array is continued without running the script. With small areas, this saves a fifth of the time.
 template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::Write(BStreamFileToolkit& tk)
 {
     if (this->array_end_)
@@ -469,8 +479,8 @@ template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::R
     return tk.ascii_mode ? run<false, true>(tk) : run<false, false>(tk);
 }
 
-// The one way into a handler: it bounds how deep they nest, keeps each from being entered twice, and lets nothing that
-// is thrown pass.
+// Every call of a handler passes through here. It limits the nesting, prevents a handler from being called inside
+// itself, and turns exceptions into errors.
 template<class Handler, class Base> template<bool Writing, bool Text>
 TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
 {
@@ -493,6 +503,7 @@ TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
     }
 }
 
+// Writes or reads a whole opcode: its code, its fields and, in the text form, its end tag.
 template<class Handler, class Base> template<class Ar>
 TK_Status OpcodeWithFields<Handler, Base>::opcode_around(BStreamFileToolkit& tk, Ar& ar)
 {
@@ -512,6 +523,7 @@ TK_Status OpcodeWithFields<Handler, Base>::opcode_around(BStreamFileToolkit& tk,
     BSF_END_AT(Handler::writes_again && ar.writing ? 0 : -1);
 }
 
+// Returns the name of a class, which the compiler includes in the signature of this function.
 template<class Class> constexpr std::string_view class_name()
 {
     constexpr std::string_view function = __PRETTY_FUNCTION__;

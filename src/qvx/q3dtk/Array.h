@@ -1,5 +1,5 @@
-// Memory for what a stream brings. It grows by realloc, which moves a long array without copying it, and answers
-// whether there was memory.
+// A growable array for the data of a stream. It uses realloc, which can often enlarge a long array without copying it,
+// and returns false instead of throwing when memory runs out.
 #pragma once
 
 #include <algorithm>
@@ -41,7 +41,7 @@ public:
     std::size_t capacity() const { return capacity_; }
     bool empty() const { return size_ == 0; }
 
-    // A text or numbers.
+    // A string_view for characters, a span for numbers.
     using View = std::conditional_t<sizeof(T) < 4, std::basic_string_view<T>, std::span<const T>>;
     View view() const { return {data_, size_}; }
     const T* c_str() const { return data_ ? data_ : &nothing; }
@@ -55,13 +55,13 @@ public:
         capacity_ = n;
         return true;
     }
-    // Takes in what was stored in reserved memory.
+    // Sets the size after values were stored directly in reserved memory.
     void set_size(std::size_t n)
     {
         size_ = n;
         std::memset(static_cast<void*>(data_ + n), 0, zeros);
     }
-    // New values are zero.
+    // New elements are zero.
     [[nodiscard]] bool resize(std::size_t n)
     {
         if (!reserve(n)) return false;
@@ -77,7 +77,7 @@ public:
         set_size(size_ + n);
         return true;
     }
-    [[nodiscard]] bool assign(View values) // the values may lie within the array
+    [[nodiscard]] bool assign(View values) // they may be part of this array
     {
         if (!reserve(values.size())) return false;
         if (!values.empty()) std::memmove(static_cast<void*>(data_), values.data(), values.size() * sizeof(T));
@@ -99,7 +99,7 @@ private:
 
 namespace q3dtk {
 
-// As the codecs take them.
+// The codecs work on unsigned bytes.
 inline std::span<std::uint8_t> bytes_of(BArray<char>& array)
 {
     return {reinterpret_cast<std::uint8_t*>(array.data()), array.size()};
@@ -109,7 +109,7 @@ inline std::span<const std::uint8_t> bytes_of(const BArray<char>& array)
     return {reinterpret_cast<const std::uint8_t*>(array.data()), array.size()};
 }
 
-// Where exceptions are welcome.
+// Throws when memory runs out.
 template<class T> void resize(BArray<T>& array, std::size_t n)
 {
     if (!array.resize(n)) throw std::bad_alloc();
@@ -117,11 +117,12 @@ template<class T> void resize(BArray<T>& array, std::size_t n)
 
 }
 
-// The values of a field: those of an owner, which grows while they are read, or memory of a fixed size.
+// The values of an array field. They belong to a BArray, which grows while they are read, or are memory of a fixed
+// size.
 template<class T> struct BValues {
     BValues(BArray<T>& array) : data(array.data()), size(std::int64_t(array.size())), owner(&array) {}
     BValues(T* fixed, std::int64_t n) : data(fixed), size(n) {}
-    // Signed or unsigned makes no difference to a field.
+    // Accepts signed and unsigned arrays alike.
     template<class Same, std::size_t N> BValues(Same (&fixed)[N]) : data(reinterpret_cast<T*>(fixed)), size(N)
     {
         static_assert(sizeof(Same) == sizeof(T) && std::is_integral_v<Same> == std::is_integral_v<T>);

@@ -1,5 +1,5 @@
-// The attributes that elements of a polyhedron carry, on their way to or from a stream: each behind a byte that names
-// it, and a 0 at the end.
+// Writes and reads the attributes of a polyhedron's vertices, faces and edges. In the stream, each attribute begins
+// with a byte that identifies it, and a 0 follows the last one.
 #pragma once
 
 #include "qvx/q3dtk/FaceRegions.h"
@@ -14,7 +14,7 @@ namespace q3dtk {
 
 struct ElementValues;
 
-constexpr int widest_parameters = 127; // floats for each vertex
+constexpr int widest_parameters = 127; // floats per vertex
 constexpr const char* bad_parameter_width = "invalid vertex parameter width";
 
 class AttributeSection {
@@ -34,7 +34,7 @@ private:
     template<class Ar> TK_Status codes(Ar& ar, std::int32_t total, int dims);
     template<class Ar> TK_Status collection(Ar& ar, NestedOpcodes& nested);
 
-    // Between the polyhedron and what travels.
+    // Convert between the values of the polyhedron and those in the stream.
     void pack(const ElementValues& v, bool whole, int dims);
     void unpack(ElementValues& v, std::size_t total);
     void to_angles();
@@ -52,19 +52,19 @@ private:
     bool dequantize(std::size_t count, std::size_t dims, bool old);
 
     const Family* family_ = nullptr;
-    std::uint32_t seen_ = 0;
+    std::uint32_t seen_ = 0; // when reading: a bit for each family that has occurred
     std::uint8_t opcode_ = 0, scheme_ = 0, bits_ = 0;
     std::int32_t number_ = 0;
 
-    bool is_listed_ = false;            // else every element carries a value
-    std::vector<std::int32_t> numbers_; // of the elements that carry one
+    bool is_listed_ = false;            // false: every element has a value
+    std::vector<std::int32_t> numbers_; // indices of the elements that have a value
     BArray<char> packed_numbers_;
     BArray<float> values_, box_;
     BArray<char> bytes_, no_name_;
 
     FaceRegions regions_;
     OpcodeList opcodes_;
-    bool goes_on_ = false; // without an end tag after the opcodes
+    bool goes_on_ = false; // the next attribute follows without an end tag
 };
 
 }

@@ -1,10 +1,11 @@
-// The smaller attributes of a segment.
+// Attributes of a segment, except for colours, fonts and rendering options.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 #include "qvx/q3dtk/Colors.h"
 
-// How the segment is selected, culled and simplified. The mask tells what is spoken of, the value what of it is on.
+// How the segment is selected, culled and simplified. The mask says which settings are specified, the value says which
+// of them are on.
 class TK_Heuristics final : public q3dtk::OpcodeWithFields<TK_Heuristics> {
 public:
     TK_Heuristics() : OpcodeWithFields('H') {}
@@ -31,14 +32,14 @@ public:
         has_culling_words = 0x400,
         has_culling_word = 0x800,
     };
-    std::uint16_t culling = 0; // tells which of the next fields there are
+    std::uint16_t culling = 0; // says which of the next fields are present
     std::int32_t pixel_threshold = 0, extent_culling = 0, maximum_extent = 0, culling_words[3] = {}, culling_word = 0;
     float weights[6] = {};
 
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:
-    bool there_ = false; // a field that the text form does without
+    bool there_ = false; // whether a field that the text form may lack is present
 };
 
 class TK_Visibility : public q3dtk::OpcodeWithFields<TK_Visibility> {
@@ -68,7 +69,7 @@ class TK_Matrix : public q3dtk::OpcodeWithFields<TK_Matrix> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
-    float matrix[16] = {}; // by rows; the last column is not written, and comes back as 0, 0, 0, 1
+    float matrix[16] = {}; // row by row; the last column is not stored, and read as 0, 0, 0, 1
     void set_matrix(const float (&m)[16]) { std::ranges::copy(m, matrix); }
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -104,7 +105,7 @@ class TK_Named final : public q3dtk::OpcodeWithFields<TK_Named> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
-    std::int32_t index = 0; // 16 bits, for symbols 8; its low byte must not be 255, which announces a name
+    std::int32_t index = 0; // 16 bits, 8 for symbols; a low byte of 255 is not allowed, as it marks a name
     BArray<char> name;      // at most 255 bytes
 
     [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
@@ -138,7 +139,8 @@ public:
 
     BArray<char> string; // empty: nothing is written
 
-    // Opcodes of their own that are written after it, also when it is empty. A reader finds them there.
+    // Further opcodes, which are written after this one, even if `string` is empty. A reader gets them as separate
+    // opcodes.
     std::unique_ptr<BBaseOpcodeHandler> nested[2];
 
     [[nodiscard]] bool set_options(const char* text) { return string.assign(text); }
@@ -153,7 +155,7 @@ public:
     }
 
 private:
-    std::size_t written_ = 0; // how many of the options and the nested opcodes
+    std::size_t written_ = 0; // number of opcodes written so far, including this one
 };
 
 class TK_Unicode_Options final : public q3dtk::OpcodeWithFields<TK_Unicode_Options> {
@@ -179,7 +181,7 @@ class TK_User_Index final : public q3dtk::OpcodeWithFields<TK_User_Index> {
 public:
     TK_User_Index() : OpcodeWithFields('n') {}
 
-    BArray<std::int32_t> indices, values; // as many of each
+    BArray<std::int32_t> indices, values; // of equal length
 
     void Reset() override;
 
@@ -199,7 +201,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-// The camera of a segment ('>'), or a view with a name ('}').
+// The camera of a segment ('>') or a named view ('}').
 class TK_Camera final : public q3dtk::OpcodeWithFields<TK_Camera> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
@@ -213,7 +215,7 @@ public:
     [[nodiscard]] bool set_default_name() { return name.assign("default"); }
     [[nodiscard]] bool set_name_length(std::size_t n) { return name.resize(n); }
 
-    // The copy of a view is a camera.
+    // The copy always has the opcode of a camera, even if this is a named view.
     TK_Status clone(BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHandler>& copy) const override;
 
     template<class Ar> TK_Status fields(Ar& ar);

@@ -1,5 +1,5 @@
-// The base of all opcode handlers. A handler holds the data of one opcode; it is filled by its owner or by Read,
-// written by Write, and Reset before it is used for another object.
+// The base of all opcode handlers. A handler holds the data of one opcode. Its owner or Read fills it, Write writes it,
+// and Reset prepares it for another object.
 #pragma once
 
 #include "qvx/q3dtk/StreamFileToolkit.h"
@@ -22,7 +22,8 @@ public:
     virtual int version() const = 0;
 };
 
-// Gets a filled handler to write it somewhere. The key, when it is not 0, names the object.
+// Receives the filled handlers that serialize() passes on, usually to write them. A key other than 0 identifies the
+// object.
 class BaseOpcodeHandlerObserver {
 public:
     virtual ~BaseOpcodeHandlerObserver() = default;
@@ -33,14 +34,14 @@ class BBaseOpcodeHandler : public Q3DOpcodeHandler {
 public:
     explicit BBaseOpcodeHandler(unsigned char opcode) : opcode_(opcode) {}
 
-    void serialize(std::int64_t key) override;               // hands itself to the observer, if there is one
-    int version() const override { return needed_version_; } // the oldest that can read what was written
+    void serialize(std::int64_t key) override;               // passes the handler to its observer, if it has one
+    int version() const override { return needed_version_; } // oldest stream version that supports what was written
 
-    // TK_Pending: make room or bring input, and call again.
+    // After TK_Pending, provide more room or input and call the function again.
     virtual TK_Status Write(BStreamFileToolkit& tk) = 0;
     virtual TK_Status Read(BStreamFileToolkit& tk) = 0;
 
-    // The same in the text form, whichever the toolkit is set to.
+    // The same, but always in the text form, whatever the toolkit's ascii_mode says.
     TK_Status WriteAscii(BStreamFileToolkit& tk);
     TK_Status ReadAscii(BStreamFileToolkit& tk);
 
@@ -48,66 +49,67 @@ public:
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, const char* text);
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant);
     virtual void Reset();
-    virtual void rewind(); // makes it ready again, with the data that it has
+    virtual void rewind(); // starts from the beginning again and keeps the data
     virtual bool Query() { return false; }
 
-    // A new handler of the same class, without the data.
+    // Creates a new handler of the same class, without copying the data.
     virtual TK_Status clone(BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHandler>& copy) const;
     virtual bool can_be_cloned() const { return false; }
 
     unsigned char opcode() const { return opcode_; }
-    void set_opcode(unsigned char opcode) { opcode_ = opcode; } // one that the class serves
+    void set_opcode(unsigned char opcode) { opcode_ = opcode; } // must be one that the class handles
     void set_observer(BaseOpcodeHandlerObserver* observer) { observer_ = observer; }
 
-    bool wants_tag = false; // besides the write option that tags every object
+    bool wants_tag = false; // tags the object even without the option tag_every_object
 
-    // A handler may have its own of these, and so may a base that several share.
+    // The next three functions are not virtual. OpcodeWithFields calls the version of the handler's class, or of a base
+    // class that several handlers share.
 
-    // Called once before the first byte, in both forms. Everything that may be refused is refused here, or half an
-    // opcode would remain in the stream. TK_Not_Applicable: nothing is written, and that is fine.
+    // Called once before the first byte is written, in both forms. All checks belong here, because a later failure
+    // leaves half an opcode in the stream. TK_Not_Applicable skips the opcode without an error.
     TK_Status before_write(BStreamFileToolkit&) { return TK_Ok; }
 
-    // Called after the last byte, and again while it answers TK_Pending.
+    // Called after the last byte, and called again if it returns TK_Pending.
     TK_Status after_write(BStreamFileToolkit&) { return TK_Ok; }
 
-    // Whether its element in the text form has an end tag, unless it has nothing but a name.
+    // Whether the element has an end tag in the text form. Elements of the form `<TKE_Name/>` never have one.
     bool has_end_tag() const { return true; }
 
 protected:
-    // For before_write. An opcode that came with version v is not written for an older one.
+    // For before_write: skips an opcode that was introduced with version v if the target version is older.
     TK_Status since(const BStreamFileToolkit& tk, int v)
     {
         if (tk.target_version < v) return TK_Not_Applicable;
         needs(v);
         return TK_Ok;
     }
-    // For before_write. A text must not be longer than its length field can say; with 32 bits, that is the largest
-    // array.
+    // For before_write: refuses a text that is too long for its length field. If the field has 32 bits, pass
+    // largest_array.
     template<class T> static TK_Status fits(BStreamFileToolkit& tk, const BArray<T>& text, std::size_t most = 255)
     {
         return text.size() <= most ? TK_Ok : tk.Error("a text is longer than its length field can say");
     }
-    // An opcode that came with version v, and its text.
+    // Both checks in one call.
     template<class T> TK_Status since(BStreamFileToolkit& tk, int v, const BArray<T>& text, std::size_t most = 255)
     {
         const TK_Status s = since(tk, v);
         return s == TK_Ok ? fits(tk, text, most) : s;
     }
-    // The names of a style and of what is drawn in it have to match, so one that is too long for its field is cut,
-    // between two characters, and both alike.
+    // Shortens a name to 255 bytes, the limit of its field, without splitting a character. A definition and the
+    // attributes that refer to it must both use this, or their names no longer match.
     static std::string_view cut_name(std::string_view name);
 
-    // For before_write. There must be a value for each that the opcode counts.
+    // For before_write: whether the array has the n values that the opcode announces.
     static bool holds(const BArray<float>& values, std::int64_t n)
     {
         return n >= 0 && n <= std::int64_t(values.size()) && n <= q3dtk::largest_array / std::int64_t(sizeof(float));
     }
-    // For after_write.
+    // For after_write: tags the object if wants_tag or the write options ask for it.
     TK_Status tag_object(BStreamFileToolkit& tk, int variant = -1);
 
     void needs(int v) { needed_version_ = std::max(needed_version_, v); }
 
-    // Adds to the opcode's line in the log, if the log takes this kind of text.
+    // Appends to the opcode's line in the log, if the log options include this kind of text.
     [[gnu::format(printf, 4, 5)]] void log(
         BStreamFileToolkit& tk, BStreamFileToolkit::LogOption, const char* format, ...);
 
@@ -121,18 +123,18 @@ private:
 
     int needed_version_ = 0;
     unsigned char opcode_;
-    bool at_work_ = false; // in a call right now
+    bool at_work_ = false; // Write or Read is running
     BaseOpcodeHandlerObserver* observer_ = nullptr;
 
-    // Where the present call goes on. A place is the source line of the step that comes next.
-    int stage_ = 0;             // of the whole opcode; -1 when it is finished
-    int places_[8] = {};        // in the script of its fields, and in those within it
-    std::int64_t progress_ = 0; // element of the script's loop
-    std::int32_t length_ = 0;   // of the text under way
+    // Where the next call of Write or Read continues. A place is the source line of the next step, see BSF_STEP.
+    int stage_ = 0;             // of the whole opcode; -1: finished
+    int places_[8] = {};        // in the script of its fields and in nested scripts
+    std::int64_t progress_ = 0; // loop counter of the script
+    std::int32_t length_ = 0;   // of the current text
     std::int32_t code_ = 0;     // first part of an escaped length
-    std::int32_t number_ = 0;   // read as text, while its closing tag has yet to come
+    std::int32_t number_ = 0;   // read from the text form, kept until the closing tag has been read
 
-    // The array under way, how many of its bytes are done, and how many have memory.
+    // The array that is being written or read: its start, the bytes that are done, and the end of its allocated memory.
     char* array_ = nullptr;
     std::size_t array_done_ = 0, array_end_ = 0;
 
@@ -141,7 +143,8 @@ private:
 
 namespace q3dtk {
 
-// A handler that describes its fields once, in a member template; the four forms follow from that.
+// Base class of handlers that list their fields once, in the member template `fields`. Writing and reading, in binary
+// and as text, all use that list.
 //
 //     class TK_Example final : public q3dtk::OpcodeWithFields<TK_Example> {
 //     public:
@@ -150,13 +153,13 @@ namespace q3dtk {
 //         template<class Ar> TK_Status fields(Ar& ar);
 //     };
 //
-// The .cpp file of the family includes Archive.h, defines `fields`, and adds the handler to the table (HandlerFamily).
-// A class that is not in the table, or has its own Write, Read or clone, also needs
-// `template class q3dtk::OpcodeWithFields<TK_Example>;` there. A file that includes Archive.h and makes handlers of
+// The .cpp file of the family includes Archive.h, defines `fields`, and registers the handler (see HandlerFamily.h). A
+// class that is not registered, or has its own Write, Read or clone, also needs
+// `template class q3dtk::OpcodeWithFields<TK_Example>;` there. A file that includes Archive.h and creates handlers of
 // another family needs `extern template class OpcodeWithFields<TK_Example>;`.
 //
-// What else a handler may declare takes the place of the members below. Handlers that share data may have a base of
-// their own.
+// A handler can redeclare the public members below to change their defaults. Handlers that share data can have a common
+// base class, which is then the second template argument.
 template<class Handler, class Base = BBaseOpcodeHandler> class OpcodeWithFields : public Base {
 public:
     using Base::Base;
@@ -166,11 +169,11 @@ public:
     TK_Status clone(BStreamFileToolkit& tk, std::unique_ptr<BBaseOpcodeHandler>& copy) const override;
     bool can_be_cloned() const override { return Handler::can_clone; }
 
-    static constexpr bool has_opcode = true;    // false for a part of other opcodes, which has nothing but its fields
-    static constexpr bool can_clone = true;     // false: clone is refused
-    static constexpr bool writes_again = false; // true: without a Reset in between
+    static constexpr bool has_opcode = true;    // false: a part of other opcodes, without an opcode byte
+    static constexpr bool can_clone = true;     // false: clone fails
+    static constexpr bool writes_again = false; // true: may be written again without a Reset
 
-    // Messages for a call to a finished handler.
+    // Error messages for calling Write or Read again after the opcode is finished.
     static constexpr const char *write_lost = nullptr, *read_lost = nullptr;
 
     template<class Ar> TK_Status fields(Ar&) { return TK_Ok; }

@@ -1,9 +1,10 @@
-// Colours of the kinds of geometry, and the map that indices lead into.
+// Colours for the different kinds of geometry, and the colour map to which colour indices refer.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-// The kinds of geometry that an attribute is about. In a mask, each extension bit announces the next part.
+// The kinds of geometry to which an attribute applies. In a stored mask, each `extended` bit says that another part
+// follows.
 namespace q3dtk::Geometry {
 enum Kind : std::uint32_t {
     face = 0x1,
@@ -13,7 +14,7 @@ enum Kind : std::uint32_t {
     text = 0x10,
     window = 0x20,
     extended = 0x80,
-    ambient = 0x100, // the light from all around
+    ambient = 0x100,
     face_contrast = 0x400,
     window_contrast = 0x800,
     back = 0x2000,
@@ -29,7 +30,8 @@ enum Kind : std::uint32_t {
     extended_thrice = 0x800000,
     text_contrast = 0x1000000,
 };
-// The mask of a colour goes byte by byte, that of a visibility as 8, 16 and 8 bits.
+// These add the `extended` bits. A colour mask is stored in parts of 8 bits, a visibility mask in parts of 8, 16 and 8
+// bits.
 constexpr std::uint32_t color_mask(std::uint32_t kinds)
 {
     std::uint32_t mask = kinds & 0x17F7F7F;
@@ -78,14 +80,14 @@ public:
     };
     struct Channel {
         float rgb[3] = {};
-        BArray<char> name; // at most 255 bytes, but for the diffuse one
+        BArray<char> name; // of a texture, instead of rgb; at most 255 bytes, except for diffuse
     };
     std::uint16_t channels = 0;
     Channel diffuse, specular, mirror, transmission, emission;
     BArray<char> environment, bump;
     float gloss = 0, index = 0;
 
-    // Each sets its channel, or takes it away when there is no name. False when there is no memory.
+    // Each function enables its channel, or disables it if the name is null. They return false when memory runs out.
     bool set_diffuse_name(const char* name) { return set_name(diffuse.name, has_diffuse, name); }
     bool set_specular_name(const char* name) { return set_name(specular.name, has_specular, name); }
     bool set_mirror_name(const char* name) { return set_name(mirror.name, has_mirror, name); }
@@ -116,13 +118,13 @@ class TK_Color_By_Value final : public q3dtk::OpcodeWithFields<TK_Color_By_Value
 public:
     TK_Color_By_Value() : OpcodeWithFields(0x0B) {}
 
-    std::uint8_t space = 0; // of the colour
+    std::uint8_t space = 0;
     float value[3] = {};
 
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-// An index of one byte (0x08) or two (0x09).
+// A colour map index of one byte (0x08) or two (0x09).
 class TK_Color_By_Index final : public q3dtk::OpcodeWithFields<TK_Color_By_Index, TK_Masked_Color> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
@@ -149,7 +151,7 @@ public:
     static constexpr std::int32_t most_colors = 256;
     enum Format : std::uint8_t { colors = 0, text = 1 };
     std::uint8_t format = colors;
-    std::int32_t length = 0; // of colours
+    std::int32_t length = 0; // number of colours
     float values[most_colors][3] = {};
     BArray<char> string;
 

@@ -1,9 +1,9 @@
-// Definitions that attributes elsewhere in the stream name: textures, glyphs, line styles, and images of the package.
+// Definitions that attributes refer to by name: textures, glyphs, line styles, and images of the package.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-// How an image is laid over geometry.
+// How an image is mapped onto geometry.
 class TK_Texture final : public q3dtk::OpcodeWithFields<TK_Texture> {
 public:
     TK_Texture() : OpcodeWithFields('t') {}
@@ -26,12 +26,12 @@ public:
         has_param_offset = 0x40000,
     };
     std::uint32_t flags = 0;
-    BArray<char> name, image; // both the same and no flags: there is nothing to define, and nothing is written
+    BArray<char> name, image; // if they are equal and there are no flags, nothing is written
     std::uint8_t param_source = 0, tiling = 0, interpolation = 0, decimation = 0;
     std::uint8_t red_mapping = 0, green_mapping = 0, blue_mapping = 0, alpha_mapping = 0;
     std::uint8_t parameter_function = 0, layout = 0, apply_mode = 0, param_offset = 0;
     float value_scale[2] = {};
-    BArray<char> transform; // the name of one; at most 255 bytes
+    BArray<char> transform; // its name; at most 255 bytes
 
     [[nodiscard]] bool set_transform_length(std::size_t n) { return transform.resize(n); }
     void Reset() override;

@@ -1,11 +1,11 @@
-// The index of a stream: where each variant of each tagged object stands. It is the last opcode before the termination
-// and begins outside the compressed part, so that a reader finds it from the end of the file. Once it has been read,
-// LocateEntity finds the objects by their indices.
+// The dictionary of a stream: the offsets of all variants of the tagged objects. It is the last opcode before the
+// termination and starts outside the compressed part, so a reader can find it from the end of the file. Once it has
+// been read, LocateEntity can go to any of these objects.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-// All that it carries lies in the toolkit: the key table, the pauses, and its own place.
+// Its data is in the toolkit: the key table, the pauses, and the offset of the dictionary.
 class TK_Dictionary final : public q3dtk::OpcodeWithFields<TK_Dictionary> {
 public:
     TK_Dictionary() : OpcodeWithFields('D') {}
@@ -19,7 +19,7 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk);
 
 private:
-    // Each has all that the one before it has.
+    // Each format contains more than the one before it.
     enum Format : std::uint8_t { offsets, lengths_and_boxes, all_pauses, compressed };
 
     TK_Status name_object(BStreamFileToolkit& tk, std::int64_t place);

@@ -1,4 +1,5 @@
-// The handlers of no opcode: the one that finds the next opcode, and the one that stands where there is none.
+// Handlers that belong to no particular opcode: TK_Default reads the next opcode and calls its handler, TK_Unavailable
+// stands in for opcodes without a handler and reports an error.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
@@ -21,7 +22,8 @@ class TK_Default final : public BBaseOpcodeHandler {
 public:
     TK_Default() : BBaseOpcodeHandler(0xFE) {}
 
-    // Makes the handler of the next opcode the toolkit's current one and lets it read. After TK_Pending, call that one.
+    // Reads the next opcode, makes its handler the toolkit's current_handler, and calls its Read. After TK_Pending,
+    // call the Read of current_handler again.
     TK_Status Read(BStreamFileToolkit& tk) override;
     TK_Status Write(BStreamFileToolkit& tk) override { return tk.Error(nullptr); }
     void Reset() override

@@ -1,5 +1,10 @@
-// The region of each face, on its way to or from a stream: as it is (0), or as runs of faces with the same one, from
-// region 0 up (1), from another one up (2), or each run with its own (3). Words of 1 or 2 bytes add 0x08 or 0x10.
+// Writes and reads the region of each face. The lowest two bits of the scheme say how the regions are stored:
+// - 0: the region of each face
+// - 1: the lengths of runs of faces with the same region, counting up from region 0
+// - 2: the first region, then lengths as above, counting up from that region
+// - 3: the region and the length of each run
+//
+// The numbers have 1 byte if the scheme contains 0x08, 2 bytes if it contains 0x10, and otherwise 4.
 #pragma once
 
 #include "qvx/q3dtk/Array.h"
@@ -20,7 +25,7 @@ private:
     bool unpack(std::span<std::int32_t> regions); // false when the runs go past the last face
 
     std::uint8_t scheme_ = 0;
-    std::int32_t count_ = 0; // of runs, then of words
+    std::int32_t count_ = 0; // number of runs, later of packed numbers
     BArray<char> packed_;
 };
 

@@ -1,16 +1,16 @@
-// How a stream begins and ends: its header, comments, file information, terminations, and the compressed part.
+// Opcodes that frame a stream: header, comments, file information, terminations, and the compressed part.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
 #include <string_view>
 
-// The first comment of a stream tells its version.
+// The first comment of a stream contains its version.
 class TK_Comment final : public q3dtk::OpcodeWithFields<TK_Comment> {
 public:
     explicit TK_Comment(const char* text = "") : OpcodeWithFields(';') { set_text(text); }
 
-    void set_text(std::string_view text); // a line feed within it would end it, so it becomes a blank
+    void set_text(std::string_view text); // replaces line feeds by blanks, because a comment ends at the first one
     std::string_view text() const { return comment_; }
 
     TK_Status Execute(BStreamFileToolkit& tk) override;
@@ -33,13 +33,14 @@ public:
 
     TK_Status Execute(BStreamFileToolkit& tk) override;
     using OpcodeWithFields::Interpret;
-    TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override; // takes the toolkit's
+    // Copies the toolkit's write options.
+    TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override;
 
     static constexpr bool can_clone = false;
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-// The comment with the version and the file information. It is read as these two.
+// Writes the comment with the version, and the file information. A reader gets them as two separate opcodes.
 class TK_Header final : public q3dtk::OpcodeWithFields<TK_Header> {
 public:
     TK_Header() : OpcodeWithFields(0xFE) {}
@@ -50,13 +51,13 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:
-    std::unique_ptr<BBaseOpcodeHandler> part_; // under way
+    std::unique_ptr<BBaseOpcodeHandler> part_; // the part that is being written
 };
 
-// 0 ends the stream, 1 is a pause in it.
+// Opcode 0 ends the stream. Opcode 1 is a pause, up to which a reader can already show the model.
 class TK_Terminator final : public q3dtk::OpcodeWithFields<TK_Terminator> {
 public:
-    // Within another opcode a 0 ends a list and not the document.
+    // Inside another opcode, a 0 only ends a list, so `ends_document` must be false.
     explicit TK_Terminator(unsigned char opcode, bool ends_document = true)
         : OpcodeWithFields(opcode),
           ends_document_(ends_document)
@@ -77,7 +78,8 @@ private:
     bool ends_document_;
 };
 
-// The bytes behind 'Z' are one zlib stream, whose last byte is 'z'. The text form has both and compresses nothing.
+// The bytes after 'Z' are a zlib stream, and its last decompressed byte is 'z'. The text form contains both opcodes,
+// but nothing is compressed.
 class TK_Compression final : public q3dtk::OpcodeWithFields<TK_Compression> {
 public:
     using OpcodeWithFields::OpcodeWithFields;

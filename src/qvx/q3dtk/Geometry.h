@@ -3,7 +3,7 @@
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-// A local light ('.'), a marker ('X'), a distant light ('d') or the path of texts ('|').
+// A local light ('.'), a marker ('X'), a distant light ('d') or a text path ('|').
 class TK_Point final : public q3dtk::OpcodeWithFields<TK_Point> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
@@ -104,7 +104,7 @@ class TK_Cylinder final : public q3dtk::OpcodeWithFields<TK_Cylinder> {
 public:
     TK_Cylinder() : OpcodeWithFields('Y') {}
 
-    float axis[6] = {}, radius = 0; // the axis by its ends
+    float axis[6] = {}, radius = 0; // axis: both of its ends
     std::uint8_t flags = 0;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -145,7 +145,8 @@ class TK_Spot_Light final : public q3dtk::OpcodeWithFields<TK_Spot_Light> {
 public:
     TK_Spot_Light() : OpcodeWithFields('^') {}
 
-    enum Options : std::uint8_t { has_outer = 0x3, has_inner = 0xC, has_concentration = 0x20 }; // either of two bits
+    // For has_outer and has_inner, one of the two bits is enough.
+    enum Options : std::uint8_t { has_outer = 0x3, has_inner = 0xC, has_concentration = 0x20 };
     float position[3] = {}, target[3] = {}, outer = 0, inner = 0, concentration = 0;
     std::uint8_t options = 0;
 
@@ -159,7 +160,7 @@ public:
     TK_Cutting_Plane() : OpcodeWithFields('/') {}
 
     std::int32_t count = 0;
-    BArray<float> planes; // four numbers each
+    BArray<float> planes; // a, b, c and d of each
 
     [[nodiscard]] bool set_planes(std::int32_t n, const float* data = nullptr);
     void Reset() override;

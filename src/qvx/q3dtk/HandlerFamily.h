@@ -1,4 +1,5 @@
-// How handlers get into the table of every toolkit. The file that defines a family has one static object:
+// Registers opcode handlers. Every toolkit creates its own handler for each registered opcode. A .cpp file that defines
+// a family of handlers registers them with one static object:
 //
 //     const HandlerFamily lines([](HandlerTable& table) {
 //         table.add<TK_Line>();
@@ -16,7 +17,7 @@ class HandlerTable {
 public:
     explicit HandlerTable(std::unique_ptr<BBaseOpcodeHandler> (&handlers)[256]) : handlers_(handlers) {}
 
-    // A handler for each of the opcodes that its class serves, or the one of a class that knows its opcode.
+    // Adds one handler per opcode. Without opcodes, adds a single handler that knows its own.
     template<class Handler, class... Opcode> void add(Opcode... opcode)
     {
         if constexpr (sizeof...(opcode) == 0) put(std::make_unique<Handler>());
@@ -27,7 +28,7 @@ private:
     void put(std::unique_ptr<BBaseOpcodeHandler> handler)
     {
         const unsigned char opcode = handler->opcode();
-        assert(!handlers_[opcode]); // each opcode has one
+        assert(!handlers_[opcode]); // an opcode has only one handler
         handlers_[opcode] = std::move(handler);
     }
 

@@ -1,4 +1,4 @@
-// How images are compressed: JPEG for colours, runs of equal bytes for everything of one byte a pixel.
+// Compresses images: JPEG for colours, run-length encoding for everything with one byte per pixel.
 #pragma once
 
 #include "qvx/q3dtk/Array.h"
@@ -11,14 +11,14 @@ enum class Coding { done, failed, no_memory };
 
 Coding encode_jpeg(const char* rgb, int width, int height, int quality, BArray<char>& jpeg);
 
-// The image must have the size that is expected of it.
+// Fails if the image does not have the given size.
 Coding decode_jpeg(std::string_view jpeg, int width, int height, BArray<char>& rgb);
 
-// A count from 1 to 127 stands before so many bytes as they are; any other is 3 less the number of times that the next
-// byte comes.
+// Run-length encoding. Each run begins with a signed byte. If it is a number n from 1 to 127, n literal bytes follow.
+// Otherwise one byte follows, which is repeated 3 - n times.
 [[nodiscard]] bool encode_runs(std::string_view bytes, BArray<char>& coded); // false: no memory
 
-// Makes exactly n bytes. Answers what is wrong with the coded ones, or null.
+// Decodes exactly n bytes. Returns an error message, or null on success.
 const char* decode_runs(std::string_view coded, std::size_t n, BArray<char>& bytes);
 
 }

@@ -1,14 +1,14 @@
-// A surface over a grid of points, and a tube along a line of them.
+// A surface over a grid of points, and a tube along a polyline.
 #pragma once
 
 #include "qvx/q3dtk/Polyhedron.h"
 
-// Each four neighbouring points make two triangles. What they carry is written only when the owner has set has_optionals.
+// Every four neighbouring points form two triangles. Attributes are written only if the caller sets has_optionals.
 class TK_Mesh final : public q3dtk::OpcodeWithFields<TK_Mesh, TK_Polyhedron> {
 public:
     TK_Mesh() : OpcodeWithFields('M') {}
 
-    // Room for the points, which stand row by row. False when there is no memory, or too many.
+    // Allocates the points, which are stored row by row. Returns false when there are too many or memory runs out.
     [[nodiscard]] bool set_size(std::int32_t rows, std::int32_t columns);
     std::int32_t rows() const { return rows_; }
     std::int32_t columns() const { return columns_; }
@@ -26,7 +26,7 @@ private:
     std::uint8_t scheme_ = 1;
 };
 
-// The attributes of its points are written only when the owner has set has_attributes.
+// Attributes are written only if the caller sets has_attributes.
 class TK_PolyCylinder final : public q3dtk::OpcodeWithFields<TK_PolyCylinder, TK_Polyhedron> {
 public:
     TK_PolyCylinder() : OpcodeWithFields('Q') {}

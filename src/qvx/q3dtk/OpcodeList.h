@@ -1,4 +1,4 @@
-// The opcodes within another one, on their way to or from a stream: one after the other, up to a termination.
+// Writes and reads the opcodes inside another opcode: a list that ends with a termination.
 #pragma once
 
 #include "qvx/q3dtk/Dispatch.h"

@@ -1,4 +1,4 @@
-// Clipping, and what the toolkit only carries: blocks of data, XML, links.
+// Clipping, and data that the toolkit stores without interpreting it: user data, XML and links.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
@@ -20,7 +20,7 @@ public:
 
     std::uint8_t options = 0;
     std::int32_t count = 0;
-    BArray<float> points; // three for each
+    BArray<float> points; // x, y and z
 
     [[nodiscard]] bool set_points(std::int32_t n);
     void Reset() override;
@@ -65,12 +65,12 @@ public:
     TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, q3dtk::largest_array); }
 };
 
-// Names another stream that belongs to this one. The toolkit lists it, and opens nothing.
+// Names another stream that belongs to this one. The toolkit lists the name but does not open the stream.
 class TK_External_Reference final : public q3dtk::OpcodeWithFields<TK_External_Reference> {
 public:
     TK_External_Reference() : OpcodeWithFields(0x12) {}
 
-    BArray<char> string; // relative to the file that it stands in
+    BArray<char> string; // path, relative to the file of this stream
 
     TK_Status Execute(BStreamFileToolkit& tk) override;
     template<class Ar> TK_Status fields(Ar& ar);

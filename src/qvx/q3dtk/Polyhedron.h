@@ -1,4 +1,4 @@
-// The base of shells, meshes and poly-cylinders: points, and what their vertices, faces and edges carry.
+// The base class of shells, meshes and poly-cylinders: points, and the attributes of vertices, faces and edges.
 #pragma once
 
 #include "qvx/q3dtk/AttributeSection.h"
@@ -10,18 +10,18 @@
 
 namespace q3dtk {
 
-// The values of one attribute.
+// One attribute, with the values of all vertices, faces or edges.
 struct ElementValues {
     enum Element { vertex, face, edge };
 
     ElementValues(Element element, int width) : element(element), width(width) {}
 
     Element element;
-    int width; // floats for each element; 0: a byte
+    int width; // floats per element; 0: one byte per element
 
     BArray<float> floats;
     BArray<char> bytes;
-    std::vector<BArray<char>> names; // of the bytes that are 255, if there are any
+    std::vector<BArray<char>> names; // for elements whose byte is 255; empty if there are none
     BArray<char> carried;            // whether each element has a value; empty when all have
 
     std::size_t size() const { return width ? floats.size() / std::size_t(width) : bytes.size(); }
@@ -37,10 +37,10 @@ public:
     using BBaseOpcodeHandler::BBaseOpcodeHandler;
     using ElementValues = q3dtk::ElementValues;
 
-    // Points come first, then the faces, then what they carry. Without a source there is room for the values, and no
-    // element has one until `carried` says so.
+    // Set the points first, then the faces, then the attributes. If the argument is null, the values are allocated but
+    // no element has one yet; set `carried` for those that get one.
     TK_Status set_points(std::int32_t count, const float* from = nullptr);
-    TK_Status set_vertex_normals(const float* from); // 0, 0, 0 is none
+    TK_Status set_vertex_normals(const float* from); // 0, 0, 0: no normal
     TK_Status set_vertex_parameters(const float* from, int width = 0);
     TK_Status set_vertex_face_colors(const float* v) { return set(vertex_face_colors, v); }
     TK_Status set_vertex_edge_colors(const float* v) { return set(vertex_edge_colors, v); }
@@ -67,10 +67,10 @@ public:
     BArray<float> points; // x, y and z
     std::int32_t point_count() const { return std::int32_t(points.size() / 3); }
     std::int32_t face_count() const { return face_count_; }
-    const q3dtk::Edges& edges(); // found when they are first asked for
+    const q3dtk::Edges& edges(); // computed by the first call
     std::int32_t count(ElementValues::Element element);
 
-    // Colours are red, green and blue from 0 to 1, indices those of a colour map. Normals have the length 1.
+    // Colours are red, green and blue from 0 to 1. Indices refer to the colour map. Normals have the length 1.
     ElementValues vertex_normals{ElementValues::vertex, 3};
     ElementValues vertex_parameters{ElementValues::vertex, 3};
     ElementValues vertex_face_colors{ElementValues::vertex, 3};
@@ -95,60 +95,61 @@ public:
     ElementValues edge_weights{ElementValues::edge, 1};
     BArray<std::int32_t> face_regions;
     bool has_optional_attributes() const;
-    bool carries(ElementValues::Element element) const; // anything
+    bool carries(ElementValues::Element element) const; // whether there is any such attribute
     bool carries(ElementValues::Element element, std::size_t number) const;
-    bool has_marker(std::size_t vertex) const; // with looks of its own
+    bool has_marker(std::size_t vertex) const; // whether the vertex has marker attributes of its own
 
     q3dtk::NestedOpcodes collection; // the opcodes that belong to the object
 
     enum Suboptions : std::uint8_t {
         compressed_points = 0x1,
-        handed_out = 0x2, // by a model; nobody asks
+        handed_out = 0x2, // set for shells from a model, but never evaluated
         triangle_strips = 0x4,
-        has_optionals = 0x8, // attributes follow; a shell sees to it itself, a mesh relies on its owner
+        has_optionals = 0x8, // attributes follow; a shell sets it itself, for a mesh the caller does
         first_pass = 0x10,   // its key has no index yet
         bounding_only = 0x20,
         edgebreaker = 0x40,
         has_suboptions2 = 0x80,
     };
     enum Suboptions2 : std::uint16_t {
-        is_collection = 0x1, // in place of a geometry
-        is_null = 0x2,       // its geometry is yet to come
-        negative_faces = 0x4,
+        is_collection = 0x1,       // contains other opcodes instead of geometry
+        is_null = 0x2,             // its geometry follows later
+        negative_faces = 0x4,      // face_list contains negative numbers of vertices
         global_quantization = 0x8, // within the toolkit's world box, if there is one
     };
     std::uint8_t suboptions = 0;
     std::uint16_t suboptions2 = 0;
-    float bounding[6] = {}; // the box that compressed points are measured in; all 0: their own
+    float bounding[6] = {}; // for quantising the points; all 0: their own bounding box
 
     void Reset() override;
 
 protected:
     virtual q3dtk::Edges find_edges() const { return {}; }
-    void set_face_count(std::int32_t n) // also when they are others
+    void set_face_count(std::int32_t n) // call it whenever the faces change
     {
         face_count_ = n;
         has_edges_ = false;
     }
 
-    bool fits_elements(); // whether there is a value for each
-    // For before_write: whether everything that is carried fits the elements and the stream.
+    bool fits_elements(); // whether every attribute has the right number of values
+    // For before_write: checks that the attributes match the elements and can be stored.
     TK_Status check(BStreamFileToolkit& tk);
-    // Takes over what such elements carry in another one. There is the number that each has there, or -1.
+    // Copies the attributes of one kind of element from another polyhedron. `numbers` has, for each element here, the
+    // index of the element there, or -1 for none.
     void gather(TK_Polyhedron& from, ElementValues::Element element, std::span<const std::int32_t> numbers);
 
-    // For each vertex a number that tells its colours, indices and marker from others: 0 when it has none of them. Empty
-    // when no vertex has.
+    // Returns a number for each vertex. Vertices have the same number if their colours, colour indices and marker
+    // attributes are equal, and 0 if they have none of these. Empty if no vertex has any.
     std::vector<std::int32_t> vertex_looks() const;
 
-    void take_elements(TK_Polyhedron& from); // points, faces and all that they carry
+    void take_elements(TK_Polyhedron& from); // moves the points and all attributes here
 
-    // Quantised points, from their count on. When writing, quantize_points comes before the first byte.
+    // The quantised points, preceded by their number. A writer must call quantize_points in before_write.
     void quantize_points(const BStreamFileToolkit& tk);
     template<class Ar> TK_Status quantized_points(Ar& ar, const char* bad_count);
 
     q3dtk::AttributeSection section_;
-    std::uint8_t wire_suboptions_ = 0; // as they stand in the stream
+    std::uint8_t wire_suboptions_ = 0; // as stored in the stream
     std::uint16_t wire_suboptions2_ = 0;
 
 private:

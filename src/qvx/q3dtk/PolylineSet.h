@@ -1,4 +1,4 @@
-// Many polylines in one opcode. A coordinate that does not change is sent once, and the others may be quantised.
+// Many polylines in one opcode. A coordinate that does not change is stored only once, and the others may be quantised.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
@@ -9,20 +9,21 @@ public:
 
     enum Suboptions : std::uint16_t {
         quantized = 0x1,
-        has_primitive_count = 0x2, // else a reader takes lengths until there is one for every point
+        has_primitive_count = 0x2, // without it, readers add up lengths until all points are used
         is_single = 0x4,           // one polyline has all points
         global_quantization = 0x8, // within the toolkit's world box, if there is one
     };
     std::uint16_t suboptions = 0;
     BArray<float> points;         // x, y and z
-    BArray<std::int32_t> lengths; // points of each polyline, one after the other
+    BArray<std::int32_t> lengths; // number of points of each polyline
 
-    // The box that the coordinates are measured in: the least of each that changes, then the greatest of each. All 0:
-    // that of the points.
+    // The box for quantising: the minimum of each coordinate that changes, then the maximum of each. All 0: the
+    // bounding box of the points.
     float bounding[6] = {};
 
     [[nodiscard]] bool set_points(std::int32_t n) { return points.resize(3 * std::size_t(n)); }
-    TK_Status Execute(BStreamFileToolkit& tk) override; // a nameless key for each polyline
+    // Adds an unused key (-1) for each polyline, because each has its own tag.
+    TK_Status Execute(BStreamFileToolkit& tk) override;
     void Reset() override;
 
     static constexpr const char* write_lost = "internal error in TK_Status TK_PolyPolypoint::Write";
@@ -32,18 +33,19 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 
 private:
-    // How a coordinate changes: from point to point, not at all and it is 0, not at all, or from polyline to polyline.
+    // How a coordinate changes: from point to point, not at all because it is always 0, not at all, or only from
+    // polyline to polyline.
     enum Mode { varies, is_zero, is_shared, is_constant };
     enum Scheme : std::uint8_t { trivial = 1, plain = 4, line_extend = 6 };
 
     Mode mode(int axis) const { return Mode(wire_suboptions_ >> (8 + 2 * axis) & 3); }
-    std::int64_t values_of(int axis) const; // how many stand in the packed points
+    std::int64_t values_of(int axis) const; // number of values in the packed points
     std::int64_t packed_count() const { return values_of(0) + values_of(1) + values_of(2); }
     std::int64_t unsent_points() const;
     Mode find_mode(int axis) const;
     void find_box(const BStreamFileToolkit& tk);
 
-    // Packed, the points have the coordinates that vary, point by point, and behind them the others of each axis.
+    // Packed points begin with the coordinates that vary, point by point. The remaining values of each axis follow.
     TK_Status pack(BStreamFileToolkit& tk);
     TK_Status unpack(BStreamFileToolkit& tk);
     TK_Status quantize(BStreamFileToolkit& tk);
@@ -60,6 +62,6 @@ private:
     BArray<float> packed_;
     BArray<char> coded_, coded_leftovers_;
 
-    std::size_t summed_ = 0; // lengths that are in the sum
+    std::size_t summed_ = 0; // number of lengths that sum_ includes
     std::int64_t sum_ = 0;
 };

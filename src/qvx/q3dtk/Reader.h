@@ -7,9 +7,10 @@
 
 namespace q3dtk {
 
-// `more` is called whenever the input runs out: it hands over the next piece with give_input and answers TK_Ok, or ends
-// the reading with another status, after which the same call goes on where it stood. `found` sees each opcode after it
-// was executed, and may end the reading too. The answer is what ended it: TK_Finished after a whole stream.
+// Calls `more` whenever the input runs out. It must provide the next bytes with give_input and return TK_Ok. Any other
+// status stops reading; a later call of read_stream then continues at the same place. `found` is called for each opcode
+// after its Execute, and can stop reading in the same way. Returns the status that stopped reading, which is
+// TK_Finished at the end of the stream.
 TK_Status read_stream(BStreamFileToolkit& tk, const std::function<TK_Status()>& more,
     const std::function<TK_Status(BBaseOpcodeHandler&)>& found = nullptr);
 

@@ -1,9 +1,9 @@
-// Opcodes that point at what the stream has already described, and the boxes and spheres around it.
+// Opcodes that refer to earlier objects of the stream, and bounding boxes and spheres.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-// Includes another segment ('<') or takes its style ('{').
+// Includes another segment ('<'), or only its style ('{').
 class TK_Referenced_Segment final : public q3dtk::OpcodeWithFields<TK_Referenced_Segment> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
@@ -46,13 +46,13 @@ public:
 
     std::int32_t from_index = 0, from_variant = 0, to_index = 0, to_variant = 0;
     std::uint8_t options = 0;
-    float matrix[16] = {}; // by rows; the last column of one that was read is 0, 0, 0, 1
+    float matrix[16] = {}; // row by row; the last column is not stored, and read as 0, 0, 0, 1
 
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk);
-    TK_Status after_write(BStreamFileToolkit& tk); // the object that was made has a place of its own
+    TK_Status after_write(BStreamFileToolkit& tk); // tags the new object
 };
 
 class TK_Delete_Object final : public q3dtk::OpcodeWithFields<TK_Delete_Object> {
@@ -64,13 +64,14 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-// A box or a sphere: around the whole model ('B'), which the toolkit then knows, or around a segment ('b').
+// A bounding box or sphere of a segment ('b') or of the whole model ('B'). The latter also sets the toolkit's
+// world_bounding.
 class TK_Bounding final : public q3dtk::OpcodeWithFields<TK_Bounding> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
     static constexpr std::uint8_t sphere = 1;
-    std::uint8_t type = 0; // any other is a box
+    std::uint8_t type = 0; // all other values: box
     float values[6] = {};  // minimum and maximum, or centre and radius
 
     void set_box(const float (&minimum)[3], const float (&maximum)[3]);
@@ -81,7 +82,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 };
 
-// Tells a reader that more will come. It is never written.
+// Another opcode for a pause. It is read but never written.
 class TK_Streaming final : public q3dtk::OpcodeWithFields<TK_Streaming> {
 public:
     TK_Streaming() : OpcodeWithFields(',') {}

@@ -1,11 +1,11 @@
-// All that a segment says about how it is drawn.
+// The rendering options of a segment.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-// A setting's data follows only when its bit is set in the mask, which tells what is spoken of, and in the value, which
-// tells what of it is on. Bit 31 of the first word announces the second one. Settings that no name is known for are
-// called after their bits, and carried along.
+// The mask says which settings are specified, the value says which of them are on. Most settings have data only if
+// their bit is set in both. Bit 31 of the first mask says that there is a second one. Settings of unknown meaning are
+// named after their bits and only preserved.
 class TK_Rendering_Options final : public q3dtk::OpcodeWithFields<TK_Rendering_Options> {
 public:
     TK_Rendering_Options() : OpcodeWithFields('R') {}
@@ -37,7 +37,7 @@ public:
         has_shadow = 0x100,
         has_geometry = 0x200,
         has_image_tint = 0x400,
-        has_peeling = 0x2000, // brings the transparency, too
+        has_peeling = 0x2000, // also includes the data of has_transparency
         has_general_displacement = 0x4000,
         has_join_cutoff_angle = 0x8000,
         has_second_bit16 = 0x10000,
@@ -54,11 +54,11 @@ public:
     std::uint8_t mask_transform = 0, first_bit16 = 0;
     float second_bit16[4] = {};
 
-    // Segments below may not change what is locked.
+    // Locked attributes cannot be changed by subsegments.
     struct Lock {
         std::uint16_t mask, value; // colour channels
     };
-    static constexpr int lock_kinds = 18; // of geometry, in the order of the stream
+    static constexpr int lock_kinds = 18; // kinds of geometry, in the order of the stream
     enum LockBit : std::uint32_t { locks_colors = 0x4, locks_visibility = 0x8000000 };
     std::uint32_t lock_mask = 0, lock_value = 0, lock_visibility_mask = 0, lock_visibility_value = 0;
     std::uint32_t lock_color_mask = 0, lock_color_value = 0;
@@ -82,7 +82,7 @@ public:
         };
         std::uint32_t options = 0;
         std::int32_t line_pattern = 0;
-        float dim_factor = 0, face_displacement = 0, color[3] = {}, weight = -1; // -1: none, and no units
+        float dim_factor = 0, face_displacement = 0, color[3] = {}, weight = -1; // -1: no weight, and no units follow
         std::uint8_t weight_units = 0, hsr_algorithm = 0;
     } hidden_line;
     struct {
@@ -192,5 +192,5 @@ private:
     template<class Ar> TK_Status second_bit19_fields(Ar& ar);
     void expand_color_locks();
 
-    bool there_ = false; // a field that the text form does without
+    bool there_ = false; // whether a field that the text form may lack is present
 };

@@ -1,4 +1,5 @@
-// The tree of segments that a stream describes, the tags by which later opcodes name what came before, and renumbering.
+// Opcodes that build the tree of segments, give objects the indices by which later opcodes refer to them, and change
+// the key of an object.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
@@ -39,7 +40,7 @@ class TK_Tag final : public q3dtk::OpcodeWithFields<TK_Tag> {
 public:
     TK_Tag() : OpcodeWithFields('q') {}
 
-    TK_Status Execute(BStreamFileToolkit& tk) override; // gives one of the last keys the next index
+    TK_Status Execute(BStreamFileToolkit& tk) override; // gives the next index to the first of last_keys
     using OpcodeWithFields::Interpret;
     TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant) override;
 
@@ -50,7 +51,7 @@ class TK_Renumber final : public q3dtk::OpcodeWithFields<TK_Renumber> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
-    std::int64_t key = 0; // the stream carries its low 32 bits
+    std::int64_t key = 0; // only the low 32 bits are stored
 
     template<class Ar> TK_Status fields(Ar& ar);
 
@@ -58,7 +59,7 @@ private:
     std::int32_t low_ = 0;
 };
 
-// A bracket around the attributes of one geometry.
+// Begins the attributes of a single geometry. TK_Close_Geometry_Attributes ends them.
 class TK_Geometry_Attributes final : public q3dtk::OpcodeWithFields<TK_Geometry_Attributes> {
 public:
     TK_Geometry_Attributes() : OpcodeWithFields(':') {}

@@ -8,16 +8,16 @@ public:
     TK_Shell() : OpcodeWithFields('S') {}
 
     TK_Status set_faces(std::int32_t length, const std::int32_t* from);
-    BArray<std::int32_t> face_list; // see FaceList.h; suboptions tell whether they are strips
+    BArray<std::int32_t> face_list; // see FaceList.h; has strips if triangle_strips is set in suboptions
 
     std::int64_t key = -1;
     std::int8_t lod_level = 0; // how coarse it is
 
-    // Before it is serialised, vertices that agree so far become one. A negative point tolerance is relative to the
-    // shortest edge: -1 is a tenth of it. The normals may be so many radians apart.
+    // If set, serialize() merges vertices that agree within these tolerances. A negative point tolerance is relative to
+    // the shortest edge: -1 means a tenth of its length. The normal tolerance is an angle in radians.
     bool optimize = false;
     double point_tolerance = 0, normal_tolerance = 0, parameter_tolerance = 0;
-    void serialize(std::int64_t key) override; // QVXMemoryException: nothing was written
+    void serialize(std::int64_t key) override; // throws QVXMemoryException before anything is written
     void _optimizeThisShell();
 
     void Reset() override;
@@ -31,22 +31,23 @@ private:
     enum Scheme : std::uint8_t { quantized = 1, plain = 4, coded = 5 };
 
     q3dtk::Edges find_edges() const override;
-    bool take_faces(); // counts them; false when they don't fit the points
+    bool take_faces(); // counts the faces; false if they do not fit the points
     bool has_signed_faces(int version) const { return wire_suboptions2_ & negative_faces && version >= 650; }
     bool are_strips() const { return suboptions & triangle_strips; }
-    // False when an edge that carries something is not among the new ones.
+    // Returns false if an edge with attributes has no counterpart in the renumbered shell.
     bool renumber(const q3dtk::Renumbering& numbers, TK_Shell& into, bool cuts_faces = false);
 
-    // Tries to make a short block of the triangles, and with it the shell that readers will get.
+    // Tries to compress the triangles. On success, block_ holds the result, and coded_ is the shell that readers will
+    // get.
     void compute_advanced(const BStreamFileToolkit& tk);
     bool read_advanced(const BStreamFileToolkit& tk);
 
     template<class Ar> TK_Status geometry(Ar& ar);
     template<class Ar> TK_Status text_geometry(Ar& ar);
 
-    std::unique_ptr<TK_Shell> coded_;
-    q3dtk::OpcodeList items_; // of a collection
+    std::unique_ptr<TK_Shell> coded_; // null if the triangles are not compressed
+    q3dtk::OpcodeList items_;         // of a collection
     std::int32_t index_ = 0, number_ = 0;
     std::uint8_t scheme_ = plain;
-    BArray<char> block_; // of coded triangles, or of faces
+    BArray<char> block_; // compressed triangles, or the packed face list
 };

@@ -1,4 +1,4 @@
-// Finds the vertices of a shell that can become one.
+// Finds vertices of a shell that can be merged.
 #pragma once
 
 #include "qvx/q3dtk/FaceList.h"
@@ -9,16 +9,17 @@ struct ShellVertices {
     std::span<const float> points;                        // x, y and z of each
     std::span<const float> normals = {}, parameters = {}; // or none
     std::size_t parameter_width = 3;
-    // A number for all else that each vertex carries, the same for the same; or none. Vertices stay apart where it
-    // differs, and those without a face stay where it is not 0.
+    // One number per vertex for all its other attributes, as from TK_Polyhedron::vertex_looks; may be empty. Vertices
+    // with different numbers are not merged. A vertex without a face is kept only if its number is not 0.
     std::span<const std::int32_t> looks = {};
-    std::span<const char> carried[2] = {}; // whether each has a normal, and parameters; empty when all have
+    std::span<const char> carried[2] = {}; // whether each vertex has a normal, and parameters; empty: all have
 };
 
 struct WeldTolerances {
     double point = 0, normal = 0, parameter = 0; // distance, radians, difference of each parameter
 };
 
+// Returns an empty face list if no vertex is merged or removed.
 Renumbering weld_shell_vertices(const ShellVertices& shell, std::span<const std::int32_t> face_list, bool are_strips,
     const WeldTolerances& tolerances);
 

@@ -1,5 +1,5 @@
-// The bytes of a stream on their way between the handlers and the areas that its owner hands over, through zlib where
-// the stream is compressed.
+// Moves the bytes of a stream between the opcode handlers and the memory areas that the caller provides. In the
+// compressed part of a stream, they pass through zlib.
 #pragma once
 
 #include "qvx/q3dtk/Array.h"
@@ -16,19 +16,19 @@ public:
     BStreamAccumulator(const BStreamAccumulator&) = delete;
     BStreamAccumulator& operator=(const BStreamAccumulator&) = delete;
 
-    // Writing. When a handler answers TK_Pending, take the bytes produced, give an area again, and flush until that no
-    // longer answers TK_Pending; then call the handler again.
+    // Writing. TK_Pending from a handler means that the output area is full. Save the bytes produced, provide an area
+    // with give_output, and call flush. Repeat this while flush returns TK_Pending, then call the handler again.
     void give_output(void* area, std::size_t size)
     {
         taken_ += produced();
         out_ = static_cast<char*>(area);
         room_ = size_ = size;
     }
-    std::size_t produced() const { return size_ - room_; } // bytes in the present area
-    std::uint64_t total() const;                           // where the next byte will stand in the stream
+    std::size_t produced() const { return size_ - room_; } // bytes in the current area
+    std::uint64_t total() const;                           // offset of the next byte in the stream
     TK_Status flush();
 
-    // Takes everything once there is room for one byte, and never a byte twice.
+    // Accepts all n bytes if there is room for at least one, and buffers the rest. Otherwise accepts none.
     [[gnu::always_inline]] TK_Status put_bytes(const void* data, std::size_t n)
     {
         if (n == 0) return TK_Ok;
@@ -40,17 +40,17 @@ public:
         }
         return put_overflowing(static_cast<const char*>(data), n);
     }
-    // For long arrays, so that nothing is copied twice: takes what fits and adds it to `done`.
+    // For long arrays, which are not buffered: accepts only the bytes that fit, and adds their number to `done`.
     TK_Status put_some(const char* data, std::size_t n, std::size_t& done);
 
     TK_Status start_compression();
-    TK_Status stop_compression(); // repeat it while it answers TK_Pending
+    TK_Status stop_compression(); // call it again while it returns TK_Pending
     bool is_compressing() const { return coding_ == deflating; }
 
-    // Reading. The input stays in place until a call answers TK_Pending; by then everything that it held is kept.
+    // Reading. The input must stay valid until a call returns TK_Pending. By then, all of it has been used or copied.
     TK_Status give_input(const void* data, std::size_t n);
 
-    // Gives all n bytes or none.
+    // Reads all n bytes or none.
     [[gnu::always_inline]] TK_Status get_bytes(void* to, std::size_t n)
     {
         if (n == 0) return TK_Ok;
@@ -65,9 +65,9 @@ public:
     TK_Status get_some(char* to, std::size_t n, std::size_t& done);
     TK_Status peek_byte(char& c);
 
-    void drop_input(); // the stream goes on elsewhere
+    void drop_input(); // call it when reading continues at another offset
 
-    TK_Status start_decompression(); // it ends with the compressed part
+    TK_Status start_decompression(); // ends by itself after the compressed part
 
 protected:
     void restart();
@@ -75,7 +75,7 @@ protected:
 private:
     enum Coding { none, deflating, inflating };
 
-    // Bytes kept from earlier areas, and after them those of the present one.
+    // Bytes that were not read yet: first those copied from earlier areas, then those of the current one.
     struct Input {
         BArray<char> kept;
         std::size_t kept_at = 0;
@@ -83,16 +83,16 @@ private:
         std::size_t fresh = 0;
 
         std::size_t size() const { return kept.size() - kept_at + fresh; }
-        std::string_view front() const; // as many as lie together
+        std::string_view front() const; // the next contiguous bytes
         void skip(std::size_t n);
         std::size_t take(char* to, std::size_t n);
-        bool keep();
+        bool keep(); // copies the rest of the current area to `kept`
     };
 
     TK_Status put_overflowing(const char* data, std::size_t n);
     std::size_t copy_out(const char* data, std::size_t n);
     std::size_t deflate_out(const char* data, std::size_t n);
-    int run_deflate(int flush); // into the area
+    int run_deflate(int flush); // writes to the current area
     void put_waiting();
     TK_Status get_waiting(char* to, std::size_t n);
     TK_Status get_more();
@@ -101,14 +101,14 @@ private:
 
     char* out_ = nullptr;
     std::size_t room_ = 0, size_ = 0;
-    bool direct_ = true;   // nothing waits and nothing is compressed
-    BArray<char> waiting_; // bytes that were taken and have not reached an area; read from waiting_at_ on
+    bool direct_ = true;   // no bytes are waiting, and compression is off
+    BArray<char> waiting_; // accepted bytes that did not fit into an area yet; they start at waiting_at_
     std::size_t waiting_at_ = 0;
-    std::uint64_t taken_ = 0; // bytes in the areas before this one
+    std::uint64_t taken_ = 0; // bytes in all previous areas
 
     Input in_;
-    Input compressed_;              // while inflating: where `in_` comes from
-    std::unique_ptr<char[]> block_; // the bytes inflated last
+    Input compressed_;              // while inflating: the compressed bytes
+    std::unique_ptr<char[]> block_; // the last inflated bytes
 
     Coding coding_ = none;
     std::unique_ptr<z_stream_s> zlib_;

@@ -1,4 +1,4 @@
-// Texts, the fonts that a stream brings along, and the font attribute of a segment.
+// Texts, embedded fonts, and the font attribute of a segment.
 #pragma once
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-// A text at a point. 'x' tells its encoding; for 'T' it is only bytes.
+// A text at a point. 'x' has an encoding, the text of 'T' is plain bytes.
 class TK_Text final : public q3dtk::OpcodeWithFields<TK_Text> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
@@ -14,7 +14,7 @@ public:
     enum Encoding : std::uint8_t { utf16 = 5, utf32 = 6 }; // in all others a character is a byte
     enum Options : std::uint8_t { has_region = 0x1, has_attributes = 0x2 };
 
-    // How a character looks. The mask tells what of it counts.
+    // The style of a character. The mask says which members are used.
     struct Attribute {
         std::uint16_t mask = 0;
         BArray<char> name;
@@ -23,12 +23,12 @@ public:
     };
 
     float position[3] = {};
-    BArray<char> string; // its bytes, in the encoding
+    BArray<char> string; // the bytes of the encoded text
     std::uint8_t encoding = 0, options = 0, region_options = 0, region_count = 0;
     float region[4][3] = {};
     std::vector<Attribute> attributes;
 
-    [[nodiscard]] bool set_string(std::u16string_view text); // with a zero behind it, which belongs to the stream
+    [[nodiscard]] bool set_string(std::u16string_view text);                         // stored with a terminating zero
     [[nodiscard]] bool set_string_length(std::size_t n) { return string.resize(n); } // in bytes
     void Reset() override;
 
@@ -62,7 +62,7 @@ class TK_Text_Font final : public q3dtk::OpcodeWithFields<TK_Text_Font> {
 public:
     TK_Text_Font() : OpcodeWithFields('F') {}
 
-    std::uint32_t mask = 0, value = 0; // the bits that the attribute speaks of, and those that are on
+    std::uint32_t mask = 0, value = 0; // which settings are specified, and which of them are on
     enum Bit : std::uint32_t {
         has_names = 0x1,
         has_size = 0x2,

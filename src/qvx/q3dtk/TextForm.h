@@ -1,5 +1,5 @@
-// The text form of one handler's fields: a line each, `<Tag> "value" </Tag>`. Every operation may answer TK_Pending at
-// any byte, and the next call goes on from there.
+// Writes and reads the fields of a handler in the text form, each on its own line: `<Tag> "value" </Tag>`. Every
+// function can return TK_Pending at any byte. The next call continues from there.
 #pragma once
 
 #include "qvx/q3dtk/Array.h"
@@ -10,12 +10,12 @@
 
 namespace q3dtk {
 
-// How a value stands in the text is told by its type: integers and arrays of floats as usual, and
+// The type of a value decides how it is formatted. Besides integers and the floats of an array, there are these types:
 struct SingleFloat {
-    float value;
+    float value; // not in an array; has six decimals
 };
-enum class HexByte : std::uint8_t {};  // two digits
-enum class HexWord : std::uint32_t {}; // 0x and eight digits
+enum class HexByte : std::uint8_t {};  // two hexadecimal digits
+enum class HexWord : std::uint32_t {}; // 0x and eight hexadecimal digits
 
 void append_text(std::string& to, std::int32_t v);
 void append_text(std::string& to, float v);
@@ -27,7 +27,8 @@ bool parse_text(std::string_view word, std::int32_t& v);
 bool parse_text(std::string_view word, float& v);
 bool parse_text(std::string_view word, HexByte& v);
 bool parse_text(std::string_view word, HexWord& v);
-template<class Small> bool parse_text(std::string_view word, Small& v) // 40000 and -25536 are the same 16 bits
+// Keeps the low bits: 40000 and -25536 are the same 16 bits.
+template<class Small> bool parse_text(std::string_view word, Small& v)
 {
     std::int32_t wide = 0;
     const bool good = parse_text(word, wide);
@@ -35,7 +36,7 @@ template<class Small> bool parse_text(std::string_view word, Small& v) // 40000 
     return good;
 }
 
-// Some opcodes are a lone `<TKE_Name/>`.
+// Whether the opcode has no fields, so that its element is `<TKE_Name/>`.
 bool is_empty_element(unsigned char opcode);
 
 class TextForm {
@@ -48,16 +49,16 @@ public:
     }
 
     TK_Status write_element(BStreamFileToolkit& tk, unsigned char opcode, bool is_end);
-    TK_Status end_element(BStreamFileToolkit& tk, unsigned char opcode); // reads what is left of it
+    TK_Status end_element(BStreamFileToolkit& tk, unsigned char opcode); // reads the end tag
 
     TK_Status write_group(BStreamFileToolkit& tk, const char* tag, bool is_end);
-    TK_Status read_group(BStreamFileToolkit& tk); // whichever it is
+    TK_Status read_group(BStreamFileToolkit& tk); // accepts any tag
     void indent(int tabs) { depth_ += tabs; }
 
-    // Reads the next tag and leaves it to the field that follows.
+    // Checks whether the next tag is the given one, without consuming it.
     TK_Status find_tag(BStreamFileToolkit& tk, const char* tag, bool& found);
 
-    // For an array, n values one after the other. None leave a single quote.
+    // An array is n values separated by blanks. An empty array is a single quote.
     template<class Value> TK_Status write(BStreamFileToolkit& tk, const char* tag, const void* values, std::int32_t n);
     template<class Value, class T>
     TK_Status read(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, std::int32_t n)
@@ -67,13 +68,13 @@ public:
     template<class Value, class T, class More>
     TK_Status read_while(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, const More& more);
 
-    // Around the raw bytes of a text, quotes included.
+    // The tags and quotes around the raw bytes of a text.
     TK_Status write_opening(BStreamFileToolkit& tk, const char* tag);
     TK_Status write_closing(BStreamFileToolkit& tk, const char* tag);
     TK_Status read_opening(BStreamFileToolkit& tk, const char* tag);
     TK_Status read_closing(BStreamFileToolkit& tk, const char* tag);
 
-    TK_Status read_line(BStreamFileToolkit& tk); // and forgets it
+    TK_Status read_line(BStreamFileToolkit& tk); // ignores the rest of the line
 
 private:
     std::string opening(const BStreamFileToolkit& tk, const char* tag) const;
@@ -82,10 +83,10 @@ private:
     TK_Status get_expected_tag(BStreamFileToolkit& tk, const char* tag);
     TK_Status get_value(BStreamFileToolkit& tk, std::string_view& value);
 
-    int depth_ = 0; // groups open around the next field
+    int depth_ = 0; // number of open groups, for the indentation
     int stage_ = 0;
     std::int32_t index_ = 0;
-    bool has_tag_ = false; // text_ is a tag that a field has yet to take
+    bool has_tag_ = false; // text_ is a tag that find_tag has read ahead
     std::string text_;     // the word or tag being read
 };
 
@@ -129,7 +130,7 @@ TK_Status TextForm::read_while(BStreamFileToolkit& tk, const char* tag, const BV
         else if (!to.owner->append(reinterpret_cast<const T*>(&value), sizeof value / sizeof(T)))
             return tk.Error(no_memory);
     }
-    // The closing tag, with the lone quote of an empty array.
+    // Reads the closing tag and, for an empty array, the single quote.
     if (const TK_Status s = get_tag(tk); s != TK_Ok) return s;
     text_.clear();
     stage_ = index_ = 0;

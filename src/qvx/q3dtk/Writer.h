@@ -7,14 +7,14 @@
 
 namespace q3dtk {
 
-// `full` is called whenever the output area is: it takes the bytes produced, hands over an area with give_output and
-// answers TK_Ok, or ends the writing with another status. The handler is not reset. A key, when it is not 0, names the
-// object from then on, unless there was nothing to write. After any other answer than TK_Ok the stream may end within an
-// opcode.
+// Calls `full` whenever the output area is full. It must save the bytes produced, provide a new area with give_output
+// and return TK_Ok. Any other status stops writing. If `key` is not 0, the object is tagged with it, so that later
+// opcodes can refer to the object. The handler is not reset. Unless the result is TK_Ok, the stream may end in the
+// middle of an opcode.
 TK_Status write_opcode(
     BStreamFileToolkit& tk, BBaseOpcodeHandler& handler, const std::function<TK_Status()>& full, std::int64_t key = 0);
 
-// Makes sure that everything written so far has been taken.
+// Passes all bytes that are still buffered to `full`.
 TK_Status finish_writing(BStreamFileToolkit& tk, const std::function<TK_Status()>& full);
 
 }
