@@ -1,4 +1,4 @@
-// Fields of 1 to 32 bits, packed from the top of each 32-bit word down; the words are stored little-endian.
+// Writes and reads fields of 1 to 32 bits. They fill little-endian 32-bit words from the highest bit down.
 #pragma once
 
 #include <bit>
@@ -11,7 +11,7 @@ namespace q3dtk {
 
 static_assert(std::endian::native == std::endian::little, "words are stored from memory");
 
-// Fills the given bytes and drops what goes beyond them. A value must fit into its width.
+// Discards what does not fit into the given bytes. A value must not have more bits than its width.
 class BitWriter {
 public:
     explicit BitWriter(std::span<std::uint8_t> to) : to_(to) {}
@@ -24,7 +24,8 @@ public:
         count_ -= 32;
         store(std::uint32_t(pending_ >> count_));
     }
-    // Ends the last word. Answers how many bytes the fields take, which is more than there are when they don't fit.
+    // Completes the last word. Returns the size of all fields in bytes, which is larger than the given space if they
+    // did not fit.
     std::size_t finish()
     {
         if (count_ > 0) put(0, 32 - count_);
@@ -44,7 +45,7 @@ private:
     int count_ = 0; // bits of `pending_` that are not stored yet, fewer than 32
 };
 
-// Zeros follow the last whole word.
+// Returns zeros after the last complete word.
 class BitReader {
 public:
     explicit BitReader(std::span<const std::uint8_t> from) : from_(from) {}
@@ -72,7 +73,7 @@ private:
     std::span<const std::uint8_t> from_;
     std::size_t used_ = 0;
     std::uint64_t pending_ = 0;
-    int count_ = 0; // bits of `pending_` that were not taken yet
+    int count_ = 0; // bits of `pending_` that were not returned yet
 };
 
 }

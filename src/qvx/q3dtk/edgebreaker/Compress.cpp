@@ -13,22 +13,22 @@ using namespace edgebreaker;
 
 namespace {
 
-// How many vertices a shell may come to for each point, once it has been cut up and its holes are closed.
+// Most vertices per point that a shell may have after it was cut open and its holes were closed.
 constexpr float most_vertices = 1.5f;
-// How many of those must at least be points of several triangles.
+// At least this share of them must belong to several triangles.
 constexpr float least_shared = 0.2f;
-// Half-edges are counted in 32 bits, and closing holes can add three triangles to each.
+// The index of a half-edge has 32 bits, and closing holes can add three triangles for each triangle.
 constexpr std::size_t most_triangles = INT32_MAX / 12;
 
 constexpr std::int8_t scheme(int version) { return version >= 906 ? 2 : version >= 651 ? 1 : 0; }
 
 struct Triangles {
-    std::vector<HalfEdge> half_edges;  // they begin at points
-    std::vector<std::int32_t> origins; // the face of each, or in strips the triangle's own number
+    std::vector<HalfEdge> half_edges;  // their starts are points
+    std::vector<std::int32_t> origins; // the original face of each triangle
     std::vector<Strip> strips;
 };
 
-// False when a face has a hole, a point that does not exist, or a shape that triangles can't cover.
+// Returns false if a face has a hole, a point that does not exist, or a shape that cannot be cut into triangles.
 bool find_triangles(const EdgebreakerInput& shell, Triangles& triangles)
 {
     std::int32_t face = 0;
@@ -63,6 +63,7 @@ bool find_triangles(const EdgebreakerInput& shell, Triangles& triangles)
     return triangles.origins.size() <= most_triangles;
 }
 
+// Compression needs points that several triangles share. Otherwise the block is no shorter than plain faces.
 bool worth_it(const Triangles& triangles, std::int32_t point_count)
 {
     std::vector<char> uses(point_count);
@@ -72,15 +73,16 @@ bool worth_it(const Triangles& triangles, std::int32_t point_count)
     return float(shared) > least_shared * float(std::int32_t(point_count * most_vertices));
 }
 
-// A surface as readers get it.
+// A surface as readers will rebuild it.
 struct Coded {
     std::vector<HalfEdge> mesh;       // triangles in the order of the operations
-    std::vector<std::int32_t> places; // where each half-edge of the surface went
+    std::vector<std::int32_t> places; // for each half-edge of the surface, its index in `mesh`
     std::vector<std::int32_t> points; // the point of each vertex
     Predictors predictors;            // without those of dummies, but with those of repeated vertices
     SideTable table;
 };
 
+// Puts the triangles and vertices into the order in which readers create them.
 Coded renumber(const Surface& surface, const Traversal& traversal, std::int32_t point_count)
 {
     Coded coded;
@@ -122,7 +124,7 @@ Coded renumber(const Surface& surface, const Traversal& traversal, std::int32_t 
     return coded;
 }
 
-// The face list as readers get it, and the face that each of its triangles came from.
+// Makes the face list that readers will get, and finds the original face of each triangle.
 void list_faces(const Coded& coded, const Traversal& traversal, Triangles& triangles, EdgebreakerBlock& block)
 {
     std::vector<Strip>& strips = triangles.strips;
@@ -158,7 +160,7 @@ std::vector<float> gather(std::span<const float> values, std::span<const std::in
     return gathered;
 }
 
-// Quantises what travels, and notes in the side table how.
+// Quantises the points and normals that are stored. The side table gets their boxes and numbers of bits.
 Vertices code_vertices(const EdgebreakerInput& shell, Coded& coded)
 {
     Vertices vertices;
@@ -170,7 +172,7 @@ Vertices code_vertices(const EdgebreakerInput& shell, Coded& coded)
         vertices.points = to_codes(points, table.bounding ? *table.bounding : shell.bounding, shell.point_bits);
     }
     if (!shell.normals.empty()) {
-        // Readers of that time ask for a box in any case.
+        // Readers up to version 1024 need a box even without points.
         if (shell.version <= 1024 && shell.points.empty() && shell.bounding.empty()) table.bounding = unit_box;
         table.normal_bits.fill(shell.normal_bits);
         vertices.normals = to_codes(gather(shell.normals, coded.points), unit_box, shell.normal_bits);
@@ -202,7 +204,7 @@ std::size_t write_block(const EdgebreakerInput& shell, const Coded& coded, std::
     return writer.finish(header);
 }
 
-// Old streams had room for fewer bits, and those below 651 had no normals.
+// Old streams allow fewer bits, and have no normals before version 651.
 bool can_quantize(const EdgebreakerInput& shell)
 {
     const int most_bits = shell.version >= 1000 ? 31 : shell.version > 600 ? 16 : 14;

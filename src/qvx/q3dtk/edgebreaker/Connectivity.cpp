@@ -5,11 +5,11 @@
 namespace q3dtk::edgebreaker {
 namespace {
 
-// Steps along loops and stacks, for each operation on average. Meshes need a few; this stops blocks that are made to
-// keep the reader busy.
+// Most steps along loops and stacks that an operation can take on average. Real meshes need a few. The limit stops
+// blocks that were made to keep a reader busy.
 constexpr std::int64_t most_steps = 100;
 
-// An edge of a loop around triangles that are still to come. It runs from its vertex to the vertex of the next edge.
+// An edge of a loop that is not filled with triangles yet. It leads from its vertex to the vertex of the next edge.
 struct LoopEdge {
     std::int32_t next, prev, vertex;
     std::int32_t twin; // the half-edge of the triangle on the other side
@@ -44,21 +44,22 @@ public:
 
 private:
     std::vector<LoopEdge> edges_;
-    std::int32_t free_ = none; // the first of those dropped, each of which names the next
+    std::int32_t free_ = none; // first unused edge; `next` leads to the others
 };
 
 struct Decoder {
     const SideTable& table;
     Connectivity& mesh;
-    std::int64_t steps; // how many are left
+    std::int64_t steps; // steps that are left, see most_steps
     Loops loops;
 
+    // Creates a vertex with its predictors, and returns its index.
     std::int32_t create(std::int32_t i, std::int32_t j, std::int32_t k)
     {
         mesh.predictors.push_back({i, j, k});
         return std::int32_t(mesh.predictors.size()) - 1;
     }
-    // A loop of new vertices; answers its first edge.
+    // Creates a loop of new vertices, and returns its first edge.
     std::int32_t create_loop(std::int64_t length, bool predicted)
     {
         const std::int32_t first = loops.add(create(none, none, none));
@@ -70,7 +71,8 @@ struct Decoder {
         }
         return first;
     }
-    // The edge that comes so much later on a loop of that length, or `none` when there are no steps left.
+    // Returns the edge that comes `distance` edges after e in a loop of the given length, or `none` when no steps are
+    // left.
     std::int32_t walk(std::int32_t e, std::int64_t distance, std::int64_t length)
     {
         if ((steps -= std::min(distance, length - distance)) < 0) return none;
@@ -84,14 +86,15 @@ struct Decoder {
     }
 };
 
-// The operations up to the E that ends a piece of the mesh, and how long its loops must be for them to fill.
+// A connected piece of the mesh. The lengths of its loops follow from its operations.
 struct Piece {
     std::size_t op_count;
     std::int64_t first_loop;
-    std::vector<std::int64_t> split_loops; // the one that goes on after each S
-    bool joins;
+    std::vector<std::int64_t> split_loops; // the length of the current loop after each S
+    bool joins;                            // whether there are operations M or M2
 };
 
+// Finds the end of the first piece and the lengths of its loops. Returns false if the operations are not valid.
 bool measure_piece(std::span<const Op> ops, const SideTable& table, std::int64_t& steps, Piece& piece)
 {
     struct Split {
@@ -99,7 +102,7 @@ bool measure_piece(std::span<const Op> ops, const SideTable& table, std::int64_t
         std::int64_t filled_before;
     };
     std::vector<Split> splits;
-    std::int64_t filled = 0; // edges taken from the loops less edges added
+    std::int64_t filled = 0; // edges removed from the loops, minus edges added
     std::size_t joins = 0, merges = 0;
     piece.split_loops.clear();
     for (std::size_t i = 0; i < ops.size(); ++i) {
@@ -148,6 +151,7 @@ bool measure_piece(std::span<const Op> ops, const SideTable& table, std::int64_t
     return false;
 }
 
+// Creates the triangles of a piece, one for each operation. Loops that an S has split off wait on a stack.
 bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
 {
     struct Loop {
@@ -167,8 +171,8 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
         HalfEdge sides[] = {{a, edges[gate].twin}, {b, none}, {none, none}};
         std::int32_t& c = sides[2].start;
 
-        // The third vertex is where the edge after `last` begins. From there the gate now runs to b, and a new edge,
-        // which this answers, leads there from a.
+        // Sets c to the vertex where `last` ends. The gate then leads from c to b, and a new edge, which is returned,
+        // from a to c.
         const auto connect = [&](std::int32_t last) {
             const std::int32_t e = edges.add(a, triangle + 2), first = edges[last].next;
             c = edges[first].vertex;
@@ -265,7 +269,8 @@ bool decode_connectivity(std::span<const Op> ops, const SideTable& table, Connec
     Decoder decoder{table, mesh, most_steps * std::int64_t(ops.size()), {}};
     for (Piece piece; !ops.empty(); ops = ops.subspan(piece.op_count)) {
         if (!measure_piece(ops, table, decoder.steps, piece)) return false;
-        // Writers never agreed on whose numbers come first in the side table when several pieces have any.
+        // A block with M or M2 must have only one piece. With more, writers store the numbers of these operations in
+        // different orders.
         if (piece.joins && (!mesh.half_edges.empty() || piece.op_count < ops.size())) return false;
         if (!decode_piece(decoder, ops.first(piece.op_count), piece)) return false;
     }

@@ -1,4 +1,4 @@
-// From the operations back to the triangles.
+// Rebuilds the triangles from the operations.
 #pragma once
 
 #include "qvx/q3dtk/edgebreaker/HalfEdges.h"
@@ -9,13 +9,14 @@
 
 namespace q3dtk::edgebreaker {
 
-// Vertices are numbered as they come up, those that only close holes and those that appear once more included.
+// Vertices are numbered in the order in which they are created. These include dummies, which only close holes, and
+// repeated vertices.
 struct Connectivity {
     std::vector<HalfEdge> half_edges;
     Predictors predictors;
 };
 
-// False when the operations don't make triangles.
+// Returns false if the operations are not valid.
 [[nodiscard]] bool decode_connectivity(std::span<const Op> ops, const SideTable& table, Connectivity& mesh);
 
 }

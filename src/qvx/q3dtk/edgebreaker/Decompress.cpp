@@ -11,8 +11,8 @@ using namespace edgebreaker;
 
 namespace {
 
-// The final number of each vertex that the triangles brought up: `none` for one that only closes holes, the first one's
-// for one that appears once more. Empty when they are not as many as the header says.
+// Returns the final index of each vertex that the triangles created: `none` for dummies, and the index of the original
+// for repeated ones. Returns an empty list if the header has another number of vertices.
 std::vector<std::int32_t> number_vertices(std::size_t created, const Block& block)
 {
     constexpr std::int32_t open = -2;
@@ -32,8 +32,8 @@ std::vector<std::int32_t> number_vertices(std::size_t created, const Block& bloc
     return count == block.header.vertex_count ? numbers : std::vector<std::int32_t>();
 }
 
-// Schemes 0 and 1. The vertices to predict from are numbered anew; those of dummies are left out, those of repeated
-// vertices are not, so they may belong to an earlier vertex than the one that they help to predict.
+// Reads the vertices of schemes 0 and 1. First it removes the predictors of dummies, but not those of repeated
+// vertices. All vertices after a repeated one therefore use the predictors of an earlier vertex. Writers do the same.
 bool read_old_vertices(
     const Block& block, std::span<const std::int32_t> numbers, Predictors& predictors, Vertices& vertices)
 {

@@ -1,5 +1,5 @@
-// A shell's triangles, and if wanted its points and normals, as one short block. Both directions take plain arrays and
-// keep nothing between two calls.
+// Compresses the triangles of a shell into one short block, optionally with its points and normals.
+// docs/compressed-shells.md describes the block.
 #pragma once
 
 #include <cstdint>
@@ -11,37 +11,37 @@ namespace q3dtk {
 
 struct EdgebreakerShell {
     std::int32_t vertex_count = 0;
-    std::vector<std::int32_t> faces; // each a count and so many vertices: triangles, or strips of triangles
+    std::vector<std::int32_t> faces; // triangles or strips, each as a number of vertices and then the vertices
     bool strips = false;
-    std::vector<float> points, normals; // three for each vertex, or none when they don't travel in the block
+    std::vector<float> points, normals; // three per vertex; empty if the block does not contain them
 };
 
-// Nothing when the block is damaged. Quantised points that come without a box are measured in `bounding`: the least x,
-// y and z, then the greatest.
+// Returns nothing if the block is damaged. `bounding` is the box of the quantised points, for blocks without a box of
+// their own: minimum x, y and z, then the maximum.
 std::optional<EdgebreakerShell> edgebreaker_decompress(
     std::span<const std::uint8_t> block, std::span<const float> bounding = {});
 
 struct EdgebreakerInput {
     std::int32_t point_count = 0;
-    std::span<const std::int32_t> faces; // as above, in any number of vertices and without holes
+    std::span<const std::int32_t> faces; // as above, but also polygons; no holes
     bool strips = false;
-    std::span<const float> points = {}, normals = {}; // three for each point; what is empty does not travel
-    int point_bits = 11, normal_bits = 11;            // for each axis
-    std::span<const float> bounding = {};             // the box that readers will give edgebreaker_decompress, if any
-    int version = 1555;                               // the stream's
-    std::span<const float> positions = {}; // of the points, also if they don't travel; without them, faces are convex
+    std::span<const float> points = {}, normals = {}; // three per point; empty: not stored
+    int point_bits = 11, normal_bits = 11;            // per axis
+    std::span<const float> bounding = {};  // the box that readers will pass; empty: it is stored in the block
+    int version = 1555;                    // of the stream
+    std::span<const float> positions = {}; // of all points, for cutting concave faces; empty: all are convex
 };
 
 struct EdgebreakerBlock {
     std::size_t size = 0;
-    std::vector<std::int32_t> points; // for each vertex of the block, the point that it was
-    std::vector<std::int32_t> faces;  // as readers get them
+    std::vector<std::int32_t> points; // the original point of each vertex in the block
+    std::vector<std::int32_t> faces;  // as readers will get them
     bool strips = false;
-    std::vector<std::int32_t> origins; // for each triangle of it, the face that it was part of
+    std::vector<std::int32_t> origins; // the original face of each triangle in the block
 };
 
-// Writes the block into the workspace. Nothing when the shell is not worth it or its block does not fit; it has to
-// travel in another form then.
+// Writes the block to the workspace. Returns nothing if the shell cannot be compressed, if that is not worth it, or if
+// the block does not fit. The shell must then be stored in another form.
 std::optional<EdgebreakerBlock> edgebreaker_compress(const EdgebreakerInput& shell, std::span<std::uint8_t> workspace);
 
 }

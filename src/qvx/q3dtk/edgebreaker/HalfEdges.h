@@ -1,5 +1,5 @@
-// A triangle mesh as half-edges, three for each triangle: a half-edge runs from its vertex to the vertex of the next
-// one, and its twin is the neighbour's half-edge along the same edge.
+// A triangle mesh as half-edges, three for each triangle. A half-edge leads from its start to the start of the next
+// half-edge in the triangle. Its twin is the half-edge of the neighbouring triangle along the same edge.
 #pragma once
 
 #include <array>
@@ -11,11 +11,13 @@ namespace q3dtk::edgebreaker {
 constexpr std::int32_t none = -1;
 
 struct HalfEdge {
-    std::int32_t start = none; // in a coded mesh, `none` three times makes a triangle that only closes a hole
+    // A vertex. In a coded mesh, a triangle that only closes a hole has `none` in all three half-edges.
+    std::int32_t start = none;
     std::int32_t twin = none;
 };
 
-// For each vertex up to three earlier ones that tell where it lies: i + j - k, or else the first that there is.
+// For each vertex, up to three earlier vertices i, j and k that predict its position: i + j - k, or else the first one
+// that exists.
 using Predictors = std::vector<std::array<std::int32_t, 3>>;
 
 constexpr std::int32_t next(std::int32_t h) { return h % 3 == 2 ? h - 2 : h + 1; }

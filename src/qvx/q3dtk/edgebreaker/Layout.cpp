@@ -17,7 +17,7 @@ enum SideTableFlags {
     has_normal_bits = 0x80,
 };
 
-// 32-bit numbers one after another. When they run out, zeros and empty lists follow.
+// Reads 32-bit numbers, one after another. After the last one, it returns zeros and empty lists.
 class Words {
 public:
     explicit Words(std::span<const std::uint8_t> bytes) : words_(bytes.size() / 4)

@@ -1,5 +1,5 @@
-// The block that a coded shell travels in: header, one operation for each triangle, side table, vertex data. Every part
-// begins at a multiple of 4. docs/compressed-shells.md tells it to others.
+// The layout of a compressed shell: header, one operation for each triangle, side table, vertex data. Every part begins
+// at a multiple of 4 bytes. docs/compressed-shells.md describes it in full.
 #pragma once
 
 #include <algorithm>
@@ -11,10 +11,10 @@
 
 namespace q3dtk::edgebreaker {
 
-// A loop runs around the missing triangles, and its active edge is the gate. The triangle there does one of these to
-// the loop.
+// A reader fills loops of edges with triangles. One edge of the current loop is the gate. Each operation adds the
+// triangle at the gate:
 enum class Op : std::int8_t {
-    C,  // its third vertex is new
+    C,  // the third vertex of the triangle is new
     L,  // its third vertex is the one before the gate
     E,  // it fills the loop
     R,  // its third vertex is the one after the gate
@@ -24,7 +24,8 @@ enum class Op : std::int8_t {
 };
 
 struct Header {
-    std::int8_t scheme; // 0 and 1 are of old streams; 0 has no normals and no `normals_size`
+    // 2, or in old streams 0 and 1. Scheme 0 has neither normals nor `normals_size`.
+    std::int8_t scheme;
     std::int8_t reserved;
     std::int8_t points_scheme;
     std::int8_t normals_scheme;
@@ -32,23 +33,25 @@ struct Header {
     std::int32_t side_table_size;
     std::int32_t points_size;
     std::int32_t vertex_count;
-    std::int32_t normals_size; // in scheme 2, normals are part of the points
+    std::int32_t normals_size; // in scheme 2, the normals are in the same part as the points
 };
 static_assert(sizeof(Header) == 24);
 
 struct SideTable {
-    // For each M the length of the loop that joins, for each M2 the length of the loop that another joins.
+    // For each M, the length of the new loop. For each M2, the length of the current loop before it joins the other
+    // one.
     std::vector<std::int32_t> loop_lengths;
-    // For each M2 how deep the other loop lies on the stack, and how far from its gate the third vertex is.
+    // For each M2, the depth of the other loop on the stack, and the position of the edge that ends at the third
+    // vertex, counted from that loop's gate.
     std::vector<std::int32_t> merge_stack_offsets, merge_gate_offsets;
-    // Vertices that only close holes, by their place in the order of decoding.
+    // Vertices that only close holes, as places in the order in which vertices are created.
     std::vector<std::int32_t> dummies;
-    // Places where a vertex appears once more.
+    // Places in the same order where an earlier vertex is repeated.
     struct Repeat {
         std::int32_t place, vertex;
     };
     std::vector<Repeat> repeats;
-    std::optional<std::array<float, 6>> bounding; // the least x, y, z, then the greatest
+    std::optional<std::array<float, 6>> bounding; // minimum x, y, z, then the maximum
     std::array<std::int32_t, 3> point_bits = {11, 11, 11}, normal_bits = {11, 11, 11};
 };
 
@@ -59,18 +62,19 @@ struct Block {
     std::span<const std::uint8_t> points, normals;
 };
 
-// Puts the parts of a block one behind the other into the given bytes.
+// Writes the parts of a block to the given bytes, one after another.
 class BlockWriter {
 public:
     BlockWriter(std::span<std::uint8_t> to, const Header& header);
 
     std::int32_t add(std::span<const Op> ops);
     std::int32_t add(const SideTable& table);
-    // For a part that was written into the rest; its size may be more than there was.
+    // To add another part, write it to rest() and pass its size to add(). The size may be larger than the rest if the
+    // part does not fit.
     std::span<std::uint8_t> rest() const { return to_.subspan(std::min(size_, to_.size())); }
     std::int32_t add(std::size_t size);
 
-    // Answers the size of the whole, or 0 when it does not fit.
+    // Returns the size of the block, or 0 if it does not fit.
     std::size_t finish(const Header& header);
 
 private:
@@ -78,7 +82,7 @@ private:
     std::size_t size_ = 0;
 };
 
-// Nothing when a part does not lie within the block, or a number in it can't be right.
+// Returns nothing if a part goes past the end of the block, or contains an impossible number.
 std::optional<Block> read_block(std::span<const std::uint8_t> bytes);
 
 }

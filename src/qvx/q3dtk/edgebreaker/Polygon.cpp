@@ -8,11 +8,12 @@ namespace q3dtk::edgebreaker {
 
 namespace {
 
-// Corners that a concave polygon may have. Cutting them off takes more than twice the time for twice as many: a comb with
-// this many takes three times as long to write as a circle.
+// Largest number of corners of a concave polygon. Twice as many corners take more than twice the time. A comb with this
+// many takes three times as long to write as a circle.
 constexpr std::size_t most_concave = 300;
 
-// Seen along the axis that it faces most, from where its corners run to the left.
+// A polygon in two dimensions: projected along the axis that it faces most, and seen from the side where its corners
+// run counterclockwise.
 class Polygon {
 public:
     Polygon(std::span<const float> points, std::span<const std::int32_t> corners) : points_(points)
@@ -27,14 +28,14 @@ public:
             x_ = area > 0 ? x : y;
             y_ = area > 0 ? y : x;
         }
-        constexpr double rounding = 1e-6; // corners in a line may turn a little either way
+        constexpr double rounding = 1e-6; // corners in a line may turn slightly either way
         least_ = -rounding * largest;
     }
 
-    // When no triangle turns against the polygon, they cover it without overlapping.
+    // Whether a triangle runs counterclockwise, too. If all triangles do, they cover the polygon without overlapping.
     bool goes_along(std::int32_t a, std::int32_t b, std::int32_t c) const { return turn(x_, y_, a, b, c) >= least_; }
 
-    // Whether the triangle at b can be cut off, so that the rest is a polygon, too.
+    // Whether the triangle at b can be cut off so that the rest is still a polygon.
     bool is_ear(std::span<const std::int32_t> corners, std::int32_t a, std::int32_t b, std::int32_t c) const
     {
         return goes_along(a, b, c) && std::ranges::none_of(corners, [&](std::int32_t p) {
@@ -76,7 +77,7 @@ bool cut_polygon(
 
     triangles.resize(before);
     std::vector<std::int32_t> left(corners.begin(), corners.end());
-    for (std::size_t at = 0, passed = 0; left.size() >= 3;) { // each turn cuts a corner off or passes one
+    for (std::size_t at = 0, passed = 0; left.size() >= 3;) { // ends, because each turn cuts off a corner or passes one
         const std::size_t n = left.size(), tip = (at + 1) % n;
         const std::int32_t a = left[at % n], b = left[tip], c = left[(at + 2) % n];
         if (polygon.is_ear(left, a, b, c)) {

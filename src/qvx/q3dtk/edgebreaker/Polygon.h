@@ -7,8 +7,9 @@
 
 namespace q3dtk::edgebreaker {
 
-// Adds three corners for each triangle, which together cover what the polygon covers: a fan from its first corner where
-// that will do, or where there are no points to go by. False when it crosses itself, or is concave with too many corners.
+// Appends the triangles of a polygon, each as three corners. They form a fan around the first corner if that covers the
+// polygon, or if `points` is empty. Returns false if the polygon crosses itself, or is concave and has too many
+// corners.
 bool cut_polygon(
     std::span<const float> points, std::span<const std::int32_t> corners, std::vector<std::int32_t>& triangles);
 

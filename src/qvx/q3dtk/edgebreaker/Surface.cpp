@@ -19,11 +19,11 @@ void cut(std::vector<HalfEdge>& half_edges, std::int32_t h)
     if (twin != none) half_edges[twin].twin = none;
 }
 
-// Half-edges between the same two points become twins if there is one each way. Where there are more, their triangles
-// are cut off from all others. False when that happened.
+// Makes two half-edges twins if they connect the same points in opposite directions. If there are more than two, their
+// triangles are separated from their neighbours, and the result is false.
 bool match_twins(std::vector<HalfEdge>& half_edges, std::int32_t point_count)
 {
-    // Sorted by the lower point first, which takes time in proportion, then by the other one.
+    // Sorts by the lower point first, in linear time, and then by the other point.
     struct Side {
         std::int32_t other_point, half_edge;
     };
@@ -63,7 +63,7 @@ bool match_twins(std::vector<HalfEdge>& half_edges, std::int32_t point_count)
     return crowded.empty();
 }
 
-// Triangles that follow each other around a vertex keep it to themselves: others at the same point get a copy.
+// Gives every group of neighbouring triangles around a point a vertex of its own.
 void split_vertices(Surface& surface)
 {
     std::vector<HalfEdge>& half_edges = surface.half_edges;
@@ -89,7 +89,7 @@ void split_vertices(Surface& surface)
     surface.points = std::move(points);
 }
 
-// A number for each triangle, the same for all that hang together. Answers how many pieces there are.
+// Sets the number of the connected piece for each triangle. Returns the number of pieces.
 std::int32_t number_pieces(const std::vector<HalfEdge>& half_edges, std::vector<std::int32_t>& pieces)
 {
     pieces.assign(half_edges.size() / 3, none);
@@ -114,7 +114,6 @@ std::int32_t number_pieces(const std::vector<HalfEdge>& half_edges, std::vector<
     return count;
 }
 
-// The half-edges of each boundary, one boundary after the other.
 std::vector<std::vector<std::int32_t>> find_boundaries(const std::vector<HalfEdge>& half_edges)
 {
     std::vector<std::vector<std::int32_t>> boundaries;
@@ -150,8 +149,8 @@ void close_hole(Surface& surface, const std::vector<std::int32_t>& boundary)
 void cut_handles(Surface& surface)
 {
     std::vector<HalfEdge>& half_edges = surface.half_edges;
-    // Triangles that hang together by a tree of crossed edges lie flat. The other edges go around handles, but most of
-    // them lead nowhere.
+    // Connects the triangles by a spanning tree of crossed edges. If all other edges were cut, the surface could be
+    // laid flat. Some of these edges go around handles, but most are dead ends, and are crossed as well below.
     std::vector<char> crossed(half_edges.size()), reached(half_edges.size() / 3);
     const auto cross = [&](std::int32_t h) { crossed[h] = crossed[half_edges[h].twin] = 1; };
     std::vector<std::int32_t> queue;
@@ -170,13 +169,13 @@ void cut_handles(Surface& surface)
 
     struct Ends {
         std::int32_t count = 0;
-        std::int32_t half_edges = 0; // all of them, combined by exclusive or, so that the last one remains
+        std::int32_t half_edges = 0; // XOR of all of them, so that the last one remains
     };
     std::vector<Ends> ends(surface.points.size());
     for (std::int32_t h = 0; h < std::int32_t(half_edges.size()); ++h) {
         if (crossed[h]) continue;
         Ends& e = ends[half_edges[h].start];
-        e.count += half_edges[h].twin == none ? 2 : 1; // a boundary leads on
+        e.count += half_edges[h].twin == none ? 2 : 1; // 2, so that a boundary is not a dead end
         e.half_edges ^= h;
     }
     for (Ends& end : ends)
@@ -213,7 +212,7 @@ bool make_surface(std::vector<HalfEdge> triangles, std::int32_t point_count, Sur
     const std::int32_t piece_count = number_pieces(surface.half_edges, pieces);
     const std::vector<std::vector<std::int32_t>> boundaries = find_boundaries(surface.half_edges);
 
-    // Vertices less edges plus triangles make 2 for each piece, less 1 for each boundary, less 2 for each handle.
+    // Euler's formula: vertices - edges + triangles = 2 for each piece, - 1 for each boundary, - 2 for each handle.
     std::size_t half_edge_count = surface.half_edges.size();
     std::vector<std::int32_t> open(piece_count);
     for (const auto& boundary : boundaries) {

@@ -1,4 +1,4 @@
-// A shell's triangles, made ready to be traversed.
+// Prepares the triangles of a shell for the traversal.
 #pragma once
 
 #include "qvx/q3dtk/edgebreaker/HalfEdges.h"
@@ -12,13 +12,12 @@ struct Surface {
     std::vector<std::int32_t> points; // the point of each vertex; `none` for one that only closes a hole
 };
 
-// Takes half-edges that begin at points, without twins. Afterwards every piece is a sphere or has a single boundary,
-// which meets no vertex twice, and has no handles: holes are closed by triangles around a new vertex, handles are cut
-// open, and what only touches at a point or at an edge of more than two triangles is separated. False when there were
-// such edges.
+// Builds a surface from half-edges without twins, whose starts are points. Each connected piece of the surface is
+// closed like a sphere or has a single boundary, which visits no vertex twice. For this, the function closes holes with
+// triangles around a new vertex, cuts handles open, and separates triangles that only meet in a point or at an edge of
+// more than two triangles. Returns false if there were such edges.
 bool make_surface(std::vector<HalfEdge> half_edges, std::int32_t point_count, Surface& surface);
 
-// The half-edge after h on the boundary.
 std::int32_t next_on_boundary(const std::vector<HalfEdge>& half_edges, std::int32_t h);
 
 }

@@ -10,7 +10,7 @@ struct Traverser {
     Traversal& out;
     std::vector<HalfEdge>& half_edges = surface.half_edges;
 
-    // The boundary of what was not visited yet, along its triangles.
+    // The boundary of the triangles that were not visited yet, as a linked list of their half-edges.
     struct Link {
         std::int32_t before = none, after = none;
     };
@@ -33,7 +33,7 @@ struct Traverser {
         out.predictors.push_back(predictors);
     }
 
-    // Makes a boundary of four half-edges.
+    // Cuts a closed piece open along two edges, which gives it a boundary of four half-edges.
     void open_sphere(std::int32_t h)
     {
         for (const std::int32_t side : {h, next(h)}) {
@@ -49,6 +49,7 @@ struct Traverser {
     void traverse_piece(std::int32_t gate);
 };
 
+// Visits all triangles of a connected piece. `gate` must be on its boundary.
 void Traverser::traverse_piece(std::int32_t gate)
 {
     std::int32_t last = gate;
@@ -59,7 +60,7 @@ void Traverser::traverse_piece(std::int32_t gate)
     }
     link(last, gate);
 
-    for (;;) { // each turn visits another triangle
+    for (;;) { // ends, because each turn visits another triangle
         assert(!visited[gate / 3]);
         const std::int32_t n = next(gate), p = prev(gate), before = links[gate].before, after = links[gate].after;
         const std::int32_t a = half_edges[gate].start, b = half_edges[n].start, c = half_edges[p].start;
@@ -91,10 +92,10 @@ void Traverser::traverse_piece(std::int32_t gate)
             gate = twin_p;
         } else {
             out.ops.push_back(Op::S);
-            // Where the boundary passes c. Looking on both sides at once finds the nearer end, which keeps the work
-            // small however many triangles meet there.
+            // Finds the boundary half-edges before and after c. Searching on both sides of c at the same time is fast
+            // even if many triangles meet there.
             std::int32_t in = n, from = p;
-            for (;;) { // c lies on the boundary, so one side gets there
+            for (;;) { // ends, because c is on the boundary
                 in = prev(half_edges[in].twin);
                 if (on_boundary(in)) {
                     from = links[in].after;

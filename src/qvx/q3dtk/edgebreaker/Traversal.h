@@ -1,4 +1,4 @@
-// Takes a surface apart, triangle by triangle.
+// Visits a surface triangle by triangle, and records the operations from which readers rebuild it.
 #pragma once
 
 #include "qvx/q3dtk/edgebreaker/Layout.h"
@@ -15,7 +15,7 @@ struct Traversal {
     Predictors predictors;
 };
 
-// Cuts spheres open on the way.
+// Changes the surface: closed pieces are cut open.
 void traverse(Surface& surface, Traversal& traversal);
 
 }

@@ -8,7 +8,7 @@
 namespace q3dtk::edgebreaker {
 namespace {
 
-// Small numbers take few bits: a field of ones only says that the number comes in the next width.
+// Small numbers take few bits. A field of ones means that the number is in the next field, which has the next width.
 constexpr int residual_widths[] = {2, 6, 10, 14, 18, 22, 26, 31, 32};
 constexpr int raw_widths[] = {16, 31, 32};
 constexpr int old_widths[] = {2, 6, 10, 14, 18, 22, 26, 31};
@@ -31,8 +31,9 @@ void put_escaped(BitWriter& writer, std::span<const int> widths, std::uint32_t v
     }
 }
 
-// The order in which a mesh's vertices travel: the corners of a first triangle as they are, then from there, across one
-// edge after the other, the vertices opposite. The second list names the half-edges that are crossed, on the far side.
+// The order in which the vertices of a mesh are stored. `raw` has the vertices of each piece's first triangle, which
+// are stored as they are. From there, edges are crossed one by one, and the opposite vertices are predicted.
+// `predicted` has the half-edges on the far side of these edges.
 struct Order {
     std::vector<std::int32_t> raw, predicted;
 };
@@ -64,7 +65,7 @@ Order find_order(std::span<const HalfEdge> mesh, std::size_t vertex_count)
     return order;
 }
 
-// The vertex opposite lies where it makes a parallelogram of the two triangles.
+// Predicts the vertex opposite a crossed edge as the fourth corner of a parallelogram.
 Codes predict_across(std::span<const HalfEdge> mesh, std::int32_t far, const std::vector<Codes>& codes)
 {
     const Codes &a = codes[mesh[far].start], &b = codes[mesh[next(far)].start],
@@ -131,7 +132,7 @@ void write_strips(BitWriter& writer, std::span<const Strip> strips)
         put_escaped(writer, residual_widths, std::uint32_t(strip.vertex_count - 3));
 }
 
-// Appends a strip to a face list. False when it crosses an edge that was cut.
+// Appends a strip to a face list. Returns false if it crosses an edge that was cut.
 bool append_strip(std::span<const HalfEdge> mesh, Strip strip, std::vector<std::int32_t>& faces)
 {
     std::int32_t h = strip.place;

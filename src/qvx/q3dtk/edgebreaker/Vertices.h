@@ -1,4 +1,4 @@
-// Points and normals as whole numbers, of which only the difference to a prediction travels.
+// Writes and reads quantised points and normals. Only their differences from a predicted value are stored.
 #pragma once
 
 #include "qvx/q3dtk/edgebreaker/HalfEdges.h"
@@ -13,18 +13,18 @@ namespace q3dtk::edgebreaker {
 // A quantised point or normal. Unsigned, because predictions may wrap around.
 using Codes = std::array<std::uint32_t, 3>;
 
-// Turn floats, three for each vertex, into codes of so many bits within a box, and back.
+// Convert floats, three for each vertex, to codes with a given number of bits within a box, and back.
 constexpr std::array<float, 6> unit_box = {-1, -1, -1, 1, 1, 1}; // the box of normals
 std::vector<Codes> to_codes(std::span<const float> values, std::span<const float> box, int bits);
 std::vector<float> from_codes(
     std::span<const Codes> codes, std::span<const float> box, const std::array<std::int32_t, 3>& bits);
 
-// A strip of triangles; it begins with the half-edge at that place of the mesh.
+// A strip of triangles. `place` is the index of its first half-edge in the mesh.
 struct Strip {
     std::int32_t place, vertex_count;
 };
 
-// The vertex section of scheme 2. Each of the three may be missing.
+// The vertex section of scheme 2. Each of the three lists can be empty.
 struct Vertices {
     std::vector<Codes> points, normals;
     std::vector<Strip> strips;
@@ -33,10 +33,12 @@ struct Vertices {
 std::size_t write_vertices(
     const Vertices& vertices, std::span<const HalfEdge> mesh, std::size_t vertex_count, std::span<std::uint8_t> to);
 
-// The strips as a face list. Empty when they are not all of the mesh, or cross an edge that was cut.
+// Converts strips to a face list. Returns an empty list if they do not cover the whole mesh, or cross an edge that was
+// cut.
 std::vector<std::int32_t> join_strips(std::span<const HalfEdge> mesh, std::span<const Strip> strips);
 
-// A section of schemes 0 and 1, where each vertex has predictors. Without escapes, every number takes 16 bits.
+// The points or normals in schemes 0 and 1, where each vertex has predictors. Without escapes, every number takes 16
+// bits.
 [[nodiscard]] bool read_old_codes(
     std::span<const std::uint8_t> section, bool escapes, const Predictors& predictors, std::vector<Codes>& codes);
 std::size_t write_old_codes(
