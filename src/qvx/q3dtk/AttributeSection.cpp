@@ -12,19 +12,19 @@ namespace q3dtk {
 namespace {
 
 enum Coding {
-    normals,    // quantised as pairs of angles; older ones as three numbers
+    normals,    // quantised as pairs of angles; in old streams as x, y and z
     parameters, // quantised within their own box
     colors,     // quantised from 0 to 1
-    indices,    // quantised between the least and the greatest
-    full,       // as they are
-    added,      // the same, since version 1105
+    indices,    // quantised between the smallest and the largest one
+    full,       // not quantised
+    added,      // not quantised, and introduced with version 1105
     face_regions,
     nested_opcodes,
 };
 
 constexpr float pi = std::numbers::pi_v<float>;
 constexpr std::uint8_t trivial = 1, plain_values = 4, as_angles = 7;
-constexpr std::uint8_t has_name = 255; // in a list
+constexpr std::uint8_t has_name = 255; // in a list: a name follows
 
 constexpr const char *bad_normal_count = "invalid vertex normal count in TK_Polyhedron::read_vertex_normals",
                      *bad_normal = "invalid vertex normal index",
@@ -46,17 +46,18 @@ const char* in_old_streams(const char* message)
 
 }
 
-// An attribute in one of its forms. The order is that of the stream.
+// One way to store an attribute; some attributes have several. The table below has the order of the stream.
 struct AttributeSection::Family {
-    std::uint8_t all,
-        listed; // the byte that names it: when every element carries a value, and when those that do are listed
+    // The byte that identifies the attribute: `all` if every element has a value, `listed` if a list of elements
+    // precedes the values.
+    std::uint8_t all, listed;
     Coding coding;
     ElementValues TK_Polyhedron::*values = nullptr;
     const char *bad_count = nullptr, *bad_element = nullptr;
 
-    // In the text form.
+    // Tags in the text form.
     const char *group = nullptr, *all_values = nullptr, *count = nullptr, *value = nullptr;
-    const char* name = nullptr; // for the name behind a byte of 255
+    const char* name = nullptr; // tag of the name that follows a byte of 255
 
     bool are_angles = false; // normals as pairs of angles
 };
@@ -120,7 +121,7 @@ const AttributeSection::Family AttributeSection::families[] = {
     {'c', 'c', nested_opcodes},
 };
 
-// Whether the present family is written, and which elements it lists.
+// Returns whether family_ is written, and finds the elements that it lists.
 bool AttributeSection::is_written(
     const BStreamFileToolkit& tk, const TK_Polyhedron& polyhedron, const NestedOpcodes& nested)
 {
@@ -141,16 +142,17 @@ bool AttributeSection::is_written(
     if (is_listed_ && numbers_.empty()) return false;
 
     if (f.values == &TK_Polyhedron::vertex_normals) {
-        // As text, the quantised form of listed normals does not tell whose they are.
+        // In the text form, quantised normals have no list. They always belong to the first vertices.
         const bool are_first = !is_listed_ || numbers_.back() + 1 == std::ssize(numbers_);
         const bool full_normals = tk.write_options & tk.full_normals || (tk.ascii_mode && !are_first);
-        return f.coding == normals ? !full_normals : full_normals && f.are_angles; // three numbers are only read
+        // Normals as x, y and z are never written, only read.
+        return f.coding == normals ? !full_normals : full_normals && f.are_angles;
     }
     const bool full_parameters = tk.write_options & tk.full_parameters && tk.target_version >= 1175;
     return f.values != &TK_Polyhedron::vertex_parameters || (f.coding == full) == full_parameters;
 }
 
-// Each family comes once, or a short stream could keep a reader busy for long.
+// Each family may occur only once. Otherwise, a short stream could keep a reader busy for a long time.
 TK_Status AttributeSection::find_family(BStreamFileToolkit& tk, TK_Polyhedron& polyhedron)
 {
     family_ = std::ranges::find_if(families, [&](const Family& f) { return opcode_ == f.all || opcode_ == f.listed; });
@@ -176,7 +178,7 @@ template<class Ar> TK_Status AttributeSection::fields(Ar& ar, TK_Polyhedron& pol
         opcode_ = 0;
         BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
     } else {
-        for (seen_ = 0;;) { // each turn takes the byte of a family, which comes once
+        for (seen_ = 0;;) { // ends, because each family may occur only once
             BSF_STEP(ar.flags8("Optional_Opcode", opcode_));
             if (opcode_ == 0) break;
             if (const TK_Status s = find_family(ar.toolkit(), polyhedron); s != TK_Ok) return s;
@@ -194,7 +196,8 @@ template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& pol
     return family_->coding < full ? quantized(ar, polyhedron) : plain(ar, polyhedron);
 }
 
-// In the text form, the end tag of the owner stands after the opcodes as well. Earlier writers left it out.
+// In the text form, the end tag of the whole element also comes after the nested opcodes, even if more attributes
+// follow. Older files do not have it there.
 template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes& nested)
 {
     BSF_FIELDS
@@ -205,7 +208,8 @@ template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes&
     BSF_END;
 }
 
-// `whole`: the values of all elements travel, whether they are carried or not. `dims`: so many floats of each.
+// Copies the values that are written to values_ or bytes_, with `dims` floats per element. If `whole` is true, these
+// are the values of all elements, even of those without one.
 void AttributeSection::pack(const ElementValues& v, bool whole, int dims)
 {
     const bool all = !is_listed_ || whole;
@@ -217,7 +221,7 @@ void AttributeSection::pack(const ElementValues& v, bool whole, int dims)
             bytes_[i] = v.bytes[element(i)];
         return;
     }
-    values_.clear(); // missing values are 0
+    values_.clear(); // so that missing values become 0
     resize(values_, n * to);
     for (std::size_t i = 0; i < n; ++i)
         std::copy_n(&v.floats[element(i) * from], std::min(from, to), &values_[i * to]);
@@ -263,7 +267,7 @@ void AttributeSection::from_angles()
     normals_polar_to_cartesian({}, n, values_.data(), values_.data());
 }
 
-// The elements that carry a value, in ascending order.
+// The indices of the elements that have a value, in ascending order.
 template<class Ar> TK_Status AttributeSection::list(Ar& ar, std::int32_t total)
 {
     const Family& f = *family_;
@@ -304,7 +308,8 @@ BArray<char>& AttributeSection::name_of(ElementValues& v, std::size_t number, bo
     return v.names.empty() ? no_name_ : v.names[number];
 }
 
-// One after the other, since names may stand between them, and the text form has a field for each.
+// Handles the values one by one, because names can come between them, and because each has its own field in the text
+// form.
 template<class Ar> TK_Status AttributeSection::listed_values(Ar& ar, ElementValues& v, std::int32_t total)
 {
     const Family& f = *family_;
@@ -333,7 +338,8 @@ template<class Ar> TK_Status AttributeSection::width(Ar& ar, ElementValues& para
 {
     ar.needs(1175);
     const TK_Status s = ar.u8("Parameter_Width", parameters.width);
-    const std::int64_t size = std::int64_t(sizeof(float)) * parameters.width * total; // also when a list is short
+    // All elements take up memory, even if few are listed.
+    const std::int64_t size = std::int64_t(sizeof(float)) * parameters.width * total;
     if (s != TK_Ok || (parameters.width >= 1 && parameters.width <= widest_parameters && size <= largest_array))
         return s;
     parameters.width = 3;
@@ -371,7 +377,7 @@ template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& poly
     BSF_END;
 }
 
-// How the values are quantised, and within what. Versions before 650 knew nothing but three components of 8 bits.
+// Chooses how the values are quantised, and within which box. Versions before 650 always use 8 bits.
 void AttributeSection::choose_coding(const BStreamFileToolkit& tk, std::size_t dims)
 {
     scheme_ = trivial;
@@ -397,11 +403,11 @@ void AttributeSection::choose_coding(const BStreamFileToolkit& tk, std::size_t d
     if (family_->coding == parameters || family_->coding == indices)
         find_bounding(values_, dims, {}, {box_.data(), 2 * dims});
     if (family_->coding != indices || !std::ranges::all_of(values_, [](float v) { return v == std::trunc(v); })) return;
-    const float widest = float(~0u >> (32 - bits_)); // within it, each code is a whole number
+    const float widest = float(~0u >> (32 - bits_)); // in a box of this width, codes and indices have the same spacing
     if (box_[1] - box_[0] <= widest) box_[1] = box_[0] + widest;
 }
 
-// The box that readers know without being told, or the one that travels.
+// Returns the box for quantising: a fixed one for colours and normals, otherwise the one in the stream.
 std::span<float> AttributeSection::box(std::size_t dims)
 {
     static constexpr float angles[] = {-pi, 0, pi, pi}, unit_vectors[] = {-1, -1, -1, 1, 1, 1},
@@ -444,7 +450,7 @@ template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total,
     if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(largest_array)));
     BSF_STEP(ar.u8s(nullptr, bytes_, number_));
     if (ar.reading) {
-        // Normals in a form that nobody knows are dropped.
+        // Normals with an unknown scheme are ignored.
         const bool known = !are_normals || is_listed_ || scheme_ == trivial || (scheme_ == as_angles && !old);
         if (!known)
             values_.clear();
@@ -455,7 +461,7 @@ template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total,
     BSF_END;
 }
 
-// As text, quantised normals that not all points have are those of the first ones.
+// In the text form, quantised normals have no list. If only some vertices have normals, they are the first ones.
 template<class Ar> TK_Status AttributeSection::first_normals(Ar& ar, TK_Polyhedron& polyhedron)
 {
     const Family& f = *family_;
@@ -478,17 +484,19 @@ template<class Ar> TK_Status AttributeSection::first_normals(Ar& ar, TK_Polyhedr
     BSF_END;
 }
 
+// Attributes that the binary form quantises. The text form has similar fields, but plain floats as values.
 template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& polyhedron)
 {
     const Family& f = *family_;
     ElementValues& v = polyhedron.*f.values;
     const std::int32_t total = polyhedron.count(v.element);
     const bool old = ar.version() < 650, of_faces = v.element == ElementValues::face;
-    // Old colours and indices came without a word on how they are coded; as text, only those of faces.
+    // Old colours and indices have no fields that say how they are quantised. In the text form, this applies only to
+    // faces.
     const bool bare = old && f.coding >= colors && (!ar.text || of_faces);
-    // Some text fields have the values of all elements, whether they carry one or not.
+    // Some fields of the text form contain values for all elements, even for those without one.
     const bool whole = ar.text && (f.coding == parameters || of_faces) && !(bare && f.coding == indices);
-    // Versions that don't tell how many there are have three parameters.
+    // Versions that do not store the number of parameters always have three.
     const auto dims = [&] { return f.coding == parameters && ar.version() < 1175 ? 3 : v.width; };
     const char* const group = is_listed_ && f.coding == colors && !of_faces ? "Vertex_Marker_Color" : f.group;
 

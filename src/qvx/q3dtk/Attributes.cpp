@@ -43,7 +43,7 @@ template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
     const auto both = [&](std::uint32_t bits) { return (m & value & bits) != 0; };
 
     BSF_FIELDS
-    if (ar.reading) { // the text form says nothing of these
+    if (ar.reading) { // the text form may lack these
         extent_mode = 0;
         std::ranges::fill(culling_words, 0);
         culling_word = 0;
@@ -159,7 +159,7 @@ template<class Ar> TK_Status TK_Matrix::fields(Ar& ar)
     BSF_END;
 }
 
-// The sign tells that units follow, also that of a 0.
+// A negative sign says that units follow, even if the value is -0.
 template<class Ar> TK_Status TK_Size::fields(Ar& ar)
 {
     BSF_FIELDS

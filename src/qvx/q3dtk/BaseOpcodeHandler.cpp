@@ -92,7 +92,7 @@ TK_Status BBaseOpcodeHandler::put_opcode(BStreamFileToolkit& tk)
     return s;
 }
 
-// Arrays go straight between their owner and the area. A short one is written as one item.
+// Copies long arrays directly to the output area, in as many calls as it takes. Short ones are written in one piece.
 TK_Status BBaseOpcodeHandler::write_array(BStreamFileToolkit& tk, const void* data, std::size_t size)
 {
     if (size < 65536) return tk.put_bytes(data, size);

@@ -15,7 +15,7 @@ static const HandlerFamily colors([](HandlerTable& table) {
 
 static constexpr const char* plain_mask[] = {"Mask", "Mask", "Mask", "Mask"};
 
-// A colour of nothing that the version knows is not written.
+// Skips a colour for kinds of geometry that the target version does not know.
 TK_Status TK_Masked_Color::before_write(BStreamFileToolkit& tk)
 {
     using namespace Geometry;
@@ -144,7 +144,7 @@ template<class Ar> TK_Status TK_Color_By_Index::fields(Ar& ar)
     if (ar.text) {
         BSF_STEP(ar.i32("Index", index));
     } else {
-        index &= opcode() == 0x08 ? 0xFF : 0xFFFF; // readers get no more bits
+        index &= opcode() == 0x08 ? 0xFF : 0xFFFF; // the stream has no more bits
         BSF_STEP(opcode() == 0x08 ? ar.u8("Index", index) : ar.u16("Index", index));
     }
     BSF_END;

@@ -110,7 +110,7 @@ void Q3D_Image::Reset()
     OpcodeWithFields::Reset();
 }
 
-// The text form has no length when there is no name.
+// The text form leaves out the length if there is no name.
 template<class Ar> TK_Status Q3D_Image::fields(Ar& ar)
 {
     BSF_FIELDS

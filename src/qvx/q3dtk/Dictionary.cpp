@@ -28,8 +28,8 @@ TK_Status TK_Dictionary::before_write(BStreamFileToolkit& tk)
     return TK_Ok;
 }
 
-// An object that nobody has named goes by its index, so that it can be located. Those that the reader has not met come
-// one after the other; so memory grows with the bytes that arrive.
+// An object without a key gets its index as the key, so that LocateEntity can find it. An index that is not in the
+// table yet must not be larger than the number of entries before it, or a damaged dictionary could make the table huge.
 TK_Status TK_Dictionary::name_object(BStreamFileToolkit& tk, std::int64_t place)
 {
     if (entry_ ? entry_->key != -1 : index_ < 0 || index_ > place) return TK_Ok;
@@ -57,7 +57,7 @@ template<class Ar> TK_Status TK_Dictionary::fields(Ar& ar)
         if (ar.reading) tk.pauses.assign(pauses_.begin(), pauses_.end());
     }
     if (format_ == compressed && !ar.text)
-        BSF_STEP(ar.writing ? tk.start_compression() : tk.start_decompression()); // this one ends by itself
+        BSF_STEP(ar.writing ? tk.start_compression() : tk.start_decompression()); // decompression ends by itself
     BSF_STEP(ar.count("Count", count_, "bad Dictionary count", INT32_MAX));
     index_ = 0;
     for (ar.progress() = 0; ar.progress() < count_; ++ar.progress()) {

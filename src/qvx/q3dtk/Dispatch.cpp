@@ -27,9 +27,9 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
     constexpr std::size_t longest_element = 1024;
     constexpr std::string_view start_of_name = "<TKE_";
     if (!tk.ascii_mode) return tk.get_bytes(&opcode, 1);
-    for (char c = 0;;) { // each turn takes a byte, and an element has a longest length
+    for (char c = 0;;) { // ends, because each turn reads a byte and the length of an element is limited
         if (const TK_Status s = tk.get_bytes(&c, 1); s != TK_Ok) return s;
-        if (element_ == ";") { // a line of comment, which says nothing to the reader
+        if (element_ == ";") { // a comment line, which is ignored
             if (c == '\n') element_.clear();
             continue;
         }
@@ -40,7 +40,7 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
 
         const std::string element = std::exchange(element_, {});
         if (same_letters(element, "<BSX>")) continue;
-        if (same_letters(element, "</TKE_Shell>")) continue; // the box of a shell goes without, but once had one
+        if (same_letters(element, "</TKE_Shell>")) continue; // older files have it after a shell that is only a box
         if (same_letters(element, "</BSX>")) return TK_Finished;
         std::string_view name = std::string_view(element).substr(0, element.find_first_of("/>"));
         name = name.substr(0, name.find_last_not_of(' ') + 1);

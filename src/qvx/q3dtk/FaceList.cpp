@@ -7,7 +7,7 @@ namespace q3dtk {
 std::optional<std::int32_t> count_faces(std::span<const std::int32_t> faces, bool are_strips, std::int32_t vertex_count)
 {
     std::int64_t found = 0;
-    for (std::size_t at = 0; at < faces.size();) { // each turn takes a count or more
+    for (std::size_t at = 0; at < faces.size();) { // each turn reads at least a count
         const std::int64_t count = faces[at++], vertices = std::abs(count);
         if (vertices > std::int64_t(faces.size() - at)) return {};
         for (const std::int32_t vertex : faces.subspan(at, std::size_t(vertices)))

@@ -10,7 +10,7 @@ namespace q3dtk {
 
 namespace {
 
-// Points at 8 bits an axis are plain bytes, without the order of a word's bytes.
+// Three components of 8 bits are stored as plain bytes, not in 32-bit words.
 bool plain_bytes(std::size_t dims, int bits) { return dims == 3 && bits == 8; }
 
 std::uint32_t largest_code(int bits) { return ~0u >> (32 - bits); }
@@ -65,7 +65,7 @@ void find_bounding(
         if (!selection.has(i)) continue;
         for (std::size_t j = 0; j < dims; ++j) {
             const float v = values[i * dims + j];
-            if (!std::isfinite(v)) continue; // it would take all others out of the box
+            if (!std::isfinite(v)) continue; // with an infinite box, all other values would be lost
             min[j] = std::min(min[j], v);
             max[j] = std::max(max[j], v);
         }
@@ -105,7 +105,7 @@ void normals_cartesian_to_polar(ElementSelection selection, std::size_t count, c
         const double x = normals[3 * i], y = normals[3 * i + 1], z = normals[3 * i + 2];
         const bool there = selection.has(i), upright = std::abs(x) <= 1e-5 && std::abs(z) <= 1e-5;
         angles[2 * i] = there && !upright ? float(std::atan2(z, x)) : 0;
-        // A little beyond 1 is still upright.
+        // Rounding can make y slightly larger than 1.
         angles[2 * i + 1] = there ? float(std::acos(std::clamp(y, -1.0, 1.0))) : 0;
     }
 }

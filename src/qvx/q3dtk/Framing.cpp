@@ -54,7 +54,8 @@ template<class Ar> TK_Status TK_Comment::fields(Ar& ar)
     BSF_END;
 }
 
-// Up to the end of the line, as text up to that behind the end tag.
+// Reads up to the end of the line. In the text form, a comment can have several lines, and the end tag is in the last
+// one.
 TK_Status TK_Comment::read_text(BStreamFileToolkit& tk)
 {
     const auto has_end = [this] {
@@ -92,7 +93,7 @@ template<class Ar> TK_Status TK_File_Info::fields(Ar& ar)
 {
     BSF_FIELDS
     BSF_STEP(ar.flags32("Flags", flags));
-    if (ar.reading && ar.version() < 105) flags ^= BStreamFileToolkit::has_dictionary; // it had the opposite sense
+    if (ar.reading && ar.version() < 105) flags ^= BStreamFileToolkit::has_dictionary; // it was inverted
     log(ar.toolkit(), BStreamFileToolkit::log_always, "%08X", flags);
     BSF_END;
 }

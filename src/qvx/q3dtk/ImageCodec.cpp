@@ -14,8 +14,8 @@ namespace q3dtk {
 
 namespace {
 
-// The library leaves its functions by a jump. So between setjmp and the end of such a function there is nothing that
-// has a destructor.
+// The JPEG library reports errors with a long jump, which skips destructors. So the functions that call setjmp must not
+// have objects with destructors.
 struct ErrorExit {
     jpeg_error_mgr manager;
     std::jmp_buf exit;
@@ -32,13 +32,13 @@ struct ErrorExit {
     Coding why() const { return manager.msg_code == JERR_OUT_OF_MEMORY ? Coding::no_memory : Coding::failed; }
 };
 
-// Compressed bytes go straight to their owner.
+// Lets the JPEG library write directly into a BArray.
 struct Destination : jpeg_destination_mgr {
     explicit Destination(BArray<char>& owner) : to(owner)
     {
         init_destination = [](j_compress_ptr info) { of(info).make_room(info); };
         empty_output_buffer = [](j_compress_ptr info) -> boolean {
-            of(info).free_in_buffer = 0; // it may tell another number, but the room is full
+            of(info).free_in_buffer = 0; // the library does not update this number, but the buffer is full
             of(info).keep();
             of(info).make_room(info);
             return TRUE;
@@ -87,7 +87,7 @@ Coding compress(const char* rgb, int width, int height, int quality, Destination
     return Coding::done;
 }
 
-// Each scan goes over the whole image, however little it brings.
+// Limits the number of scans. Each one processes the whole image, however little data it has.
 void limit_scans(j_common_ptr info)
 {
     constexpr int most = 100;
@@ -119,7 +119,7 @@ Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rg
         JSAMPROW row = reinterpret_cast<JSAMPROW>(rgb.data()) + std::size_t(info.output_scanline) * width * 3;
         jpeg_read_scanlines(&info, &row, 1);
     }
-    jpeg_destroy_decompress(&info); // whatever follows the last row
+    jpeg_destroy_decompress(&info); // ignores the data after the last row
     return Coding::done;
 }
 
@@ -142,7 +142,8 @@ Coding encode_jpeg(const char* rgb, int width, int height, int quality, BArray<c
 
 Coding decode_jpeg(std::string_view jpeg, int width, int height, BArray<char>& rgb)
 {
-    // A square of 16 pixels takes six bits at the least. Whoever claims more is after our memory.
+    // A block of 16 x 16 pixels takes at least six bits. A file that claims more pixels is damaged, and would only take
+    // up memory.
     constexpr std::int64_t most_pixels_a_byte = 16 * 16 * 8 / 6;
     if (width * std::int64_t(height) > most_pixels_a_byte * std::int64_t(jpeg.size())) return Coding::failed;
     return decompress(jpeg, width, height, rgb);
@@ -158,7 +159,7 @@ bool encode_runs(std::string_view bytes, BArray<char>& coded)
     while (!bytes.empty()) {
         std::size_t run = run_length(bytes);
         if (run < shortest_run) {
-            // All up to the next run that is long enough.
+            // Literal bytes, up to the next run that is long enough.
             std::size_t literal = run;
             while (literal < bytes.size() && (run = run_length(bytes.substr(literal))) < shortest_run)
                 literal += run;
@@ -170,7 +171,7 @@ bool encode_runs(std::string_view bytes, BArray<char>& coded)
             bytes.remove_prefix(literal);
             continue;
         }
-        // The rest of a long run must not become too short for one.
+        // Splits a long run so that the rest is long enough for a run of its own.
         if (run > longest_run) run = run < longest_run + shortest_run ? 128 : longest_run;
         if (!put(3 - run, bytes.substr(0, 1))) return false;
         bytes.remove_prefix(run);
@@ -181,11 +182,11 @@ bool encode_runs(std::string_view bytes, BArray<char>& coded)
 const char* decode_runs(std::string_view coded, std::size_t n, BArray<char>& bytes)
 {
     bytes.clear();
-    if (n > coded.size() * longest_run / 2) return "RLE did not fill image"; // so little cannot
+    if (n > coded.size() * longest_run / 2) return "RLE did not fill image"; // too few bytes for this
     if (!bytes.reserve(n)) return no_memory;
     char* to = bytes.data();
     std::size_t left = n;
-    while (!coded.empty()) { // each turn takes a byte or more
+    while (!coded.empty()) { // each turn reads at least a byte
         const auto count = static_cast<signed char>(coded[0]);
         coded.remove_prefix(1);
         const std::size_t length = std::size_t(count > 0 ? count : 3 - count);

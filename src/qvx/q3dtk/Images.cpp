@@ -63,7 +63,7 @@ bool TK_Image::has_good_size() const
     return bytes >= 0 && bytes <= largest_array;
 }
 
-// All that can be refused or go wrong comes before the first byte.
+// Compresses the image already here, since nothing may fail after the first byte.
 TK_Status TK_Image::before_write(BStreamFileToolkit& tk)
 {
     if (format == four_bytes)
@@ -99,7 +99,7 @@ TK_Status TK_Image::compress_jpeg(BStreamFileToolkit& tk, const char* colors)
     const Coding done = encode_jpeg(colors, width, height, tk.jpeg_quality, coded_);
     if (done == Coding::no_memory) return tk.Error(no_memory);
     if (done == Coding::failed) {
-        tk.Error("-- jpeg compression failure"); // the image goes out as it is
+        tk.Error("-- jpeg compression failure"); // the image is written without compression
         alpha_.clear();
         coding_ = none;
     }

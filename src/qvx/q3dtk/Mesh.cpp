@@ -22,7 +22,7 @@ bool TK_Mesh::set_size(std::int32_t rows, std::int32_t columns)
     return true;
 }
 
-// The higher point of each pair comes first.
+// The point with the higher index comes first.
 Edges TK_Mesh::find_edges() const
 {
     std::vector<Edges::Edge> edges;
@@ -46,7 +46,7 @@ TK_Status TK_Mesh::before_write(BStreamFileToolkit& tk)
 {
     if (points.size() != 3 * std::size_t(rows_) * std::size_t(columns_)) return tk.Error(bad_mesh);
     if (const TK_Status s = check(tk); s != TK_Ok) return s;
-    const bool knows_options = tk.target_version > 100; // else nothing but the points
+    const bool knows_options = tk.target_version > 100; // older versions have only the points
     wire_suboptions_ = knows_options ? suboptions : 0;
     wire_suboptions2_ = knows_options ? suboptions2 : 0;
     if (tk.target_version < 806 || !tk.world_bounding) wire_suboptions2_ &= std::uint16_t(~global_quantization);

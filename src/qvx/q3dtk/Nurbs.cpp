@@ -25,7 +25,7 @@ bool are_whole(const Trims& trims)
         std::ranges::all_of(trims, [](const auto& trim) { return trim->is_whole(); });
 }
 
-// A type stands before each trim, and a 0 after the last.
+// Each trim is preceded by its type, and the last one is followed by a 0.
 template<class Ar> TK_Status trim_list(Ar& ar, std::uint8_t& next, Trims& trims)
 {
     BSF_FIELDS
@@ -34,7 +34,7 @@ template<class Ar> TK_Status trim_list(Ar& ar, std::uint8_t& next, Trims& trims)
         trims[std::size_t(ar.progress())]->rewind();
         BSF_STEP(ar.nested(*trims[std::size_t(ar.progress())]));
     }
-    for (next = 0;;) { // each turn takes a byte
+    for (next = 0;;) { // ends, because each turn reads a byte
         BSF_STEP(ar.flags8("Type", next));
         if (next == 0) break;
         if (next > SV_NURBS_Trim::collection) return ar.fail("Unknown trim type");

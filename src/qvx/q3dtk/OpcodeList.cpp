@@ -21,18 +21,18 @@ template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
         BSF_STEP(ar.nested(*end_));
     } else {
         items.clear();
-        for (next_.restart();;) { // each turn takes at least the byte of an opcode
+        for (next_.restart();;) { // ends, because each turn reads at least an opcode
             BSF_STEP(next_.find(tk, opcode_));
             if (opcode_ == 0) break;
             if (!ar.may_have(1)) return ar.fail(too_many_nested);
-            // An opcode that can't be copied is of no use here. It is read with the toolkit's own handler, and
-            // forgotten.
+            // Opcodes whose handlers cannot be cloned have no meaning in a list. The toolkit's own handler reads them,
+            // and they are ignored.
             under_way_ = &tk.handler(opcode_);
             if (under_way_->can_be_cloned()) {
                 items.emplace_back();
                 if (const TK_Status s = under_way_->clone(tk, items.back()); s != TK_Ok) return s;
                 under_way_ = items.back().get();
-                under_way_->set_opcode(opcode_); // the copy of a view is a camera
+                under_way_->set_opcode(opcode_); // clone turns a view into a camera
             }
             under_way_->Reset();
             BSF_STEP(ar.nested(*under_way_));

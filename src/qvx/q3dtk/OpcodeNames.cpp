@@ -9,7 +9,7 @@ namespace q3dtk {
 
 namespace {
 
-// As they stand in logs and text streams, so a misspelt name stays as it is.
+// Logs and text streams contain these names, so misspelt ones must stay as they are.
 constexpr struct {
     unsigned char opcode;
     const char* name;
@@ -122,7 +122,7 @@ constexpr struct {
     {0xFF, "<Extended>"},
 };
 
-// A code without a name of its own shows itself.
+// Makes a name from the code of an opcode that has none.
 void make_placeholder(char* to, std::size_t size, int opcode)
 {
     if (std::strchr("'12345678muy", opcode) && opcode)

@@ -9,7 +9,7 @@ namespace {
 constexpr const char* bad_count = "bad Clip Region count";
 constexpr std::string_view separators = "/\\";
 
-// Makes a path out of a reference and the name of the file that it stands in.
+// Resolves a reference relative to the file that contains it.
 std::string resolve(std::string_view reference, std::string_view file)
 {
     const std::size_t end = file.find_last_of(separators);
@@ -20,14 +20,15 @@ std::string resolve(std::string_view reference, std::string_view file)
     const auto starts_with_step = [&](std::string_view dots) {
         return reference.starts_with(dots) && reference.find_first_of(separators) == dots.size();
     };
-    for (;;) { // each turn shortens the reference or the folder
+    for (;;) { // ends, because each turn shortens the reference or the folder
         if (starts_with_step(".")) {
             reference.remove_prefix(2);
         } else if (starts_with_step("..") && !folder.empty()) {
             const std::size_t parent = folder.find_last_of(separators, folder.size() - 2);
-            const std::string_view above = folder.substr(0, parent == folder.npos ? 0 : parent + 1); // none above "/"
+            // "/" is its own parent.
+            const std::string_view above = folder.substr(0, parent == folder.npos ? 0 : parent + 1);
             const std::string_view name = folder.substr(above.size(), folder.size() - 1 - above.size());
-            if (name == "..") break; // the step leads further up
+            if (name == "..") break; // a further ".." cannot be resolved
             if (name != ".") reference.remove_prefix(3);
             folder = above;
         } else {

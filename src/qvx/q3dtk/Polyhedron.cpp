@@ -53,7 +53,7 @@ TK_Status TK_Polyhedron::set(ElementValues& values, const void* from)
     try {
         const std::size_t n = std::size_t(count(values.element));
         values.clear();
-        if (n == 0 && (from || values.element == ElementValues::edge)) return TK_Fail; // it comes too early
+        if (n == 0 && (from || values.element == ElementValues::edge)) return TK_Fail; // called too early
         if (values.width)
             resize(values.floats, n * std::size_t(values.width));
         else

@@ -11,8 +11,8 @@ namespace {
 const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPolypoint>(0x10); });
 
 constexpr std::uint16_t x_mode = 0x300;
-constexpr std::int32_t most_points = largest_array / 12;                 // a stream may have a single bit for each
-constexpr std::int64_t most_unsent_points = 1 << 14, points_a_part = 32; // so many take as much memory as a part
+constexpr std::int32_t most_points = largest_array / 12;                 // a point may take only one bit in the stream
+constexpr std::int64_t most_unsent_points = 1 << 14, points_a_part = 32; // 32 points take as much memory as a part
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
 
 // False when there is no memory.
@@ -48,7 +48,8 @@ std::int64_t TK_PolyPolypoint::values_of(int axis) const
     return values[mode(axis)];
 }
 
-// Points that cost a stream nothing, so there may not be many. Some for each length are fine.
+// The number of points without any data in the stream. It is limited, because a tiny stream could otherwise use up all
+// memory. Up to eight points per polyline are not counted.
 std::int64_t TK_PolyPolypoint::unsent_points() const
 {
     return dims_ == 0 ? std::max<std::int64_t>(point_count_ - 8 * std::int64_t(primitive_count_), 0) : 0;
@@ -63,7 +64,7 @@ TK_PolyPolypoint::Mode TK_PolyPolypoint::find_mode(int axis) const
         const float start = length ? *value : 0;
         if (length && start != *first) shared = false;
         for (std::int32_t i = 0; i < length; ++i, value += 3)
-            if (!(*value == start)) return varies; // nor does what is no number equal itself
+            if (!(*value == start)) return varies; // also for NaN, which does not equal itself
     }
     if (points.empty()) return is_zero;
     return !shared ? is_constant : *first == 0 ? is_zero : is_shared;
@@ -86,7 +87,8 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
     primitive_count_ = std::int32_t(lengths.size());
     wire_suboptions_ = suboptions & 0xF;
     if (tk.target_version < 806 || !tk.world_bounding) wire_suboptions_ &= std::uint16_t(~global_quantization);
-    // A reader that goes by the number of points would not see an empty polyline at the end.
+    // Without the number of polylines, a reader stops after the last point and would not see an empty polyline at the
+    // end.
     const std::int32_t last = lengths[lengths.size() - 1];
     if (last == 0 && !(wire_suboptions_ & is_single)) wire_suboptions_ |= has_primitive_count;
     for (int axis = 0; axis < 3; ++axis)
@@ -97,7 +99,7 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
         dims_ = 1;
     }
     leftovers_ = packed_count() - dims_ * std::int64_t(point_count_);
-    // With fewer axes than the box has, readers differ in which of its numbers they take.
+    // If some axes do not vary, readers disagree about which numbers of the world box they need.
     if (dims_ < 3) wire_suboptions_ &= std::uint16_t(~global_quantization);
     if (wire_suboptions_ & global_quantization) needs(806);
 
@@ -148,7 +150,7 @@ TK_Status TK_PolyPolypoint::unpack(BStreamFileToolkit& tk)
     return TK_Ok;
 }
 
-// The world's box counts only along the axes that vary.
+// Of the world box, only the axes that vary are used.
 void TK_PolyPolypoint::find_box(const BStreamFileToolkit& tk)
 {
     std::ranges::copy(bounding, box_);
@@ -193,7 +195,8 @@ TK_Status TK_PolyPolypoint::decode(BStreamFileToolkit& tk)
     return decompress_float_array(bytes_of(coded_), std::size_t(dims_), bits_, box, values) ? TK_Ok : tk.Error(nullptr);
 }
 
-// Each point is expected where the two before it lead, and the code tells by how much that was wrong.
+// Each point is expected on the line through the two before it, at the same distance. Its code is the difference from
+// there.
 void TK_PolyPolypoint::decode_line_extend()
 {
     const std::int64_t largest = (std::int64_t(1) << bits_) - 1;

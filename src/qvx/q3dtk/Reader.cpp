@@ -7,7 +7,7 @@ namespace q3dtk {
 TK_Status read_stream(BStreamFileToolkit& tk, const std::function<TK_Status()>& more,
     const std::function<TK_Status(BBaseOpcodeHandler&)>& found)
 {
-    for (;;) { // each turn takes at least the byte of an opcode, and `more` tells when there are no further ones
+    for (;;) { // ends, because each turn reads at least an opcode, and `more` stops at the end
         TK_Status s;
         while ((s = tk.current_handler->Read(tk)) == TK_Pending)
             if (s = more(); s != TK_Ok) return s;

@@ -25,14 +25,14 @@ void TK_Referenced_Segment::Reset()
 TK_Status TK_Referenced_Segment::before_write(BStreamFileToolkit& tk)
 {
     has_condition_ = !condition.empty() && since(tk, 1150) == TK_Ok;
-    // Its length would be taken for the mark of a condition.
+    // A length of 0 would announce a condition.
     if (segment.empty() && !has_condition_) return tk.Error("a referenced segment needs a name");
     const TK_Status s = fits(tk, segment);
     return s == TK_Ok ? fits(tk, condition) : s;
 }
 
-// A length of 0 marks that a condition follows the name, whose true length comes next. The text form has a field for
-// it.
+// If there is a condition, a length of 0 announces it, and the true length of the name comes next. The text form has a
+// separate field for this mark.
 template<class Ar> TK_Status TK_Referenced_Segment::fields(Ar& ar)
 {
     BSF_FIELDS

@@ -9,10 +9,11 @@ namespace {
 
 const HandlerFamily rendering_options([](HandlerTable& table) { table.add<TK_Rendering_Options>(); });
 
-constexpr std::uint32_t old_text_contrast = 0x100000; // until version 1555; from 1220 on the same bit is the cut edge's
+// Text contrast before version 1555. Since version 1220, the same bit also stands for cut edges.
+constexpr std::uint32_t old_text_contrast = 0x100000;
 constexpr std::uint16_t locked_by_older_streams = 511;
 
-// The kinds of geometry whose colours can be locked. Streams older than `since` have no words for a kind.
+// The kinds of geometry whose colours can be locked. Streams older than `since` have no fields for a kind.
 constexpr struct {
     std::uint32_t bits;
     int since;
@@ -45,7 +46,7 @@ std::uint32_t lock_bits(std::int64_t kind, int version)
     return bits == Geometry::text_contrast && version < 1555 ? bits | old_text_contrast : bits;
 }
 
-// As a stream of the version tells them: the old bit says enough.
+// Returns the kinds as a stream of the version stores them. Before 1555, the old bit for text contrast is enough.
 std::uint32_t known_kinds(std::uint32_t kinds, int version)
 {
     return version < 1555 && kinds & old_text_contrast ? kinds & ~Geometry::text_contrast : kinds;
@@ -60,7 +61,7 @@ void TK_Rendering_Options::Reset()
     hidden_line.options = 0;
     tessellation.options = 0;
     general_displacement = join_cutoff_angle = 0;
-    // The text form says nothing of these.
+    // The text form may lack these.
     first_bit16 = 0;
     std::ranges::fill(second_bit16, 0.0f);
     second_bit17 = 0;
@@ -79,7 +80,7 @@ TK_Status TK_Rendering_Options::before_write(BStreamFileToolkit& tk)
     return TK_Ok;
 }
 
-// Older streams have one bit for each kind of geometry instead of its channels.
+// Older streams have only one bit for each kind of geometry, which locks all its channels.
 void TK_Rendering_Options::expand_color_locks()
 {
     for (int kind = 0; kind < lock_kinds; ++kind) {
@@ -188,7 +189,7 @@ template<class Ar> TK_Status TK_Rendering_Options::nurbs_fields(Ar& ar, bool has
 
 template<class Ar> TK_Status TK_Rendering_Options::lod_fields(Ar& ar)
 {
-    const bool has_new_thresholds = lod.threshold_type == 4; // they came with version 1315, as did the fallback 5
+    const bool has_new_thresholds = lod.threshold_type == 4; // introduced with version 1315, like fallback 5
     const std::uint32_t known_mask = lod.mask & (has_new_thresholds && ar.version() < 1315 ? ~lod.has_thresholds : ~0u);
     const auto known_fallback = std::uint8_t(lod.fallback == 5 && ar.version() < 1315 ? 1 : lod.fallback);
     auto& l = ar.field(known_mask, lod.mask);
@@ -281,7 +282,7 @@ template<class Ar> TK_Status TK_Rendering_Options::second_bit19_fields(Ar& ar)
 
 template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
 {
-    // The bits that the version knows, of the words that decide about the fields.
+    // The mask bits that the version knows. They decide which fields there are.
     const std::uint32_t known_second = ar.needed(mask[1],
         {{650, ~0u}, {710, has_transparency | second_bit2}, {806, has_cut_geometry | has_depth_range},
             {1001, has_mask_transform | has_image_scale}, {1002, has_mask_transform | has_shadow}, {1205, has_geometry},

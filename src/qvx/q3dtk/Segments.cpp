@@ -51,7 +51,7 @@ template<class Ar> TK_Status TK_Reopen_Segment::fields(Ar& ar)
 TK_Status TK_Tag::Execute(BStreamFileToolkit& tk)
 {
     if (opcode() != 'q') return tk.Error("internal error in TK_Tag::Execute -- unrecognized opcode");
-    // A writer sends a tag for each key, so each takes one: a single object may have millions.
+    // Each tag takes one key, because a writer has written a tag for each. A single object may have millions of them.
     std::int64_t key = -1;
     if (!tk.last_keys.empty()) {
         key = tk.last_keys.front();

@@ -51,7 +51,7 @@ void TK_Shell::serialize(std::int64_t tag)
 void TK_Shell::_optimizeThisShell()
 {
     try {
-        if (!take_faces() || !fits_elements()) return; // the writer will refuse it
+        if (!take_faces() || !fits_elements()) return; // before_write will report it
         if (face_list.empty()) return;                 // a cloud of points
         const std::vector<std::int32_t> looks = vertex_looks();
         const ShellVertices vertices = {points, vertex_normals.floats, vertex_parameters.floats,
@@ -75,14 +75,14 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         std::copy_n(points.begin() + 3 * numbers.vertices[i], 3, into.points.begin() + 3 * i);
     if (into.set_faces(std::int32_t(numbers.face_list.size()), numbers.face_list.data()) != TK_Ok)
         throw std::bad_alloc();
-    std::vector<std::int32_t> last = numbers.vertices; // the last of those that became one tells what that carries
+    std::vector<std::int32_t> last = numbers.vertices; // merged vertices get the attributes of the last one
     for (std::int32_t i = 0; i < point_count(); ++i)
         if (const std::int32_t now = numbers.new_vertices[std::size_t(i)]; now >= 0) last[std::size_t(now)] = i;
     into.gather(*this, ElementValues::vertex, last);
     into.gather(*this, ElementValues::face, numbers.faces);
 
     if (!carries(ElementValues::edge) && !cuts_faces) return true;
-    constexpr std::int32_t inner = -1; // an edge within what was one face
+    constexpr std::int32_t inner = -1; // a new edge inside an original face
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
     const auto is_seen = [&v = edge_visibilities](std::size_t i) { return !v.has(i) || v.bytes[i]; };
     std::int32_t number = 0;
@@ -91,7 +91,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         const auto [first, second] =
             std::minmax(numbers.new_vertices[std::size_t(a)], numbers.new_vertices[std::size_t(b)]);
         const std::int32_t edge = first < 0 ? inner : into.edges().find(first, second);
-        if (edge >= 0) { // where several became one, the last visible one counts
+        if (edge >= 0) { // of several merged edges, the last visible one counts
             std::int32_t& kept = edge_numbers[std::size_t(edge)];
             if (kept == inner || is_seen(std::size_t(number)) || !is_seen(std::size_t(kept))) kept = number;
         } else if (a != b && carries(ElementValues::edge, std::size_t(number)))
@@ -115,7 +115,7 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
     const std::size_t n = std::size_t(point_count());
     if (face_list.size() < shortest_list || face_list.size() / n > most_per_point) return;
     if (!face_colors.empty() || !face_indices.empty() || !face_regions.empty()) return;
-    // Before version 651 all points travelled within the block.
+    // Before version 651, the points are always in the block.
     const bool with_points = wire_suboptions_ & compressed_points;
     if (!with_points && tk.target_version < 651) return;
     std::size_t triangles = 0;
@@ -125,7 +125,7 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
         triangles += std::size_t(face_list[at] - 2);
         cuts_faces |= face_list[at] > 3 && !are_strips();
     }
-    if (cuts_faces && tk.target_version < 1105) return; // nothing could hide the edges within a face
+    if (cuts_faces && tk.target_version < 1105) return; // the new edges inside faces could not be hidden
 
     const ElementValues& normals = vertex_normals;
     const bool with_normals =
@@ -150,10 +150,10 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
     for (std::size_t i = 0; i < numbers.vertices.size(); ++i)
         numbers.new_vertices[std::size_t(numbers.vertices[i])] = std::int32_t(i);
     for (std::size_t i = 0; i < n; ++i)
-        if (numbers.new_vertices[i] < 0 && has_marker(i)) return; // it is seen without a triangle, too
+        if (numbers.new_vertices[i] < 0 && has_marker(i)) return; // a marker is visible without a triangle, too
     auto shell = std::make_unique<TK_Shell>();
     if (block->strips) shell->suboptions = triangle_strips;
-    if (!renumber(numbers, *shell, cuts_faces)) return; // a face that is only a line has no triangle
+    if (!renumber(numbers, *shell, cuts_faces)) return; // an edge with attributes belongs to no triangle
     if (with_normals) shell->vertex_normals.clear();
     coded_ = std::move(shell);
 }
@@ -164,7 +164,7 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
     wire_suboptions_ = suboptions;
     wire_suboptions2_ = suboptions2;
     if (tk.key_to_index(key, index_) == TK_Ok) {
-        wire_suboptions_ &= std::uint8_t(~first_pass); // it may come from another stream
+        wire_suboptions_ &= std::uint8_t(~first_pass); // these bits may come from another stream
         wire_suboptions2_ &= std::uint16_t(~is_null);
     } else {
         wire_suboptions_ |= first_pass;

@@ -13,7 +13,8 @@ namespace {
 
 constexpr std::int32_t none = -1;
 
-// Vertices that have become one are compatible with each other, not only with their neighbours.
+// Puts vertices that can be merged into groups. Every vertex is compatible with all others of its group, not only with
+// its neighbours, so a chain of close vertices does not become a single one.
 class Welder {
 public:
     Welder(const ShellVertices& shell, std::span<const std::int32_t> face_list, const WeldTolerances& tolerances)
@@ -27,10 +28,11 @@ public:
     {
     }
 
-    // The number of the group that the vertex belongs to, perhaps a new one.
+    // Finds or creates a group for the vertex, and returns its number.
     std::int32_t place(std::int32_t vertex)
     {
-        // One that equals another goes where that went and is no further member: thousands may meet in one point.
+        // A vertex that equals an earlier one gets the same group, but does not become a member. Otherwise, thousands
+        // of vertices in one point would all be compared with each other.
         const auto [twin, is_first] = twins_.try_emplace(hash_all(vertex), Twin{vertex, none});
         if (!is_first && equal(vertex, twin->second.vertex) && weld_compatible(vertex, vertex))
             return twin->second.group;
@@ -44,8 +46,8 @@ private:
         std::int32_t vertex, group;
     };
     struct Group {
-        std::int32_t last; // of its vertices
-        std::int32_t next; // group that began in the same cell
+        std::int32_t last; // last vertex of the group; previous_ leads to the others
+        std::int32_t next; // next group that began in the same cell
     };
 
     std::int32_t find_place(std::int32_t vertex)
@@ -111,8 +113,9 @@ private:
             same(shell_.parameters, shell_.parameter_width);
     }
 
-    // Without a tolerance, only equal normals and parameters share a cell. Two cells may share a number; then there is
-    // more to compare.
+    // Returns a hash of the cell that is x, y and z cells away from the vertex. It includes normals and parameters that
+    // have no tolerance, as they must be equal. If two cells have the same hash, there are only more vertices to
+    // compare.
     std::uint64_t cell_of(std::int32_t vertex, int x, int y, int z) const
     {
         const float* const p = &shell_.points[3 * std::size_t(vertex)];
@@ -153,7 +156,7 @@ private:
         return true;
     }
 
-    double shortest_edge(std::span<const std::int32_t> face_list) const // squared
+    double shortest_edge(std::span<const std::int32_t> face_list) const // returns the squared length
     {
         float shortest = 1e30f;
         for (std::size_t at = 0; at < face_list.size();) {
@@ -171,17 +174,17 @@ private:
     const ShellVertices& shell_;
     const double point_limit_, normal_limit_, parameter_limit_, cell_;
     std::vector<Group> groups_;
-    std::vector<std::int32_t> previous_; // vertex of the same group
+    std::vector<std::int32_t> previous_; // the previous vertex in the same group
     std::unordered_map<std::uint64_t, std::int32_t> cells_;
-    std::unordered_map<std::uint64_t, Twin> twins_; // the first vertex of each kind
+    std::unordered_map<std::uint64_t, Twin> twins_; // the first of several equal vertices, by its hash
 };
 
-// A polygon loses the vertices that are the same as the one before. Strips and fans keep theirs, or they would turn
-// over.
+// Removes vertices of polygons that are now equal to the one before. Strips and fans keep theirs, because the triangles
+// after a removed vertex would face the other way.
 void renumber_faces(std::span<const std::int32_t> face_list, bool are_strips, Renumbering& welded)
 {
     std::int32_t face = none;
-    bool has_face = false; // holes go with theirs
+    bool has_face = false; // whether the current face is kept; its holes are removed with it
     for (std::size_t at = 0; at < face_list.size();) {
         const std::int32_t count = face_list[at++];
         const auto vertices = face_list.subspan(at, std::size_t(std::abs(count)));

@@ -9,8 +9,8 @@ using namespace q3dtk;
 
 namespace {
 
-constexpr int compression_level = 7;      // shells get no shorter within twice the time of 6
-constexpr std::size_t block_size = 32768; // zlib is called for so many bytes at a time, not for each field
+constexpr int compression_level = 7;      // makes the smallest shells within twice the time of level 6
+constexpr std::size_t block_size = 32768; // zlib gets this many bytes at a time instead of single fields
 
 }
 
@@ -52,7 +52,7 @@ std::size_t BStreamAccumulator::copy_out(const char* data, std::size_t n)
     return n;
 }
 
-// With neither a flush nor an end asked for, deflate cannot fail: it stops when the area is full.
+// deflate cannot fail here, because it is not asked to flush or finish. It stops when the area is full.
 std::size_t BStreamAccumulator::deflate_out(const char* data, std::size_t n)
 {
     zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data));
@@ -229,7 +229,8 @@ TK_Status BStreamAccumulator::start_decompression()
     return TK_Ok;
 }
 
-// Inflates the next block behind what is kept. Once zlib has seen its end, the stream goes on with the bytes after it.
+// Inflates the next block and appends it to the kept bytes. When the compressed part ends, the plain bytes after it
+// follow.
 TK_Status BStreamAccumulator::inflate_more()
 {
     const std::string_view from = compressed_.front();
@@ -253,5 +254,6 @@ TK_Status BStreamAccumulator::inflate_more()
         compressed_ = Input();
         return TK_Ok;
     }
-    return result == Z_OK || result == Z_BUF_ERROR || in_.fresh ? TK_Ok : TK_Fail; // bytes before a fault are good
+    // The bytes before an error are still valid.
+    return result == Z_OK || result == Z_BUF_ERROR || in_.fresh ? TK_Ok : TK_Fail;
 }

@@ -112,7 +112,7 @@ TK_Status BStreamFileToolkit::add_key_index(std::int32_t index, std::int64_t key
     try {
         if (std::size_t(index) >= keys_.size()) keys_.resize(std::max(std::size_t(index) + growth, 2 * keys_.size()));
         KeyEntry& entry = keys_[index];
-        if (entry.index == index && entry.key != key) { // it goes over to another key
+        if (entry.index == index && entry.key != key) { // the index now belongs to another key
             const auto old = index_of_key_.find(entry.key);
             if (old != index_of_key_.end() && old->second == index) index_of_key_.erase(old);
         }
@@ -161,7 +161,7 @@ TK_Status BStreamFileToolkit::add_variant_offset(KeyEntry& entry, int variant, s
 
 TK_Status BStreamFileToolkit::Tag(int variant)
 {
-    if (nesting > 1) return TK_Ok; // the last keys are those of the object that holds this one
+    if (nesting > 1) return TK_Ok; // last_keys belong to the enclosing object
     for (const std::int64_t key : last_keys) {
         std::int32_t index;
         if (key_to_index(key, index) != TK_Ok) {
@@ -172,7 +172,7 @@ TK_Status BStreamFileToolkit::Tag(int variant)
             if (const TK_Status s = add_key_index(index, key); s != TK_Ok) return s;
             ++next_tag_index;
         }
-        // A place inside the compressed part is of no use to anybody.
+        // Offsets in the compressed part are not stored, because a reader cannot go there.
         if (variant == -1 || object_place_ == 0) continue;
         if (const TK_Status s = add_variant_offset(keys_[index], variant, std::int64_t(object_place_), -1); s != TK_Ok)
             return s;
@@ -180,7 +180,8 @@ TK_Status BStreamFileToolkit::Tag(int variant)
     return TK_Ok;
 }
 
-// Tags and what stands within an object are no objects of their own. A segment ends as the object that was opened.
+// Tags and opcodes inside other opcodes are not objects. When a segment is closed, the object is the whole segment,
+// which begins where it was opened.
 void BStreamFileToolkit::begin_object(unsigned char opcode)
 {
     if (nesting > 1 || opcode == 'q') return;
@@ -222,7 +223,7 @@ TK_Status BStreamFileToolkit::ReadBytes(void* buffer, std::size_t size, std::siz
     amount = 0;
     if (external_input_) {
         try {
-            // A file that has become shorter may promise bytes that never come.
+            // If the file has been truncated, available() can be positive although there is nothing left to read.
             if (external_input_->available() > 0) amount = external_input_->read(buffer, size);
             return amount || size == 0 ? TK_Ok : Error("end of stream");
         } catch (const std::exception&) {

@@ -85,7 +85,7 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
     } else if (ar.text) {
         BSF_STEP(ar.length(Length::i32, "Length", length_, "bad Text length"));
     } else {
-        length_ = std::min(length_, 255); // all that those versions can say
+        length_ = std::min(length_, 255); // the limit of these versions
         BSF_STEP(ar.u8("Length", length_));
     }
     if (opcode() == 'x' && encoding == utf32) {
@@ -95,7 +95,7 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
     } else {
         BSF_STEP(ar.chars("String", string, length_));
     }
-    // Bytes that make no whole character are not in the stream, but count.
+    // The length includes an incomplete last character, whose bytes are not in the stream.
     if (ar.reading && !string.resize(std::size_t(length_))) return ar.fail(no_memory);
 
     if (ar.reading) options = 0;

@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::size_t longest_word = 1024;
 
-// printf's formats without the host's locale.
+// Formats like printf, but does not depend on the locale.
 template<class... How> void append_number(std::string& to, auto v, How... how)
 {
     char buffer[64];
@@ -78,7 +78,7 @@ TK_Status TextForm::write_element(BStreamFileToolkit& tk, unsigned char opcode, 
 
 TK_Status TextForm::end_element(BStreamFileToolkit& tk, unsigned char opcode)
 {
-    if (is_empty_element(opcode) || opcode == ';') return TK_Ok; // a comment has read its end
+    if (is_empty_element(opcode) || opcode == ';') return TK_Ok; // a comment has already read its end tag
     return read_group(tk);
 }
 
@@ -119,7 +119,7 @@ inline TK_Status TextForm::get_character(BStreamFileToolkit& tk, char& c)
     return text_.size() > longest_word ? tk.Error("a word is too long") : tk.get_bytes(&c, 1);
 }
 
-// A tag with the white space before it, up to the blank or line end after its '>'. Tags may hold blanks.
+// Reads a tag, with the white space before it and the blank or line end after its '>'. Tags can contain blanks.
 TK_Status TextForm::get_tag(BStreamFileToolkit& tk)
 {
     for (char c = 0; !has_tag_;) {
@@ -137,7 +137,7 @@ TK_Status TextForm::find_tag(BStreamFileToolkit& tk, const char* tag, bool& foun
     has_tag_ = true;
     const std::string expected = std::string("<") + tag + '>';
     found = same_letters(text_, expected);
-    if (found) text_ = expected; // as the field wants it
+    if (found) text_ = expected; // the field expects the exact spelling
     return TK_Ok;
 }
 
@@ -149,10 +149,10 @@ TK_Status TextForm::get_expected_tag(BStreamFileToolkit& tk, const char* tag)
     return tk.report("expected %s not found", tag);
 }
 
-// A value without the quotes that the first and the last of an array have.
+// Reads one value, without the quotes around the whole array.
 TK_Status TextForm::get_value(BStreamFileToolkit& tk, std::string_view& value)
 {
-    for (char c = 0;;) { // each turn takes a byte, and a word has a longest length
+    for (char c = 0;;) { // ends, because each turn reads a byte and the length of a word is limited
         if (const TK_Status s = get_character(tk, c); s != TK_Ok) return s;
         if (c == ' ' || c == '\n') break;
         if (c != '\r') text_ += c;

@@ -27,13 +27,13 @@ TK_Status write_opcode(
     if (key == 0) return write();
 
     tk.last_keys.clear();
-    tk.append_last_key(key); // first, for some objects tag themselves
+    tk.append_last_key(key); // before writing, because some objects tag themselves
     if (tk.last_keys.empty()) return TK_Fail;
     const int before = tk.opcodes();
     TK_Status s = write();
-    const bool written = tk.opcodes() != before; // else the tag would name what came before
+    const bool written = tk.opcodes() != before; // if nothing was written, a tag would apply to the previous object
     if (s == TK_Ok && written) s = complete([&] { return tk.Tag(-1); });
-    tk.last_keys.clear(); // the next object has another name, or none
+    tk.last_keys.clear(); // the next object has another key, or none
     return s;
 }
 
