@@ -14,11 +14,11 @@ using namespace edgebreaker;
 namespace {
 
 // Most vertices per point that a shell may have after it was cut open and its holes were closed.
-constexpr float most_vertices = 1.5f;
+constexpr float max_vertices_per_point = 1.5f;
 // At least this share of them must belong to several triangles.
-constexpr float least_shared = 0.2f;
+constexpr float min_shared_ratio = 0.2f;
 // The index of a half-edge has 32 bits, and closing holes can add three triangles for each triangle.
-constexpr std::size_t most_triangles = INT32_MAX / 12;
+constexpr std::size_t max_triangles = INT32_MAX / 12;
 
 constexpr std::int8_t scheme(int version) { return version >= 906 ? 2 : version >= 651 ? 1 : 0; }
 
@@ -60,17 +60,17 @@ bool find_triangles(const EdgebreakerInput& shell, Triangles& triangles)
         }
     }
     if (!whole_strips) triangles.strips.clear();
-    return triangles.origins.size() <= most_triangles;
+    return triangles.origins.size() <= max_triangles;
 }
 
 // Compression needs points that several triangles share. Otherwise the block is no shorter than plain faces.
-bool worth_it(const Triangles& triangles, std::int32_t point_count)
+bool is_worth_compressing(const Triangles& triangles, std::int32_t point_count)
 {
     std::vector<char> uses(point_count);
     std::int32_t shared = 0;
     for (const HalfEdge& h : triangles.half_edges)
         if (uses[h.start] < 2 && ++uses[h.start] == 2) ++shared;
-    return float(shared) > least_shared * float(std::int32_t(point_count * most_vertices));
+    return float(shared) > min_shared_ratio * float(std::int32_t(point_count * max_vertices_per_point));
 }
 
 // A surface as readers will rebuild it.
@@ -207,8 +207,8 @@ std::size_t write_block(const EdgebreakerInput& shell, const Coded& coded, std::
 // Old streams allow fewer bits, and have no normals before version 651.
 bool can_quantize(const EdgebreakerInput& shell)
 {
-    const int most_bits = shell.version >= 1000 ? 31 : shell.version > 600 ? 16 : 14;
-    const auto fits = [&](int bits) { return bits >= 1 && bits <= most_bits; };
+    const int max_bits = shell.version >= 1000 ? 31 : shell.version > 600 ? 16 : 14;
+    const auto fits = [&](int bits) { return bits >= 1 && bits <= max_bits; };
     return (shell.points.empty() || fits(shell.point_bits)) &&
         (shell.normals.empty() || (fits(shell.normal_bits) && shell.version >= 651));
 }
@@ -216,13 +216,15 @@ bool can_quantize(const EdgebreakerInput& shell)
 std::optional<EdgebreakerBlock> compress(const EdgebreakerInput& shell, std::span<std::uint8_t> workspace)
 {
     Triangles triangles;
-    if (!can_quantize(shell) || !find_triangles(shell, triangles) || !worth_it(triangles, shell.point_count)) return {};
+    if (!can_quantize(shell) || !find_triangles(shell, triangles) ||
+        !is_worth_compressing(triangles, shell.point_count))
+        return {};
     Surface surface;
     const bool uncut = make_surface(std::move(triangles.half_edges), shell.point_count, surface);
     if (!uncut || scheme(shell.version) < 2) triangles.strips.clear();
     Traversal traversal;
     traverse(surface, traversal);
-    if (float(surface.points.size()) > most_vertices * float(shell.point_count)) return {};
+    if (float(surface.points.size()) > max_vertices_per_point * float(shell.point_count)) return {};
 
     EdgebreakerBlock block;
     Coded coded = renumber(surface, traversal, shell.point_count);

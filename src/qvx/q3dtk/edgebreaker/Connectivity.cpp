@@ -7,7 +7,7 @@ namespace {
 
 // Most steps along loops and stacks that an operation can take on average. Real meshes need a few. The limit stops
 // blocks that were made to keep a reader busy.
-constexpr std::int64_t most_steps = 100;
+constexpr std::int64_t max_steps_per_op = 100;
 
 // An edge of a loop that is not filled with triangles yet. It leads from its vertex to the vertex of the next edge.
 struct LoopEdge {
@@ -50,7 +50,7 @@ private:
 struct Decoder {
     const SideTable& table;
     Connectivity& mesh;
-    std::int64_t steps; // steps that are left, see most_steps
+    std::int64_t steps; // steps that are left, see max_steps_per_op
     Loops loops;
 
     // Creates a vertex with its predictors, and returns its index.
@@ -220,12 +220,13 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
             waiting.pop_back();
             break;
         case Op::S: {
-            const std::int64_t going_on = piece.split_loops[splits++], split_off = loop.length + 1 - going_on;
-            if (going_on < 3 || split_off < 3) return false;
-            const std::int32_t last = d.walk(gate, going_on - 1, loop.length);
+            const std::int64_t next_length = piece.split_loops[splits++],
+                               waiting_length = loop.length + 1 - next_length;
+            if (next_length < 3 || waiting_length < 3) return false;
+            const std::int32_t last = d.walk(gate, next_length - 1, loop.length);
             if (last == none) return false;
-            waiting.push_back({connect(last), split_off, b});
-            loop = {gate, going_on, a};
+            waiting.push_back({connect(last), waiting_length, b});
+            loop = {gate, next_length, a};
             break;
         }
         case Op::M: {
@@ -266,7 +267,7 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
 bool decode_connectivity(std::span<const Op> ops, const SideTable& table, Connectivity& mesh)
 {
     mesh.half_edges.reserve(3 * ops.size());
-    Decoder decoder{table, mesh, most_steps * std::int64_t(ops.size()), {}};
+    Decoder decoder{table, mesh, max_steps_per_op * std::int64_t(ops.size()), {}};
     for (Piece piece; !ops.empty(); ops = ops.subspan(piece.op_count)) {
         if (!measure_piece(ops, table, decoder.steps, piece)) return false;
         // A block with M or M2 must have only one piece. With more, writers store the numbers of these operations in

@@ -18,9 +18,9 @@ std::vector<std::int32_t> number_vertices(std::size_t created, const Block& bloc
     constexpr std::int32_t open = -2;
     std::vector<std::int32_t> numbers(created, open);
     const auto set = [&](std::int32_t place, std::int32_t number) {
-        const bool there = place >= 0 && std::size_t(place) < created;
-        if (there) numbers[place] = number;
-        return there;
+        const bool exists = place >= 0 && std::size_t(place) < created;
+        if (exists) numbers[place] = number;
+        return exists;
     };
     for (const std::int32_t dummy : block.side_table.dummies)
         if (!set(dummy, none)) return {};

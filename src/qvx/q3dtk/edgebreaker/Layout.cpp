@@ -25,12 +25,12 @@ public:
         if (!words_.empty()) std::memcpy(words_.data(), bytes.data(), words_.size() * 4);
     }
 
-    std::int32_t one()
+    std::int32_t next_number()
     {
-        const std::span<const std::int32_t> word = some(1);
+        const std::span<const std::int32_t> word = next_list(1);
         return word.empty() ? 0 : word[0];
     }
-    std::span<const std::int32_t> some(std::int32_t count)
+    std::span<const std::int32_t> next_list(std::int32_t count)
     {
         complete = complete && count >= 0 && std::size_t(count) <= words_.size() - at_;
         if (!complete) return {};
@@ -53,20 +53,20 @@ std::size_t header_size(std::int8_t scheme) { return scheme == 0 ? 20 : 24; }
 bool read_bits(Words& words, std::array<std::int32_t, 3>& bits)
 {
     for (std::int32_t& b : bits)
-        b = words.one();
+        b = words.next_number();
     return std::all_of(bits.begin(), bits.end(), [](std::int32_t b) { return b >= 1 && b <= 31; });
 }
 
 bool read_side_table(std::span<const std::uint8_t> bytes, SideTable& table)
 {
     Words words(bytes);
-    const std::int32_t flags = words.one();
-    const auto count = [&](std::int32_t flag) { return flags & flag ? words.one() : 0; };
+    const std::int32_t flags = words.next_number();
+    const auto count = [&](std::int32_t flag) { return flags & flag ? words.next_number() : 0; };
     const std::int32_t loop_lengths = count(has_loop_lengths), merge_offsets = count(has_merge_offsets),
                        dummies = count(has_dummies), repeats = count(has_repeats);
 
     const auto copy = [&](std::int32_t size) {
-        const std::span<const std::int32_t> list = words.some(size);
+        const std::span<const std::int32_t> list = words.next_list(size);
         return std::vector(list.begin(), list.end());
     };
     table.loop_lengths = copy(loop_lengths);
@@ -75,7 +75,7 @@ bool read_side_table(std::span<const std::uint8_t> bytes, SideTable& table)
     table.dummies = copy(dummies);
     for (std::size_t i = 1; i < table.dummies.size(); ++i)
         table.dummies[i] = sum(table.dummies[i], table.dummies[i - 1]);
-    const std::span<const std::int32_t> pairs = words.some(repeats);
+    const std::span<const std::int32_t> pairs = words.next_list(repeats);
     std::int32_t place = 0;
     for (std::size_t i = 0; i + 1 < pairs.size(); i += 2)
         table.repeats.push_back({place = sum(place, pairs[i]), pairs[i + 1]});
@@ -83,7 +83,7 @@ bool read_side_table(std::span<const std::uint8_t> bytes, SideTable& table)
     if (flags & has_bounding) {
         table.bounding.emplace();
         for (float& f : *table.bounding)
-            f = std::bit_cast<float>(words.one());
+            f = std::bit_cast<float>(words.next_number());
     }
     if (flags & has_point_bits && !read_bits(words, table.point_bits)) return false;
     if (flags & has_normal_bits && !read_bits(words, table.normal_bits)) return false;

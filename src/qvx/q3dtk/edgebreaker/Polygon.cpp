@@ -10,7 +10,7 @@ namespace {
 
 // Largest number of corners of a concave polygon. Twice as many corners take more than twice the time. A comb with this
 // many takes three times as long to write as a circle.
-constexpr std::size_t most_concave = 300;
+constexpr std::size_t max_concave_corners = 300;
 
 // A polygon in two dimensions: projected along the axis that it faces most, and seen from the side where its corners
 // run counterclockwise.
@@ -32,13 +32,16 @@ public:
         least_ = -rounding * largest;
     }
 
-    // Whether a triangle runs counterclockwise, too. If all triangles do, they cover the polygon without overlapping.
-    bool goes_along(std::int32_t a, std::int32_t b, std::int32_t c) const { return turn(x_, y_, a, b, c) >= least_; }
+    // Allows for rounding. If all triangles are counterclockwise, they cover the polygon without overlapping.
+    bool is_counterclockwise(std::int32_t a, std::int32_t b, std::int32_t c) const
+    {
+        return turn(x_, y_, a, b, c) >= least_;
+    }
 
     // Whether the triangle at b can be cut off so that the rest is still a polygon.
     bool is_ear(std::span<const std::int32_t> corners, std::int32_t a, std::int32_t b, std::int32_t c) const
     {
-        return goes_along(a, b, c) && std::ranges::none_of(corners, [&](std::int32_t p) {
+        return is_counterclockwise(a, b, c) && std::ranges::none_of(corners, [&](std::int32_t p) {
             return turn(x_, y_, c, a, p) >= 0 && turn(x_, y_, a, b, p) >= 0 && turn(x_, y_, b, c, p) >= 0 &&
                 !same(p, a) && !same(p, b) && !same(p, c);
         });
@@ -70,10 +73,10 @@ bool cut_polygon(
 
     const Polygon polygon(points, corners);
     std::size_t covered = 2;
-    while (covered < corners.size() && polygon.goes_along(corners[0], corners[covered - 1], corners[covered]))
+    while (covered < corners.size() && polygon.is_counterclockwise(corners[0], corners[covered - 1], corners[covered]))
         ++covered;
     if (covered == corners.size()) return true;
-    if (corners.size() > most_concave) return false;
+    if (corners.size() > max_concave_corners) return false;
 
     triangles.resize(before);
     std::vector<std::int32_t> left(corners.begin(), corners.end());

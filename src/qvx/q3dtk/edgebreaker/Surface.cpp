@@ -39,7 +39,7 @@ bool match_twins(std::vector<HalfEdge>& half_edges, std::int32_t point_count)
         sides[ends[lower]++] = {other, h};
     }
 
-    std::vector<std::int32_t> crowded;
+    std::vector<std::int32_t> non_manifold;
     auto group = sides.begin();
     for (std::int32_t point = 0; point < point_count; ++point) {
         const auto end = sides.begin() + ends[point];
@@ -53,14 +53,14 @@ bool match_twins(std::vector<HalfEdge>& half_edges, std::int32_t point_count)
             if (group - first == 2)
                 make_twins(half_edges, last[0], last[1]);
             else
-                std::for_each(first, group, [&](const Side& side) { crowded.push_back(side.half_edge); });
+                std::for_each(first, group, [&](const Side& side) { non_manifold.push_back(side.half_edge); });
         }
     }
-    for (const std::int32_t h : crowded) {
+    for (const std::int32_t h : non_manifold) {
         cut(half_edges, next(h));
         cut(half_edges, prev(h));
     }
-    return crowded.empty();
+    return non_manifold.empty();
 }
 
 // Gives every group of neighbouring triangles around a point a vertex of its own.

@@ -109,10 +109,10 @@ void write_codes(BitWriter& writer, const Order& order, std::span<const HalfEdge
     }
 }
 
-std::vector<Strip> read_strips(BitReader& reader, std::size_t most)
+std::vector<Strip> read_strips(BitReader& reader, std::size_t max)
 {
     const std::uint32_t count = get_escaped(reader, raw_widths);
-    if (count > most) return {};
+    if (count > max) return {};
     std::vector<Strip> strips(count);
     std::uint32_t place = 0;
     for (Strip& strip : strips)
