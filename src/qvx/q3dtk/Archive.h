@@ -182,26 +182,26 @@ public:
 
     // The number of elements that follow. If a value is impossible, this function and those below fail with the message
     // `refusal`.
-    TK_Status count(const char* tag, std::int32_t& n, const char* refusal, std::int32_t most = largest_count)
+    TK_Status count(const char* tag, std::int32_t& n, const char* error, std::int32_t max = largest_count)
     {
         const TK_Status s = i32(tag, n);
-        return s == TK_Ok && (n < 0 || n > most) ? fail(refusal) : s;
+        return s == TK_Ok && (n < 0 || n > max) ? fail(error) : s;
     }
     // The index of one of `total` elements. In the binary form, it has 1, 2 or 4 bytes, depending on `total`.
-    TK_Status index(const char* tag, std::int32_t& v, std::int32_t total, const char* refusal)
+    TK_Status index(const char* tag, std::int32_t& v, std::int32_t total, const char* error)
     {
         const TK_Status s = total < 256 ? u8(tag, v) : total < 65536 ? u16(tag, v) : i32(tag, v);
-        return s == TK_Ok && (v < 0 || v >= total) ? fail(refusal) : s;
+        return s == TK_Ok && (v < 0 || v >= total) ? fail(error) : s;
     }
 
     // Arrays. `v` is a BArray, which grows while it is read, or a plain array, which never overflows.
-    TK_Status floats(const char* tag, BValues<float> v, Count n, const char* refusal = nullptr)
+    TK_Status floats(const char* tag, BValues<float> v, Count n, const char* error = nullptr)
     {
-        return values<float>(tag, v, n, refusal);
+        return values<float>(tag, v, n, error);
     }
-    TK_Status i32s(const char* tag, BValues<std::int32_t> v, Count n, const char* refusal = nullptr)
+    TK_Status i32s(const char* tag, BValues<std::int32_t> v, Count n, const char* error = nullptr)
     {
-        return values<std::int32_t>(tag, v, n, refusal);
+        return values<std::int32_t>(tag, v, n, error);
     }
     // For reading only: reads numbers as long as `more()` returns true.
     template<class More> TK_Status i32s_while(const char* tag, BArray<std::int32_t>& v, const More& more)
@@ -218,21 +218,21 @@ public:
         }
         return fail(nullptr);
     }
-    TK_Status u8s(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
+    TK_Status u8s(const char* tag, BValues<char> v, Count n, const char* error = nullptr)
     {
-        return values<std::uint8_t>(tag, v, n, refusal);
+        return values<std::uint8_t>(tag, v, n, error);
     }
-    TK_Status hex_bytes(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
+    TK_Status hex_bytes(const char* tag, BValues<char> v, Count n, const char* error = nullptr)
     {
-        return values<HexByte>(tag, v, n, refusal);
+        return values<HexByte>(tag, v, n, error);
     }
     // Colour components from 0 to 1, a byte each in the binary form; 256 colours at most.
-    TK_Status colors(const char* tag, float* v, Count n, const char* refusal = nullptr)
+    TK_Status colors(const char* tag, float* v, Count n, const char* error = nullptr)
     {
-        constexpr std::int64_t most = 3 * 256;
-        if constexpr (text) return floats(tag, {v, most}, n, refusal);
-        if (n < 0 || n > most) return fail(refusal);
-        std::uint8_t wire[most] = {};
+        constexpr std::int64_t max = 3 * 256;
+        if constexpr (text) return floats(tag, {v, max}, n, error);
+        if (n < 0 || n > max) return fail(error);
+        std::uint8_t wire[max] = {};
         if constexpr (writing)
             for (std::int64_t i = 0; i < n; ++i)
                 wire[i] = v[i] > 0 ? std::uint8_t(std::min(v[i], 1.0f) * 255.999f) : 0;
@@ -244,9 +244,9 @@ public:
     }
 
     // Texts of n characters. In the text form, characters of 16 and 32 bits are numbers.
-    TK_Status chars(const char* tag, BValues<char> v, Count n, const char* refusal = nullptr)
+    TK_Status chars(const char* tag, BValues<char> v, Count n, const char* error = nullptr)
     {
-        if (!fits(v, n)) return fail(refusal);
+        if (!fits(v, n)) return fail(error);
         if constexpr (!text) return array(v, n);
         Archive& ar = *this;
         BSF_FIELDS
@@ -255,20 +255,20 @@ public:
         BSF_STEP(writing ? h_.text_.write_closing(tk_, tag) : h_.text_.read_closing(tk_, tag));
         BSF_END;
     }
-    TK_Status chars16(BValues<char> v, Count n, const char* refusal = nullptr)
+    TK_Status chars16(BValues<char> v, Count n, const char* error = nullptr)
     {
-        return values<std::int16_t>("String", v, Count{n, 2}, refusal);
+        return values<std::int16_t>("String", v, Count{n, 2}, error);
     }
-    TK_Status chars16(BValues<char16_t> v, Count n, const char* refusal = nullptr)
+    TK_Status chars16(BValues<char16_t> v, Count n, const char* error = nullptr)
     {
-        return values<std::uint16_t>("String", v, n, refusal);
+        return values<std::uint16_t>("String", v, n, error);
     }
-    TK_Status chars32(BValues<char> v, Count n, const char* refusal = nullptr)
+    TK_Status chars32(BValues<char> v, Count n, const char* error = nullptr)
     {
-        return values<std::int32_t>("String", v, Count{n, 4}, refusal);
+        return values<std::int32_t>("String", v, Count{n, 4}, error);
     }
     // The length of a text: one field, or for long texts an escape value and then the full length.
-    TK_Status length(Length how, const char* tag, std::int32_t& n, const char* refusal = nullptr)
+    TK_Status length(Length how, const char* tag, std::int32_t& n, const char* error = nullptr)
     {
         const std::int32_t escape = how == Length::u8_u16_i32 ? 254
             : how == Length::u8_i32                           ? 255
@@ -288,7 +288,7 @@ public:
         } else {
             BSF_STEP(i32(second, n));
         }
-        if (n < 0 || n > largest_array) return fail(refusal);
+        if (n < 0 || n > largest_array) return fail(error);
         BSF_END;
     }
     // A text, preceded by its length. If `always` is false, the text form leaves out empty texts. If the length has
@@ -309,24 +309,24 @@ public:
 
     // For arrays whose n values are written or read one by one. A reader allocates them; a writer checks that they
     // exist.
-    template<class T> bool sized(BArray<T>& v, Count n)
+    template<class T> bool ensure_size(BArray<T>& v, Count n)
     {
         return fits<T>(v, n) && (writing || v.resize(std::size_t(n)));
     }
 
     // Checks whether the next field has the given tag. This is only possible when reading the text form; otherwise
     // `found` stays as it is.
-    TK_Status finds(const char* tag, bool& found)
+    TK_Status peek_tag(const char* tag, bool& found)
     {
         if constexpr (text && reading) return h_.text_.find_tag(tk_, tag, found);
         return TK_Ok;
     }
 
     // Whether a field is present that only the binary form should have. Older files have it in the text form, too.
-    TK_Status binary_only(const char* tag, bool& there)
+    TK_Status binary_only(const char* tag, bool& is_present)
     {
-        there = !text;
-        return finds(tag, there);
+        is_present = !text;
+        return peek_tag(tag, is_present);
     }
 
     // Writes or reads a handler inside this one. A pause in it is ignored, because an incomplete object cannot be
@@ -341,7 +341,7 @@ public:
     }
 
     // Counts parts of the opcode that take more memory than their bytes. Returns false if a reader has met too many.
-    bool may_have(std::int64_t parts) { return writing || (tk_.parts_met += parts) <= most_parts; }
+    bool add_parts(std::int64_t parts) { return writing || (tk_.parts_read += parts) <= max_parts; }
 
     // A named group of fields, which exists only in the text form.
     TK_Status group(const char* tag)
@@ -399,9 +399,9 @@ private:
     }
     // In the text form, several elements of T can form one value.
     template<class Shown, class T>
-    TK_Status values(const char* tag, const BValues<T>& v, std::int64_t n, const char* refusal)
+    TK_Status values(const char* tag, const BValues<T>& v, std::int64_t n, const char* error)
     {
-        if (!fits(v, n)) return fail(refusal);
+        if (!fits(v, n)) return fail(error);
         const auto shown = std::int32_t(n * std::int64_t(sizeof(T)) / std::int64_t(sizeof(Shown)));
         if constexpr (!text) return array(v, n);
         if constexpr (text && writing) return h_.text_.template write<Shown>(tk_, tag, v.data, shown);
@@ -409,7 +409,7 @@ private:
     }
     template<class Wire> TK_Status number(const char* tag, auto& v)
     {
-        if (writing && std::remove_cvref_t<decltype(v)>(Wire(v)) != v) return fail(misfit);
+        if (writing && std::remove_cvref_t<decltype(v)>(Wire(v)) != v) return fail(number_does_not_fit);
         return part<Wire, std::int32_t>(tag, v, 0);
     }
     template<class Wire, class Shown, class Word> TK_Status part(const char* tag, Word& word, int shift)
@@ -484,17 +484,17 @@ template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::R
 template<class Handler, class Base> template<bool Writing, bool Text>
 TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
 {
-    if (this->at_work_) return tk.Error("a handler within itself");
+    if (this->is_running_) return tk.Error("a handler within itself");
     if (tk.nesting >= deepest_nesting) return tk.Error("handlers nested too deep");
-    struct Turn {
+    struct RunGuard {
         int& nesting;
-        bool& at_work;
-        Turn(int& n, bool& w) : nesting(n), at_work(w) { ++nesting, at_work = true; }
-        ~Turn() { --nesting, at_work = false; }
-    } const turn(tk.nesting, this->at_work_);
+        bool& is_running;
+        RunGuard(int& n, bool& r) : nesting(n), is_running(r) { ++nesting, is_running = true; }
+        ~RunGuard() { --nesting, is_running = false; }
+    } const guard(tk.nesting, this->is_running_);
     try {
         Archive<Writing, Text> ar(tk, *this);
-        if constexpr (Handler::has_opcode) return opcode_around(tk, ar);
+        if constexpr (Handler::has_opcode) return run_opcode(tk, ar);
         if constexpr (!Handler::has_opcode) return self().fields(ar);
     } catch (const std::bad_alloc&) {
         return tk.Error(no_memory);
@@ -505,16 +505,16 @@ TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
 
 // Writes or reads a whole opcode: its code, its fields and, in the text form, its end tag.
 template<class Handler, class Base> template<class Ar>
-TK_Status OpcodeWithFields<Handler, Base>::opcode_around(BStreamFileToolkit& tk, Ar& ar)
+TK_Status OpcodeWithFields<Handler, Base>::run_opcode(BStreamFileToolkit& tk, Ar& ar)
 {
-    if (this->stage_ < 0) return tk.Error(ar.writing ? Handler::write_lost : Handler::read_lost);
+    if (this->stage_ < 0) return tk.Error(ar.writing ? Handler::write_again_error : Handler::read_again_error);
     const AsciiIndentGuard guard(tk);
     BSF_FIELDS_AT(this->stage_)
     if (ar.writing) {
         if (const TK_Status s = self().before_write(tk); s != TK_Ok) return s == TK_Not_Applicable ? TK_Ok : s;
         tk.begin_object(this->opcode_);
     } else if (tk.nesting == 1) {
-        tk.parts_met = 0;
+        tk.parts_read = 0;
     }
     BSF_STEP(ar.start_opcode());
     BSF_STEP(self().fields(ar));

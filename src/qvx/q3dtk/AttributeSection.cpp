@@ -16,8 +16,8 @@ enum Coding {
     parameters, // quantised within their own box
     colors,     // quantised from 0 to 1
     indices,    // quantised between the smallest and the largest one
-    full,       // not quantised
-    added,      // not quantised, and introduced with version 1105
+    unquantized,
+    unquantized_1105, // introduced with version 1105
     face_regions,
     nested_opcodes,
 };
@@ -66,13 +66,13 @@ const AttributeSection::Family AttributeSection::families[] = {
     {1, 2, normals, &TK_Polyhedron::vertex_normals,
         "invalid vertex normal count in TK_Polyhedron::read_vertex_normals_compressed",
         "invalid vertex normal index (2)", "Vertex_Normals", "Vertex_Normals", "Vertex_Normal_Count"},
-    {17, 18, full, &TK_Polyhedron::vertex_normals, bad_normal_count, bad_normal, "Vertex_Normals", "Normals",
+    {17, 18, unquantized, &TK_Polyhedron::vertex_normals, bad_normal_count, bad_normal, "Vertex_Normals", "Normals",
         "Normal_Count", "Normals"},
-    {19, 20, full, &TK_Polyhedron::vertex_normals, bad_normal_count, bad_normal, "Vertex_Normals", "Normals",
+    {19, 20, unquantized, &TK_Polyhedron::vertex_normals, bad_normal_count, bad_normal, "Vertex_Normals", "Normals",
         "Normal_Count", "Normals", nullptr, true},
     {3, 4, parameters, &TK_Polyhedron::vertex_parameters, bad_parameter_count, bad_parameter, "Parameters",
         "All_Parameters", "Parameter_Count"},
-    {28, 27, full, &TK_Polyhedron::vertex_parameters, bad_parameter_count, bad_parameter, "Parameters",
+    {28, 27, unquantized, &TK_Polyhedron::vertex_parameters, bad_parameter_count, bad_parameter, "Parameters",
         "All_Parameters", "Parameter_Count", "Parameters"},
     {5, 6, colors, &TK_Polyhedron::vertex_face_colors, bad_color_count, bad_color, "Vertex_Color", "Vertex_Face_Color",
         "Vertex_Face_Color_Count"},
@@ -92,31 +92,33 @@ const AttributeSection::Family AttributeSection::families[] = {
         "invalid face index during set color by index", "Face_Indices", "Face_Colors_by_Index", "Face_Count",
         "Face_Colors_by_Index"},
     {'3', '3', face_regions},
-    {21, 22, added, &TK_Polyhedron::vertex_marker_visibilities, nullptr,
+    {21, 22, unquantized_1105, &TK_Polyhedron::vertex_marker_visibilities, nullptr,
         "invalid vertex index during read vertex marker visibility", "Vertex_Marker_Visibilities", "Visibilities",
         "Visibilities", "Visibilities"},
-    {23, 24, added, &TK_Polyhedron::vertex_marker_symbols, nullptr,
+    {23, 24, unquantized_1105, &TK_Polyhedron::vertex_marker_symbols, nullptr,
         "invalid vertex index during read vertex marker symbol", "Vertex_Marker_Symbols", "Symbols", "Symbol_Count",
         "Symbols", "Symbol_Strings"},
-    {25, 26, added, &TK_Polyhedron::vertex_marker_sizes, nullptr,
+    {25, 26, unquantized_1105, &TK_Polyhedron::vertex_marker_sizes, nullptr,
         "invalid vertex index during read vertex marker sizes", "Vertex_Marker_Sizes", "Sizes", "Size_Count", "Sizes"},
-    {'\'', '(', added, &TK_Polyhedron::face_visibilities, nullptr, "invalid face index during read face visibility",
-        "Face_Visibilities", "Visibilities", "Visiblity_Count", "Visibilities"},
-    {')', '*', added, &TK_Polyhedron::face_patterns, nullptr, "invalid face index during read face pattern",
+    {'\'', '(', unquantized_1105, &TK_Polyhedron::face_visibilities, nullptr,
+        "invalid face index during read face visibility", "Face_Visibilities", "Visibilities", "Visiblity_Count",
+        "Visibilities"},
+    {')', '*', unquantized_1105, &TK_Polyhedron::face_patterns, nullptr, "invalid face index during read face pattern",
         "Face_Patterns", "Face_Patterns", "Pattern_Count", "Face_Pattern"},
-    {'%', '&', added, &TK_Polyhedron::face_normals, nullptr, "invalid face index during read face normals",
+    {'%', '&', unquantized_1105, &TK_Polyhedron::face_normals, nullptr, "invalid face index during read face normals",
         "Face_Normals", "Face_Normals", "Face_Normal_Count", "Face_Normals", nullptr, true},
-    {'M', 'N', added, &TK_Polyhedron::edge_visibilities, nullptr, "invalid edge index during read edge visibility",
-        "Edge_Visibilities", "Visibilities", "Visiblity_Count", "Visibilities"},
-    {'O', 'P', added, &TK_Polyhedron::edge_patterns, nullptr, "invalid edge index during read edge patterns",
+    {'M', 'N', unquantized_1105, &TK_Polyhedron::edge_visibilities, nullptr,
+        "invalid edge index during read edge visibility", "Edge_Visibilities", "Visibilities", "Visiblity_Count",
+        "Visibilities"},
+    {'O', 'P', unquantized_1105, &TK_Polyhedron::edge_patterns, nullptr, "invalid edge index during read edge patterns",
         "Edge_Patterns", "Patterns", "PatternCount", "Patterns", "Pattern_Strings"},
-    {'G', 'H', added, &TK_Polyhedron::edge_colors, nullptr, "invalid edge index during read edge colors", "Face_Color",
-        "Colors", "Color_Count", "Colors"},
-    {'I', 'J', added, &TK_Polyhedron::edge_indices, nullptr, "invalid edge index during read edge indices",
+    {'G', 'H', unquantized_1105, &TK_Polyhedron::edge_colors, nullptr, "invalid edge index during read edge colors",
+        "Face_Color", "Colors", "Color_Count", "Colors"},
+    {'I', 'J', unquantized_1105, &TK_Polyhedron::edge_indices, nullptr, "invalid edge index during read edge indices",
         "Edge_Indices", "Indices", "Index_Count", "Indices"},
-    {'Q', 'R', added, &TK_Polyhedron::edge_weights, nullptr, "invalid edge index during read edge weights",
+    {'Q', 'R', unquantized_1105, &TK_Polyhedron::edge_weights, nullptr, "invalid edge index during read edge weights",
         "Edge_Weights", "Weights", "WeightCount", "Weights"},
-    {'K', 'L', added, &TK_Polyhedron::edge_normals, nullptr, "invalid edge index during read edge normals",
+    {'K', 'L', unquantized_1105, &TK_Polyhedron::edge_normals, nullptr, "invalid edge index during read edge normals",
         "Edge_Normals", "Edge_Normals", "Edge_Normal_Count", "Edge_Normals", nullptr, true},
     {'c', 'c', nested_opcodes},
 };
@@ -138,7 +140,7 @@ bool AttributeSection::is_written(
     if (is_listed_)
         for (std::size_t i = 0; i < v.size(); ++i)
             if ((v.carried.empty() || v.carried[i]) && is_known(i)) numbers_.push_back(std::int32_t(i));
-    if (f.coding == added) return tk.target_version >= 1105;
+    if (f.coding == unquantized_1105) return tk.target_version >= 1105;
     if (is_listed_ && numbers_.empty()) return false;
 
     if (f.values == &TK_Polyhedron::vertex_normals) {
@@ -149,7 +151,7 @@ bool AttributeSection::is_written(
         return f.coding == normals ? !full_normals : full_normals && f.are_angles;
     }
     const bool full_parameters = tk.write_options & tk.full_parameters && tk.target_version >= 1175;
-    return f.values != &TK_Polyhedron::vertex_parameters || (f.coding == full) == full_parameters;
+    return f.values != &TK_Polyhedron::vertex_parameters || (f.coding == unquantized) == full_parameters;
 }
 
 // Each family may occur only once. Otherwise, a short stream could keep a reader busy for a long time.
@@ -193,7 +195,7 @@ template<class Ar> TK_Status AttributeSection::family(Ar& ar, TK_Polyhedron& pol
     if (family_->coding == face_regions) return regions_.fields(ar, polyhedron.face_regions, polyhedron.face_count());
     if (family_->coding == nested_opcodes) return collection(ar, nested);
     if (ar.text && family_->coding == normals && is_listed_) return first_normals(ar, polyhedron);
-    return family_->coding < full ? quantized(ar, polyhedron) : plain(ar, polyhedron);
+    return family_->coding < unquantized ? quantized(ar, polyhedron) : plain(ar, polyhedron);
 }
 
 // In the text form, the end tag of the whole element also comes after the nested opcodes, even if more attributes
@@ -202,17 +204,17 @@ template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes&
 {
     BSF_FIELDS
     BSF_STEP(opcodes_.fields(ar, nested));
-    goes_on_ = false;
-    BSF_STEP(ar.finds("Optional_Opcode", goes_on_));
-    if (!goes_on_) BSF_STEP(ar.end_opcode());
+    attribute_follows_ = false;
+    BSF_STEP(ar.peek_tag("Optional_Opcode", attribute_follows_));
+    if (!attribute_follows_) BSF_STEP(ar.end_opcode());
     BSF_END;
 }
 
 // Copies the values that are written to values_ or bytes_, with `dims` floats per element. If `whole` is true, these
 // are the values of all elements, even of those without one.
-void AttributeSection::pack(const ElementValues& v, bool whole, int dims)
+void AttributeSection::pack(const ElementValues& v, bool all_elements, int dims)
 {
-    const bool all = !is_listed_ || whole;
+    const bool all = !is_listed_ || all_elements;
     const std::size_t n = all ? v.size() : numbers_.size(), from = std::size_t(v.width), to = std::size_t(dims);
     const auto element = [&](std::size_t i) { return all ? i : std::size_t(numbers_[i]); };
     if (from == 0) {
@@ -276,9 +278,9 @@ template<class Ar> TK_Status AttributeSection::list(Ar& ar, std::int32_t total)
 
     BSF_FIELDS
     number_ = std::int32_t(numbers_.size());
-    BSF_STEP(f.coding == added || bytes == 4 ? ar.i32(count, number_)
-            : bytes == 2                     ? ar.u16(count, number_)
-                                             : ar.u8(count, number_));
+    BSF_STEP(f.coding == unquantized_1105 || bytes == 4 ? ar.i32(count, number_)
+            : bytes == 2                                ? ar.u16(count, number_)
+                                                        : ar.u8(count, number_));
     if (number_ < 0 || number_ > total) return ar.fail(f.bad_count ? f.bad_count : f.bad_element);
     numbers_.resize(std::size_t(number_));
     if (ar.text) {
@@ -317,8 +319,8 @@ template<class Ar> TK_Status AttributeSection::listed_values(Ar& ar, ElementValu
     const auto i = [&] { return std::size_t(ar.progress()); };
 
     BSF_FIELDS
-    if (!ar.sized(values_, {std::int64_t(numbers_.size()), width}) ||
-        !ar.sized(bytes_, width ? 0 : std::int64_t(numbers_.size())))
+    if (!ar.ensure_size(values_, {std::int64_t(numbers_.size()), width}) ||
+        !ar.ensure_size(bytes_, width ? 0 : std::int64_t(numbers_.size())))
         return ar.fail(no_memory);
     for (ar.progress() = 0; i() < numbers_.size(); ++ar.progress()) {
         if (width > 1) BSF_STEP(ar.floats(f.value, {&values_[i() * std::size_t(width)], width}, width));
@@ -356,7 +358,7 @@ template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& poly
     BSF_FIELDS
     if (ar.writing) pack(v, false, v.width);
     BSF_STEP(ar.group(f.group));
-    if (f.coding == added) {
+    if (f.coding == unquantized_1105) {
         ar.needs(1105);
         scheme_ = plain_values;
         BSF_STEP(ar.u8("Compression_Scheme", scheme_));
@@ -366,11 +368,11 @@ template<class Ar> TK_Status AttributeSection::plain(Ar& ar, TK_Polyhedron& poly
     if (is_listed_ && (ar.text || f.name)) {
         BSF_STEP(listed_values(ar, v, total));
     } else if (v.width) {
-        BSF_STEP(ar.floats(f.all_values, values_, {carried(total), packed_width()}));
+        BSF_STEP(ar.floats(f.all_values, values_, {value_count(total), packed_width()}));
     } else if (f.name) {
         BSF_STEP(ar.hex_bytes(f.all_values, bytes_, total));
     } else {
-        BSF_STEP(ar.chars(f.all_values, bytes_, carried(total)));
+        BSF_STEP(ar.chars(f.all_values, bytes_, value_count(total)));
     }
     if (ar.reading) unpack(v, std::size_t(total));
     BSF_STEP(ar.end_group(f.group));
@@ -444,7 +446,7 @@ template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total,
     const bool old = ar.version() < 650, are_normals = family_->coding == normals;
 
     BSF_FIELDS
-    number_ = 3 * carried(total);
+    number_ = 3 * value_count(total);
     if (are_normals && scheme_ != trivial && !is_listed_) number_ = std::int32_t((std::int64_t{bits_} * total + 7) / 8);
     if (ar.writing) number_ = std::int32_t(bytes_.size());
     if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(largest_array)));
@@ -454,7 +456,7 @@ template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total,
         const bool known = !are_normals || is_listed_ || scheme_ == trivial || (scheme_ == as_angles && !old);
         if (!known)
             values_.clear();
-        else if (!dequantize(std::size_t(carried(total)), std::size_t(dims), old))
+        else if (!dequantize(std::size_t(value_count(total)), std::size_t(dims), old))
             return ar.fail("values that are shorter than their number");
         bytes_.clear();
     }
@@ -471,7 +473,7 @@ template<class Ar> TK_Status AttributeSection::first_normals(Ar& ar, TK_Polyhedr
     BSF_FIELDS
     if (ar.writing) pack(v, false, v.width);
     BSF_STEP(ar.group(f.group));
-    number_ = carried(total);
+    number_ = value_count(total);
     BSF_STEP(ar.count(f.count, number_, f.bad_count, total));
     if (ar.reading) values_.clear();
     if (number_ > 0) BSF_STEP(ar.floats(f.all_values, values_, {number_, v.width}));
@@ -493,44 +495,44 @@ template<class Ar> TK_Status AttributeSection::quantized(Ar& ar, TK_Polyhedron& 
     const bool old = ar.version() < 650, of_faces = v.element == ElementValues::face;
     // Old colours and indices have no fields that say how they are quantised. In the text form, this applies only to
     // faces.
-    const bool bare = old && f.coding >= colors && (!ar.text || of_faces);
+    const bool omits_coding = old && f.coding >= colors && (!ar.text || of_faces);
     // Some fields of the text form contain values for all elements, even for those without one.
-    const bool whole = ar.text && (f.coding == parameters || of_faces) && !(bare && f.coding == indices);
+    const bool all_elements = ar.text && (f.coding == parameters || of_faces) && !(omits_coding && f.coding == indices);
     // Versions that do not store the number of parameters always have three.
     const auto dims = [&] { return f.coding == parameters && ar.version() < 1175 ? 3 : v.width; };
     const char* const group = is_listed_ && f.coding == colors && !of_faces ? "Vertex_Marker_Color" : f.group;
 
     BSF_FIELDS
     if (ar.writing) {
-        pack(v, whole, dims());
+        pack(v, all_elements, dims());
         choose_coding(ar.toolkit(), std::size_t(dims()));
         if (!ar.text && !(old && f.coding == indices)) quantize(std::size_t(dims()));
     }
     BSF_STEP(ar.group(group));
-    if (!bare) BSF_STEP(ar.u8("Compression_Scheme", scheme_));
+    if (!omits_coding) BSF_STEP(ar.u8("Compression_Scheme", scheme_));
     if (f.coding == parameters) {
         if (old) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
         if (ar.version() >= 1175) BSF_STEP(width(ar, v, total));
         if (ar.text && !old && !is_listed_) BSF_STEP(ar.floats(f.all_values, values_, {total, dims()}));
     }
-    if (f.coding == parameters || (f.coding == indices && !bare))
+    if (f.coding == parameters || (f.coding == indices && !omits_coding))
         BSF_STEP(ar.floats("Bounding_Box", box_, f.coding == indices ? 6 : 2 * dims()));
-    if (!bare && !(old && f.coding == parameters)) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
+    if (!omits_coding && !(old && f.coding == parameters)) BSF_STEP(ar.u8("Bits_Per_Sample", bits_));
     if (is_listed_) BSF_STEP(list(ar, total));
 
     if (ar.text) {
-        if (f.coding != parameters && !bare) {
-            number_ = whole ? total : carried(total);
+        if (f.coding != parameters && !omits_coding) {
+            number_ = all_elements ? total : value_count(total);
             BSF_STEP(ar.i32(is_listed_ || f.coding == normals || of_faces ? f.count : "Point_Count", number_));
-            if (number_ != (whole ? total : carried(total))) return ar.fail(f.bad_count);
+            if (number_ != (all_elements ? total : value_count(total))) return ar.fail(f.bad_count);
         }
-        if (bare && f.coding == indices && is_listed_) {
+        if (omits_coding && f.coding == indices && is_listed_) {
             BSF_STEP(listed_values(ar, v, total));
         } else if (f.coding != parameters || old || is_listed_) {
-            BSF_STEP(ar.floats(f.all_values, values_, {whole ? total : carried(total), dims()}));
+            BSF_STEP(ar.floats(f.all_values, values_, {all_elements ? total : value_count(total), dims()}));
         }
     } else if (old && f.coding == indices) {
-        BSF_STEP(ar.floats(nullptr, values_, carried(total)));
+        BSF_STEP(ar.floats(nullptr, values_, value_count(total)));
     } else {
         BSF_STEP(codes(ar, total, v.width));
     }

@@ -35,7 +35,7 @@ private:
     template<class Ar> TK_Status collection(Ar& ar, NestedOpcodes& nested);
 
     // Convert between the values of the polyhedron and those in the stream.
-    void pack(const ElementValues& v, bool whole, int dims);
+    void pack(const ElementValues& v, bool all_elements, int dims);
     void unpack(ElementValues& v, std::size_t total);
     void to_angles();
     void from_angles();
@@ -44,7 +44,7 @@ private:
     template<class Ar> TK_Status list(Ar& ar, std::int32_t total);
     template<class Ar> TK_Status listed_values(Ar& ar, ElementValues& v, std::int32_t total);
     BArray<char>& name_of(ElementValues& v, std::size_t number, bool reading, std::int32_t total);
-    std::int32_t carried(std::int32_t total) const { return is_listed_ ? std::int32_t(numbers_.size()) : total; }
+    std::int32_t value_count(std::int32_t total) const { return is_listed_ ? std::int32_t(numbers_.size()) : total; }
 
     void choose_coding(const BStreamFileToolkit& tk, std::size_t dims);
     std::span<float> box(std::size_t dims);
@@ -64,7 +64,7 @@ private:
 
     FaceRegions regions_;
     OpcodeList opcodes_;
-    bool goes_on_ = false; // the next attribute follows without an end tag
+    bool attribute_follows_ = false; // after nested opcodes, without an end tag
 };
 
 }

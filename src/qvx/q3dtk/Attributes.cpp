@@ -77,16 +77,16 @@ template<class Ar> TK_Status TK_Heuristics::fields(Ar& ar)
     }
     if (both(has_internal_polyline_limit)) BSF_STEP(ar.i32("Internal_Polyline_Limit", internal_polyline_limit));
     if (m & has_extent_mode) {
-        BSF_STEP(ar.binary_only("Extent_Mode", there_));
-        if (there_) BSF_STEP(ar.u8("Extent_Mode", extent_mode));
+        BSF_STEP(ar.binary_only("Extent_Mode", is_present_));
+        if (is_present_) BSF_STEP(ar.u8("Extent_Mode", extent_mode));
     }
     if (c & has_culling_words) {
-        BSF_STEP(ar.binary_only("Culling_Words", there_));
-        if (there_) BSF_STEP(ar.i32s("Culling_Words", culling_words, 3));
+        BSF_STEP(ar.binary_only("Culling_Words", is_present_));
+        if (is_present_) BSF_STEP(ar.i32s("Culling_Words", culling_words, 3));
     }
     if (c & has_culling_word) {
-        BSF_STEP(ar.binary_only("Culling_Word", there_));
-        if (there_) BSF_STEP(ar.i32("Culling_Word", culling_word));
+        BSF_STEP(ar.binary_only("Culling_Word", is_present_));
+        if (is_present_) BSF_STEP(ar.i32("Culling_Word", culling_word));
     }
     BSF_END;
 }
@@ -114,10 +114,10 @@ template<class Ar> TK_Status TK_Visibility::fields(Ar& ar)
 
 TK_Status TK_Selectability::before_write(BStreamFileToolkit& tk)
 {
-    const std::uint32_t most = !(mask & wide) ? 0xFF : tk.ascii_mode ? ~0u : 0xFFFF;
-    const bool good = std::max({down, up, move_down, move_up, invisible}) <= most;
+    const std::uint32_t max = !(mask & wide) ? 0xFF : tk.ascii_mode ? ~0u : 0xFFFF;
+    const bool good = std::max({down, up, move_down, move_up, invisible}) <= max;
     const TK_Status s = since(tk, 650);
-    return s == TK_Ok && !good ? tk.Error(misfit) : s;
+    return s == TK_Ok && !good ? tk.Error(number_does_not_fit) : s;
 }
 
 template<class Ar> TK_Status TK_Selectability::fields(Ar& ar)
@@ -193,7 +193,8 @@ TK_Status TK_Named::before_write(BStreamFileToolkit& tk)
     if (const TK_Status s = since(tk, 1160); s != TK_Ok) return s;
     if (!name.empty()) return fits(tk, name);
     if ((index & 0xFF) == name_follows) return tk.Error("such an index would announce a name");
-    return index == (opcode() == '@' ? std::int8_t(index) : std::int16_t(index)) ? TK_Ok : tk.Error(misfit);
+    return index == (opcode() == '@' ? std::int8_t(index) : std::int16_t(index)) ? TK_Ok
+                                                                                 : tk.Error(number_does_not_fit);
 }
 
 template<class Ar> TK_Status TK_Named::fields(Ar& ar)
@@ -307,7 +308,7 @@ template<class Ar> TK_Status TK_User_Index::fields(Ar& ar)
     count_ = std::int32_t(indices.size());
     BSF_STEP(ar.count("Count", count_, "bad User Index count"));
     BSF_STEP(ar.i32s("Indices", indices, count_));
-    if (!ar.sized(values, count_)) return ar.fail(no_memory);
+    if (!ar.ensure_size(values, count_)) return ar.fail(no_memory);
     for (ar.progress() = 0; ar.progress() < count_; ++ar.progress())
         BSF_STEP(ar.i32("Values", values[std::size_t(ar.progress())]));
     BSF_END;

@@ -39,7 +39,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:
-    bool there_ = false; // whether a field that the text form may lack is present
+    bool is_present_ = false; // for fields that the text form may lack
 };
 
 class TK_Visibility : public q3dtk::OpcodeWithFields<TK_Visibility> {
@@ -108,7 +108,7 @@ public:
     std::int32_t index = 0; // 16 bits, 8 for symbols; a low byte of 255 is not allowed, as it marks a name
     BArray<char> name;      // at most 255 bytes
 
-    [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
+    [[nodiscard]] bool set_name(const char* text) { return name.assign(shorten_name(text)); }
     [[nodiscard]] bool set_name_length(std::size_t n) { return name.resize(n); }
     void Reset() override;
 

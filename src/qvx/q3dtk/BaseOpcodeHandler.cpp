@@ -58,11 +58,11 @@ TK_Status BBaseOpcodeHandler::clone(BStreamFileToolkit& tk, std::unique_ptr<BBas
     return tk.Error(nullptr);
 }
 
-std::string_view BBaseOpcodeHandler::cut_name(std::string_view name)
+std::string_view BBaseOpcodeHandler::shorten_name(std::string_view name)
 {
-    constexpr std::size_t most = 255, longest_character = 4;
-    std::size_t end = std::min(name.size(), most);
-    while (end < name.size() && end > most - longest_character && (name[end] & 0xC0) == 0x80)
+    constexpr std::size_t max = 255, longest_character = 4;
+    std::size_t end = std::min(name.size(), max);
+    while (end < name.size() && end > max - longest_character && (name[end] & 0xC0) == 0x80)
         --end;
     return name.substr(0, end);
 }

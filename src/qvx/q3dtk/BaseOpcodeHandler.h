@@ -85,19 +85,19 @@ protected:
     }
     // For before_write: refuses a text that is too long for its length field. If the field has 32 bits, pass
     // largest_array.
-    template<class T> static TK_Status fits(BStreamFileToolkit& tk, const BArray<T>& text, std::size_t most = 255)
+    template<class T> static TK_Status fits(BStreamFileToolkit& tk, const BArray<T>& text, std::size_t max = 255)
     {
-        return text.size() <= most ? TK_Ok : tk.Error("a text is longer than its length field can say");
+        return text.size() <= max ? TK_Ok : tk.Error("a text is longer than its length field can say");
     }
     // Both checks in one call.
-    template<class T> TK_Status since(BStreamFileToolkit& tk, int v, const BArray<T>& text, std::size_t most = 255)
+    template<class T> TK_Status since(BStreamFileToolkit& tk, int v, const BArray<T>& text, std::size_t max = 255)
     {
         const TK_Status s = since(tk, v);
-        return s == TK_Ok ? fits(tk, text, most) : s;
+        return s == TK_Ok ? fits(tk, text, max) : s;
     }
     // Shortens a name to 255 bytes, the limit of its field, without splitting a character. A definition and the
     // attributes that refer to it must both use this, or their names no longer match.
-    static std::string_view cut_name(std::string_view name);
+    static std::string_view shorten_name(std::string_view name);
 
     // For before_write: whether the array has the n values that the opcode announces.
     static bool holds(const BArray<float>& values, std::int64_t n)
@@ -123,7 +123,7 @@ private:
 
     int needed_version_ = 0;
     unsigned char opcode_;
-    bool at_work_ = false; // Write or Read is running
+    bool is_running_ = false; // in Write or Read
     BaseOpcodeHandlerObserver* observer_ = nullptr;
 
     // Where the next call of Write or Read continues. A place is the source line of the next step, see BSF_STEP.
@@ -174,13 +174,13 @@ public:
     static constexpr bool writes_again = false; // true: may be written again without a Reset
 
     // Error messages for calling Write or Read again after the opcode is finished.
-    static constexpr const char *write_lost = nullptr, *read_lost = nullptr;
+    static constexpr const char *write_again_error = nullptr, *read_again_error = nullptr;
 
     template<class Ar> TK_Status fields(Ar&) { return TK_Ok; }
 
 private:
     template<bool Writing, bool Text> TK_Status run(BStreamFileToolkit& tk);
-    template<class Ar> TK_Status opcode_around(BStreamFileToolkit& tk, Ar& ar);
+    template<class Ar> TK_Status run_opcode(BStreamFileToolkit& tk, Ar& ar);
     Handler& self() { return static_cast<Handler&>(*this); }
 };
 

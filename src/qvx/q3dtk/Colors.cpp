@@ -60,7 +60,7 @@ TK_Status TK_Color::before_write(BStreamFileToolkit& tk)
     const struct {
         std::uint16_t channel;
         const BArray<char>& name;
-        const char* refusal;
+        const char* error;
     } names[] = {
         {has_specular, specular.name, ">255 specular texture not yet supported"},
         {has_mirror, mirror.name, ">255 mirror texture not yet supported"},
@@ -69,8 +69,8 @@ TK_Status TK_Color::before_write(BStreamFileToolkit& tk)
         {has_environment, environment, ">255 environment texture not yet supported"},
         {has_bump, bump, ">255 bump texture not yet supported"},
     };
-    for (const auto& [channel, name, refusal] : names)
-        if (channels & channel && name.size() > 255) return tk.Error(refusal);
+    for (const auto& [channel, name, error] : names)
+        if (channels & channel && name.size() > 255) return tk.Error(error);
     const TK_Status s = fits(tk, diffuse.name, largest_array);
     return s == TK_Ok ? TK_Masked_Color::before_write(tk) : s;
 }
@@ -167,7 +167,7 @@ void TK_Color_Map::Reset()
 
 TK_Status TK_Color_Map::before_write(BStreamFileToolkit& tk)
 {
-    if (format != text) return length < 0 || length > most_colors ? tk.Error("bad Color Map length") : TK_Ok;
+    if (format != text) return length < 0 || length > max_colors ? tk.Error("bad Color Map length") : TK_Ok;
     if (since(tk, 1345) != TK_Ok) return tk.Error("String Color Maps not supported in this file version");
     return fits(tk, string, largest_array);
 }
@@ -179,7 +179,7 @@ template<class Ar> TK_Status TK_Color_Map::fields(Ar& ar)
     if (format == text) {
         BSF_STEP(ar.string(Length::i32, "Length", "String", string));
     } else {
-        BSF_STEP(ar.count("Length", length, "bad Color Map length", most_colors));
+        BSF_STEP(ar.count("Length", length, "bad Color Map length", max_colors));
         BSF_STEP(ar.colors("Values", values[0], {3, length}));
     }
     BSF_END;

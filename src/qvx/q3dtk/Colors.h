@@ -148,11 +148,11 @@ class TK_Color_Map final : public q3dtk::OpcodeWithFields<TK_Color_Map> {
 public:
     TK_Color_Map() : OpcodeWithFields(0x0C) {}
 
-    static constexpr std::int32_t most_colors = 256;
+    static constexpr std::int32_t max_colors = 256;
     enum Format : std::uint8_t { colors = 0, text = 1 };
     std::uint8_t format = colors;
     std::int32_t length = 0; // number of colours
-    float values[most_colors][3] = {};
+    float values[max_colors][3] = {};
     BArray<char> string;
 
     void Reset() override;

@@ -115,7 +115,7 @@ template<class Ar> TK_Status Q3D_Image::fields(Ar& ar)
 {
     BSF_FIELDS
     has_name_ = !ar.text || !name.empty();
-    BSF_STEP(ar.finds("Name_Length", has_name_));
+    BSF_STEP(ar.peek_tag("Name_Length", has_name_));
     if (has_name_) {
         BSF_STEP(ar.string(Length::u8, "Name_Length", "Name", name));
     } else if (ar.reading) {

@@ -47,7 +47,7 @@ public:
     BArray<char> name; // at most 255 bytes
     BArray<char> data; // at most 65535 bytes
 
-    [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
+    [[nodiscard]] bool set_name(const char* text) { return name.assign(shorten_name(text)); }
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
@@ -61,7 +61,7 @@ public:
     BArray<char> name;       // at most 255 bytes
     BArray<char> definition; // at most 65535 bytes
 
-    [[nodiscard]] bool set_name(const char* text) { return name.assign(cut_name(text)); }
+    [[nodiscard]] bool set_name(const char* text) { return name.assign(shorten_name(text)); }
     [[nodiscard]] bool set_definition_length(std::size_t n) { return definition.resize(n); }
     void Reset() override;
 

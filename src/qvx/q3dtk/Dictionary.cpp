@@ -70,11 +70,11 @@ template<class Ar> TK_Status TK_Dictionary::fields(Ar& ar)
         if (!entry_) return ar.fail("the dictionary names an object that is not there");
         if (ar.writing) {
             present_ = 0;
-            for (int i = 0; i < tk.most_variants && entry_->variants; ++i)
+            for (int i = 0; i < tk.max_variants && entry_->variants; ++i)
                 present_ = std::uint8_t(present_ | (entry_->variants->places[i].offset != 0) << i);
         }
         BSF_STEP(ar.u8("Present", present_));
-        for (variant_ = 0; variant_ < tk.most_variants; ++variant_) {
+        for (variant_ = 0; variant_ < tk.max_variants; ++variant_) {
             if (!(present_ >> variant_ & 1)) continue;
             if (ar.writing) {
                 place_[0] = std::int32_t(variants().places[variant_].offset);

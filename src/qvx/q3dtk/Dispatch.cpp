@@ -18,7 +18,7 @@ TK_Status TK_Default::Read(BStreamFileToolkit& tk)
     tk.count_opcode(opcode);
     tk.current_handler = &tk.handler(opcode);
     tk.current_handler->Reset();
-    if (opcode == pause_opcode) ++tk.pauses_met;
+    if (opcode == pause_opcode) ++tk.pauses_read;
     return tk.current_handler->Read(tk);
 }
 
@@ -39,12 +39,13 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
         if (c != '>') continue;
 
         const std::string element = std::exchange(element_, {});
-        if (same_letters(element, "<BSX>")) continue;
-        if (same_letters(element, "</TKE_Shell>")) continue; // older files have it after a shell that is only a box
-        if (same_letters(element, "</BSX>")) return TK_Finished;
+        if (equals_ignoring_case(element, "<BSX>")) continue;
+        // Older files have this end tag after a shell that is only a box.
+        if (equals_ignoring_case(element, "</TKE_Shell>")) continue;
+        if (equals_ignoring_case(element, "</BSX>")) return TK_Finished;
         std::string_view name = std::string_view(element).substr(0, element.find_first_of("/>"));
         name = name.substr(0, name.find_last_not_of(' ') + 1);
-        if (!same_letters(name.substr(0, start_of_name.size()), start_of_name))
+        if (!equals_ignoring_case(name.substr(0, start_of_name.size()), start_of_name))
             return tk.Error(" error, expected <OPCODE\n");
         const int found = find_opcode(name.substr(start_of_name.size()));
         if (found < 0) return tk.report("unknown opcode %s", element.c_str());

@@ -115,8 +115,8 @@ void trivial_compress_faces(std::span<const std::int32_t> faces, bool has_negati
         greatest = std::max(greatest, v);
     }
     const auto fits = [&](int bits) {
-        const std::int32_t most = has_negative_counts ? (1 << (bits - 1)) - 1 : (1 << bits) - 1;
-        return greatest <= most && least >= (has_negative_counts ? -most - 1 : 0);
+        const std::int32_t max = has_negative_counts ? (1 << (bits - 1)) - 1 : (1 << bits) - 1;
+        return greatest <= max && least >= (has_negative_counts ? -max - 1 : 0);
     };
     const int bytes = fits(8) ? 1 : fits(16) ? 2 : 4;
     resize(packed, 1 + faces.size() * std::size_t(bytes));

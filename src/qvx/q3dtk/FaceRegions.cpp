@@ -37,8 +37,8 @@ void FaceRegions::pack(std::span<const std::int32_t> regions)
     }
     int bytes = 1;
     for (const std::int32_t& word : words) {
-        const std::int32_t most = form() && &word == &words[0] ? 65535 : 32767; // the number of runs is unsigned
-        bytes = std::max(bytes, word < -32768 || word > most ? 4 : word < -128 || word > 127 ? 2 : 1);
+        const std::int32_t max = form() && &word == &words[0] ? 65535 : 32767; // the number of runs is unsigned
+        bytes = std::max(bytes, word < -32768 || word > max ? 4 : word < -128 || word > 127 ? 2 : 1);
     }
     resize(packed_, words.size() * std::size_t(bytes));
     narrow(words, bytes, packed_.data());

@@ -103,10 +103,10 @@ void normals_cartesian_to_polar(ElementSelection selection, std::size_t count, c
 {
     for (std::size_t i = 0; i < count; ++i) {
         const double x = normals[3 * i], y = normals[3 * i + 1], z = normals[3 * i + 2];
-        const bool there = selection.has(i), upright = std::abs(x) <= 1e-5 && std::abs(z) <= 1e-5;
-        angles[2 * i] = there && !upright ? float(std::atan2(z, x)) : 0;
+        const bool is_selected = selection.has(i), upright = std::abs(x) <= 1e-5 && std::abs(z) <= 1e-5;
+        angles[2 * i] = is_selected && !upright ? float(std::atan2(z, x)) : 0;
         // Rounding can make y slightly larger than 1.
-        angles[2 * i + 1] = there ? float(std::acos(std::clamp(y, -1.0, 1.0))) : 0;
+        angles[2 * i + 1] = is_selected ? float(std::acos(std::clamp(y, -1.0, 1.0))) : 0;
     }
 }
 
@@ -114,10 +114,10 @@ void normals_polar_to_cartesian(ElementSelection selection, std::size_t count, c
 {
     for (std::size_t i = count; i-- > 0;) {
         const double theta = angles[2 * i], phi = angles[2 * i + 1];
-        const bool there = selection.has(i);
-        normals[3 * i] = there ? float(std::cos(theta) * std::sin(phi)) : 0;
-        normals[3 * i + 1] = there ? float(std::cos(phi)) : 0;
-        normals[3 * i + 2] = there ? float(std::sin(theta) * std::sin(phi)) : 0;
+        const bool is_selected = selection.has(i);
+        normals[3 * i] = is_selected ? float(std::cos(theta) * std::sin(phi)) : 0;
+        normals[3 * i + 1] = is_selected ? float(std::cos(phi)) : 0;
+        normals[3 * i + 2] = is_selected ? float(std::sin(theta) * std::sin(phi)) : 0;
     }
 }
 

@@ -13,8 +13,8 @@ public:
 
     void Reset() override;
 
-    static constexpr const char* write_lost = "internal error in TK_Point::Write";
-    static constexpr const char* read_lost = "internal error in TK_Point::Read";
+    static constexpr const char* write_again_error = "internal error in TK_Point::Write";
+    static constexpr const char* read_again_error = "internal error in TK_Point::Read";
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status after_write(BStreamFileToolkit& tk) { return opcode() == '|' ? TK_Ok : tag_object(tk); }
 };
@@ -93,8 +93,8 @@ public:
 
     void Reset() override;
 
-    static constexpr const char* write_lost = "internal error in TK_Sphere::Write";
-    static constexpr const char* read_lost = "internal error in TK_Sphere::Read";
+    static constexpr const char* write_again_error = "internal error in TK_Sphere::Write";
+    static constexpr const char* read_again_error = "internal error in TK_Sphere::Read";
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 1155); }
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }

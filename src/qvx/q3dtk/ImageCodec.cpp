@@ -29,7 +29,7 @@ struct ErrorExit {
         };
         return &manager;
     }
-    Coding why() const { return manager.msg_code == JERR_OUT_OF_MEMORY ? Coding::no_memory : Coding::failed; }
+    Coding result() const { return manager.msg_code == JERR_OUT_OF_MEMORY ? Coding::no_memory : Coding::failed; }
 };
 
 // Lets the JPEG library write directly into a BArray.
@@ -67,7 +67,7 @@ Coding compress(const char* rgb, int width, int height, int quality, Destination
     info.err = errors.set_up();
     if (setjmp(errors.exit)) {
         jpeg_destroy_compress(&info);
-        return errors.why();
+        return errors.result();
     }
     jpeg_create_compress(&info);
     info.dest = &to;
@@ -90,8 +90,8 @@ Coding compress(const char* rgb, int width, int height, int quality, Destination
 // Limits the number of scans. Each one processes the whole image, however little data it has.
 void limit_scans(j_common_ptr info)
 {
-    constexpr int most = 100;
-    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > most) ERREXIT(info, JERR_BAD_STATE);
+    constexpr int max = 100;
+    if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > max) ERREXIT(info, JERR_BAD_STATE);
 }
 
 Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rgb)
@@ -102,7 +102,7 @@ Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rg
     info.err = errors.set_up();
     if (setjmp(errors.exit)) {
         jpeg_destroy_decompress(&info);
-        return errors.why();
+        return errors.result();
     }
     jpeg_create_decompress(&info);
     progress.progress_monitor = limit_scans;
@@ -144,8 +144,8 @@ Coding decode_jpeg(std::string_view jpeg, int width, int height, BArray<char>& r
 {
     // A block of 16 x 16 pixels takes at least six bits. A file that claims more pixels is damaged, and would only take
     // up memory.
-    constexpr std::int64_t most_pixels_a_byte = 16 * 16 * 8 / 6;
-    if (width * std::int64_t(height) > most_pixels_a_byte * std::int64_t(jpeg.size())) return Coding::failed;
+    constexpr std::int64_t max_pixels_per_byte = 16 * 16 * 8 / 6;
+    if (width * std::int64_t(height) > max_pixels_per_byte * std::int64_t(jpeg.size())) return Coding::failed;
     return decompress(jpeg, width, height, rgb);
 }
 

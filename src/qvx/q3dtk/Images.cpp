@@ -226,8 +226,8 @@ TK_Status TK_Thumbnail::before_write(BStreamFileToolkit& tk)
 {
     if (format > rgba) return tk.Error("invalid thumbnail format");
     if (width < 1 || width > 256 || height < 1 || height > 256) return tk.Error("invalid thumbnail size");
-    const bool whole = pixels.size() == std::size_t(width) * std::size_t(height) * std::size_t(3 + format);
-    return whole ? TK_Ok : tk.Error("a thumbnail needs the pixels that its size tells of");
+    const bool has_all_pixels = pixels.size() == std::size_t(width) * std::size_t(height) * std::size_t(3 + format);
+    return has_all_pixels ? TK_Ok : tk.Error("a thumbnail needs the pixels that its size tells of");
 }
 
 template<class Ar> TK_Status TK_Thumbnail::fields(Ar& ar)

@@ -19,10 +19,10 @@ namespace {
 
 using Trims = std::deque<std::unique_ptr<SV_NURBS_Trim>>;
 
-bool are_whole(const Trims& trims)
+bool are_valid(const Trims& trims)
 {
-    return trims.size() <= std::size_t(most_parts) &&
-        std::ranges::all_of(trims, [](const auto& trim) { return trim->is_whole(); });
+    return trims.size() <= std::size_t(max_parts) &&
+        std::ranges::all_of(trims, [](const auto& trim) { return trim->is_valid(); });
 }
 
 // Each trim is preceded by its type, and the last one is followed by a 0.
@@ -38,7 +38,7 @@ template<class Ar> TK_Status trim_list(Ar& ar, std::uint8_t& next, Trims& trims)
         BSF_STEP(ar.flags8("Type", next));
         if (next == 0) break;
         if (next > SV_NURBS_Trim::collection) return ar.fail("Unknown trim type");
-        if (!ar.may_have(1)) return ar.fail("too many trims");
+        if (!ar.add_parts(1)) return ar.fail("too many trims");
         trims.push_back(std::make_unique<SV_NURBS_Trim>(next));
         BSF_STEP(ar.nested(*trims.back()));
     }
@@ -93,10 +93,10 @@ template<class Ar> TK_Status TK_NURBS_Curve::fields(Ar& ar)
     BSF_END;
 }
 
-bool SV_NURBS_Trim::is_whole() const
+bool SV_NURBS_Trim::is_valid() const
 {
     const std::int64_t n = count;
-    if (type == collection) return are_whole(children);
+    if (type == collection) return are_valid(children);
     if (type != polyline && type != curve) return false;
     return n <= largest_count && holds(points, 2 * n) &&
         (type == polyline ||
@@ -172,7 +172,7 @@ TK_Status TK_NURBS_Surface::before_write(BStreamFileToolkit& tk)
     const bool good = has_good_size() && holds(control_points, 3 * u * v) &&
         (!(optionals & has_weights) || holds(weights, u * v)) &&
         (!(optionals & has_knots) || (holds(knots[0], degree[0] + u + 1) && holds(knots[1], degree[1] + v + 1))) &&
-        (!(optionals & has_trims) || are_whole(trims));
+        (!(optionals & has_trims) || are_valid(trims));
     return good ? TK_Ok : tk.Error(bad_surface);
 }
 

@@ -41,7 +41,7 @@ public:
     BArray<float> points, weights, knots; // points are u and v
     std::deque<std::unique_ptr<SV_NURBS_Trim>> children;
 
-    bool is_whole() const; // whether it can be written
+    bool is_valid() const; // whether it can be written
     template<class Ar> TK_Status fields(Ar& ar);
 
 private:

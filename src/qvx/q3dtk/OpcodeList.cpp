@@ -24,18 +24,18 @@ template<class Ar> TK_Status OpcodeList::fields(Ar& ar, NestedOpcodes& items)
         for (next_.restart();;) { // ends, because each turn reads at least an opcode
             BSF_STEP(next_.find(tk, opcode_));
             if (opcode_ == 0) break;
-            if (!ar.may_have(1)) return ar.fail(too_many_nested);
+            if (!ar.add_parts(1)) return ar.fail(too_many_nested);
             // Opcodes whose handlers cannot be cloned have no meaning in a list. The toolkit's own handler reads them,
             // and they are ignored.
-            under_way_ = &tk.handler(opcode_);
-            if (under_way_->can_be_cloned()) {
+            current_ = &tk.handler(opcode_);
+            if (current_->can_be_cloned()) {
                 items.emplace_back();
-                if (const TK_Status s = under_way_->clone(tk, items.back()); s != TK_Ok) return s;
-                under_way_ = items.back().get();
-                under_way_->set_opcode(opcode_); // clone turns a view into a camera
+                if (const TK_Status s = current_->clone(tk, items.back()); s != TK_Ok) return s;
+                current_ = items.back().get();
+                current_->set_opcode(opcode_); // clone turns a view into a camera
             }
-            under_way_->Reset();
-            BSF_STEP(ar.nested(*under_way_));
+            current_->Reset();
+            BSF_STEP(ar.nested(*current_));
         }
         BSF_STEP(ar.rest_of_line());
     }

@@ -19,7 +19,7 @@ public:
 private:
     NextOpcode next_;
     std::uint8_t opcode_ = 0;
-    BBaseOpcodeHandler* under_way_ = nullptr;
+    BBaseOpcodeHandler* current_ = nullptr;
     std::unique_ptr<BBaseOpcodeHandler> end_;
 };
 

@@ -160,11 +160,11 @@ const char* opcode_name(unsigned char opcode) { return all().names[opcode]; }
 int find_opcode(std::string_view name)
 {
     for (int i = 0; i < 256; ++i)
-        if (same_letters(name, opcode_name(static_cast<unsigned char>(i)))) return i;
+        if (equals_ignoring_case(name, opcode_name(static_cast<unsigned char>(i)))) return i;
     return -1;
 }
 
-bool same_letters(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, {}, lower, lower); }
+bool equals_ignoring_case(std::string_view a, std::string_view b) { return std::ranges::equal(a, b, {}, lower, lower); }
 
 OpcodeText::OpcodeText(unsigned char opcode)
 {

@@ -6,8 +6,8 @@
 namespace q3dtk {
 
 const char* opcode_name(unsigned char opcode);
-int find_opcode(std::string_view name);                    // in any letter case; -1 when there is none
-bool same_letters(std::string_view a, std::string_view b); // in any letter case
+int find_opcode(std::string_view name); // in any letter case; -1 when there is none
+bool equals_ignoring_case(std::string_view a, std::string_view b);
 
 // Code, character and name, for logs and messages.
 struct OpcodeText {

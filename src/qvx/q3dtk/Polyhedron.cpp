@@ -155,7 +155,7 @@ TK_Status TK_Polyhedron::check(BStreamFileToolkit& tk)
     if (vertex_parameters.width < 1 || vertex_parameters.width > widest_parameters ||
         vertex_parameters.floats.size() > largest_array / sizeof(float))
         return tk.Error(bad_parameter_width);
-    if (collection.size() > std::size_t(most_parts)) return tk.Error(too_many_nested);
+    if (collection.size() > std::size_t(max_parts)) return tk.Error(too_many_nested);
     for (const auto values : attributes)
         for (const BArray<char>& name : (this->*values).names)
             if (const TK_Status s = fits(tk, name, 127); s != TK_Ok) return s;
@@ -192,29 +192,29 @@ void TK_Polyhedron::gather(TK_Polyhedron& other, ElementValues::Element element,
         face_regions[i] = other.face_regions[std::size_t(numbers[i])];
 }
 
-std::vector<std::int32_t> TK_Polyhedron::vertex_looks() const
+std::vector<std::int32_t> TK_Polyhedron::vertex_appearances() const
 {
-    std::vector<std::string> looks;
+    std::vector<std::string> appearances;
     for (const auto& values : attributes) {
         const ElementValues& v = this->*values;
         if (v.element != ElementValues::vertex || v.empty() || &v == &vertex_normals || &v == &vertex_parameters)
             continue;
-        looks.resize(v.size());
+        appearances.resize(v.size());
         for (std::size_t i = 0; i < v.size(); ++i) {
             if (!v.has(i)) continue;
             const std::size_t width = std::size_t(v.width);
-            looks[i] += char(&values - attributes);
+            appearances[i] += char(&values - attributes);
             if (width)
-                looks[i].append(reinterpret_cast<const char*>(&v.floats[i * width]), width * sizeof(float));
+                appearances[i].append(reinterpret_cast<const char*>(&v.floats[i * width]), width * sizeof(float));
             else
-                looks[i] += v.bytes[i];
-            if (!v.names.empty()) looks[i].append(v.names[i].view()) += '\0';
+                appearances[i] += v.bytes[i];
+            if (!v.names.empty()) appearances[i].append(v.names[i].view()) += '\0';
         }
     }
     std::unordered_map<std::string_view, std::int32_t> numbers = {{"", 0}};
     std::vector<std::int32_t> found;
-    for (const std::string& look : looks)
-        found.push_back(numbers.try_emplace(look, std::int32_t(numbers.size())).first->second);
+    for (const std::string& appearance : appearances)
+        found.push_back(numbers.try_emplace(appearance, std::int32_t(numbers.size())).first->second);
     return found;
 }
 

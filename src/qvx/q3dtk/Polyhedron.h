@@ -140,7 +140,7 @@ protected:
 
     // Returns a number for each vertex. Vertices have the same number if their colours, colour indices and marker
     // attributes are equal, and 0 if they have none of these. Empty if no vertex has any.
-    std::vector<std::int32_t> vertex_looks() const;
+    std::vector<std::int32_t> vertex_appearances() const;
 
     void take_elements(TK_Polyhedron& from); // moves the points and all attributes here
 

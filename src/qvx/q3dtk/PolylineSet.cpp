@@ -11,8 +11,9 @@ namespace {
 const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPolypoint>(0x10); });
 
 constexpr std::uint16_t x_mode = 0x300;
-constexpr std::int32_t most_points = largest_array / 12;                 // a point may take only one bit in the stream
-constexpr std::int64_t most_unsent_points = 1 << 14, points_a_part = 32; // 32 points take as much memory as a part
+constexpr std::int32_t max_points = largest_array / 12; // a point may take only one bit in the stream
+// Points without any data in the stream. 32 of them take as much memory as one part, see max_parts.
+constexpr std::int64_t max_points_without_data = 1 << 14, points_per_part = 32;
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
 
 // False when there is no memory.
@@ -50,7 +51,7 @@ std::int64_t TK_PolyPolypoint::values_of(int axis) const
 
 // The number of points without any data in the stream. It is limited, because a tiny stream could otherwise use up all
 // memory. Up to eight points per polyline are not counted.
-std::int64_t TK_PolyPolypoint::unsent_points() const
+std::int64_t TK_PolyPolypoint::points_without_data() const
 {
     return dims_ == 0 ? std::max<std::int64_t>(point_count_ - 8 * std::int64_t(primitive_count_), 0) : 0;
 }
@@ -81,7 +82,7 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
         sum = length < 0 ? INT64_MIN / 8 : sum + length;
     if (3 * sum != std::int64_t(points.size()) || (suboptions & is_single && lengths.size() != 1))
         return tk.Error(bad_counts);
-    if (sum > most_points || lengths.size() > std::size_t(largest_count)) return tk.Error("too many polylines");
+    if (sum > max_points || lengths.size() > std::size_t(largest_count)) return tk.Error("too many polylines");
 
     point_count_ = std::int32_t(sum);
     primitive_count_ = std::int32_t(lengths.size());
@@ -94,7 +95,7 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
     for (int axis = 0; axis < 3; ++axis)
         wire_suboptions_ = std::uint16_t(wire_suboptions_ | find_mode(axis) << (8 + 2 * axis));
     dims_ = (mode(0) == varies) + (mode(1) == varies) + (mode(2) == varies);
-    if (unsent_points() > most_unsent_points) {
+    if (points_without_data() > max_points_without_data) {
         wire_suboptions_ &= std::uint16_t(~x_mode);
         dims_ = 1;
     }
@@ -267,7 +268,7 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
 
     BSF_FIELDS
     BSF_STEP(ar.u16("Suboptions", wire_suboptions_));
-    BSF_STEP(ar.count("Point_Count", point_count_, bad_counts, most_points));
+    BSF_STEP(ar.count("Point_Count", point_count_, bad_counts, max_points));
     summed_ = 0;
     sum_ = 0;
     if (ar.reading) primitive_count_ = 1;
@@ -288,7 +289,7 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
         dims_ = (mode(0) == varies) + (mode(1) == varies) + (mode(2) == varies);
         leftovers_ = packed_count() - dims_ * std::int64_t(point_count_);
         if (more_lengths() || sum_ != point_count_ || lengths.empty()) return ar.fail(bad_counts);
-        if (unsent_points() > most_unsent_points || !ar.may_have(unsent_points() / points_a_part))
+        if (points_without_data() > max_points_without_data || !ar.add_parts(points_without_data() / points_per_part))
             return ar.fail("too many points without coordinates");
         scheme_ = plain;
     }

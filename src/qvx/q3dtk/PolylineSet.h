@@ -26,8 +26,8 @@ public:
     TK_Status Execute(BStreamFileToolkit& tk) override;
     void Reset() override;
 
-    static constexpr const char* write_lost = "internal error in TK_Status TK_PolyPolypoint::Write";
-    static constexpr const char* read_lost = "internal error in TK_PolyPolypoint::Read";
+    static constexpr const char* write_again_error = "internal error in TK_Status TK_PolyPolypoint::Write";
+    static constexpr const char* read_again_error = "internal error in TK_PolyPolypoint::Read";
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk);
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
@@ -41,7 +41,7 @@ private:
     Mode mode(int axis) const { return Mode(wire_suboptions_ >> (8 + 2 * axis) & 3); }
     std::int64_t values_of(int axis) const; // number of values in the packed points
     std::int64_t packed_count() const { return values_of(0) + values_of(1) + values_of(2); }
-    std::int64_t unsent_points() const;
+    std::int64_t points_without_data() const;
     Mode find_mode(int axis) const;
     void find_box(const BStreamFileToolkit& tk);
 

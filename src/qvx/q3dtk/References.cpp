@@ -40,8 +40,8 @@ template<class Ar> TK_Status TK_Referenced_Segment::fields(Ar& ar)
     has_length_ = true;
     if (ar.writing) length_ = std::int32_t(segment.size());
     if (ar.reading) has_condition_ = !ar.text;
-    BSF_STEP(ar.finds("Has_Condition_Length_Flag", has_condition_));
-    if (!has_condition_) BSF_STEP(ar.finds("Length", has_length_));
+    BSF_STEP(ar.peek_tag("Has_Condition_Length_Flag", has_condition_));
+    if (!has_condition_) BSF_STEP(ar.peek_tag("Length", has_length_));
     if (!has_length_) return ar.fail("TK_Referenced_Segment::expected Has_Condition_Length_Flag: or Length");
     if (has_condition_) BSF_STEP(ar.u8("Has_Condition_Length_Flag", mark_));
     if (mark_ != 0 && !ar.text) {
@@ -89,7 +89,7 @@ void TK_Instance::Reset()
 
 TK_Status TK_Instance::before_write(BStreamFileToolkit& tk)
 {
-    return to_variant < -1 || to_variant >= tk.most_variants ? tk.Error("a variant is out of range") : TK_Ok;
+    return to_variant < -1 || to_variant >= tk.max_variants ? tk.Error("a variant is out of range") : TK_Ok;
 }
 
 TK_Status TK_Instance::after_write(BStreamFileToolkit& tk)

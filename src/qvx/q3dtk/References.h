@@ -77,8 +77,8 @@ public:
     void set_box(const float (&minimum)[3], const float (&maximum)[3]);
     void set_sphere(const float (&center)[3], float radius);
 
-    static constexpr const char* write_lost = "internal error in TK_Bounding::Write";
-    static constexpr const char* read_lost = "internal error in TK_Bounding::Read";
+    static constexpr const char* write_again_error = "internal error in TK_Bounding::Write";
+    static constexpr const char* read_again_error = "internal error in TK_Bounding::Read";
     template<class Ar> TK_Status fields(Ar& ar);
 };
 

@@ -73,10 +73,10 @@ void TK_Rendering_Options::Reset()
 
 TK_Status TK_Rendering_Options::before_write(BStreamFileToolkit& tk)
 {
-    constexpr std::uint8_t most = 8;
+    constexpr std::uint8_t max = 8;
     for (const std::uint8_t count : {lod.cutoff_count, lod.ratio_count, lod.threshold_count,
              tessellation.cylinder_count, tessellation.sphere_count})
-        if (count > most) return tk.Error("a list of the rendering options is too long");
+        if (count > max) return tk.Error("a list of the rendering options is too long");
     return TK_Ok;
 }
 
@@ -84,9 +84,9 @@ TK_Status TK_Rendering_Options::before_write(BStreamFileToolkit& tk)
 void TK_Rendering_Options::expand_color_locks()
 {
     for (int kind = 0; kind < lock_kinds; ++kind) {
-        const std::uint32_t spoken_of = lock_color_mask & lock_bits(kind, 0);
-        color_locks[kind].mask = spoken_of ? 0xFFFF : 0;
-        color_locks[kind].value = spoken_of & lock_color_value ? 0xFFFF : 0;
+        const std::uint32_t specified = lock_color_mask & lock_bits(kind, 0);
+        color_locks[kind].mask = specified ? 0xFFFF : 0;
+        color_locks[kind].value = specified & lock_color_value ? 0xFFFF : 0;
     }
 }
 
@@ -95,7 +95,7 @@ template<class Ar> TK_Status TK_Rendering_Options::lock_fields(Ar& ar)
     const std::uint32_t known_mask = known_kinds(lock_color_mask, ar.version());
     const std::uint32_t known_locks =
         ar.known(known_kinds(lock_color_value, ar.version()), {{1550, Geometry::simple_reflection}});
-    auto& spoken_of = ar.field(known_mask, lock_color_mask);
+    auto& specified = ar.field(known_mask, lock_color_mask);
     auto& locked = ar.field(known_locks, lock_color_value);
     const auto lock = [&]() -> Lock& { return color_locks[ar.progress()]; };
 
@@ -103,7 +103,7 @@ template<class Ar> TK_Status TK_Rendering_Options::lock_fields(Ar& ar)
     BSF_STEP(ar.i32("Lock_Mask", lock_mask));
     BSF_STEP(ar.i32("Lock_Value", lock_value));
     if (lock_mask & lock_value & locks_colors) {
-        BSF_STEP(ar.flags32("Lock_Color_Mask", spoken_of));
+        BSF_STEP(ar.flags32("Lock_Color_Mask", specified));
         BSF_STEP(ar.i32("Lock_Color_Value", locked));
         if (ar.reading && ar.version() < 1555)
             for (std::uint32_t* kinds : {&lock_color_mask, &lock_color_value})
@@ -242,8 +242,8 @@ template<class Ar> TK_Status TK_Rendering_Options::shadow_fields(Ar& ar)
     if (s & shadow.has_blur) BSF_STEP(ar.u8("Simple_Shadow_Blur", shadow.blur));
     if (s & shadow.has_resolution) BSF_STEP(ar.u16("Simple_Shadow_Resolution", shadow.resolution));
     if (s & shadow.has_bit9) {
-        BSF_STEP(ar.binary_only("Simple_Shadow_Bit9", there_));
-        if (there_) BSF_STEP(ar.f32("Simple_Shadow_Bit9", shadow.bit9));
+        BSF_STEP(ar.binary_only("Simple_Shadow_Bit9", is_present_));
+        if (is_present_) BSF_STEP(ar.f32("Simple_Shadow_Bit9", shadow.bit9));
     }
     BSF_END;
 }
@@ -252,8 +252,8 @@ template<class Ar> TK_Status TK_Rendering_Options::second_bit18_fields(Ar& ar)
 {
     auto& s = second_bit18;
     BSF_FIELDS
-    BSF_STEP(ar.binary_only("Rendo_Second_Bit18", there_));
-    if (there_) {
+    BSF_STEP(ar.binary_only("Rendo_Second_Bit18", is_present_));
+    if (is_present_) {
         BSF_STEP(ar.flags8("Rendo_Second_Bit18", s.options));
         if (s.options & s.has_bit2) BSF_STEP(ar.u16("Second_Bit18_Bit2", s.bit2));
         if (s.options & s.has_bit3) BSF_STEP(ar.u8("Second_Bit18_Bit3", s.bit3));
@@ -268,8 +268,8 @@ template<class Ar> TK_Status TK_Rendering_Options::second_bit19_fields(Ar& ar)
     auto& o = ar.field(known_options, s.options);
 
     BSF_FIELDS
-    BSF_STEP(ar.binary_only("Rendo_Second_Bit19", there_));
-    if (there_) {
+    BSF_STEP(ar.binary_only("Rendo_Second_Bit19", is_present_));
+    if (is_present_) {
         BSF_STEP(ar.flags8("Rendo_Second_Bit19", o));
         if (o & s.extended) BSF_STEP(ar.flags8("Rendo_Second_Bit19", o, 8));
         if (o & s.has_plane) BSF_STEP(ar.floats("Second_Bit19_Plane", s.plane, 4));
@@ -313,8 +313,8 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
     if (first(has_debug)) BSF_STEP(ar.i32("Rendering_Options_Debug", debug));
     if (first(has_stereo)) BSF_STEP(ar.f32("Stereo_Seperation", stereo_separation));
     if (second(has_second_bit17)) {
-        BSF_STEP(ar.binary_only("Rendo_Second_Bit17", there_));
-        if (there_) BSF_STEP(ar.i32("Rendo_Second_Bit17", second_bit17));
+        BSF_STEP(ar.binary_only("Rendo_Second_Bit17", is_present_));
+        if (is_present_) BSF_STEP(ar.i32("Rendo_Second_Bit17", second_bit17));
     }
     if (first(has_buffer)) {
         BSF_STEP(ar.flags8("Buffer_Options_Mask", buffer.mask));
@@ -367,12 +367,12 @@ template<class Ar> TK_Status TK_Rendering_Options::fields(Ar& ar)
     if (second(has_general_displacement)) BSF_STEP(ar.i32("General_Displacement", general_displacement));
     if (second(has_join_cutoff_angle)) BSF_STEP(ar.i32("Join Cutoff Angle", join_cutoff_angle));
     if (second(has_second_bit16)) {
-        BSF_STEP(ar.binary_only("Rendo_Second_Bit16", there_));
-        if (there_) BSF_STEP(ar.floats("Rendo_Second_Bit16", second_bit16, 4));
+        BSF_STEP(ar.binary_only("Rendo_Second_Bit16", is_present_));
+        if (is_present_) BSF_STEP(ar.floats("Rendo_Second_Bit16", second_bit16, 4));
     }
     if (first(has_first_bit16) && ar.since(1515)) {
-        BSF_STEP(ar.binary_only("Rendo_First_Bit16", there_));
-        if (there_) BSF_STEP(ar.u8("Rendo_First_Bit16", first_bit16));
+        BSF_STEP(ar.binary_only("Rendo_First_Bit16", is_present_));
+        if (is_present_) BSF_STEP(ar.u8("Rendo_First_Bit16", first_bit16));
     }
     BSF_END;
 }

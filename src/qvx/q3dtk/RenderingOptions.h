@@ -192,5 +192,5 @@ private:
     template<class Ar> TK_Status second_bit19_fields(Ar& ar);
     void expand_color_locks();
 
-    bool there_ = false; // whether a field that the text form may lack is present
+    bool is_present_ = false; // for fields that the text form may lack
 };

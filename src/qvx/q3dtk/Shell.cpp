@@ -18,10 +18,10 @@ TK_Status TK_Shell::set_faces(std::int32_t length, const std::int32_t* from)
     face_list.clear();
     if (length < 0 || !face_list.resize(std::size_t(length))) return TK_Fail;
     if (from) std::copy_n(from, length, face_list.begin());
-    return take_faces() ? TK_Ok : TK_Fail;
+    return update_face_count() ? TK_Ok : TK_Fail;
 }
 
-bool TK_Shell::take_faces()
+bool TK_Shell::update_face_count()
 {
     const auto count = count_faces(face_list, are_strips(), point_count());
     set_face_count(count.value_or(0));
@@ -51,11 +51,11 @@ void TK_Shell::serialize(std::int64_t tag)
 void TK_Shell::_optimizeThisShell()
 {
     try {
-        if (!take_faces() || !fits_elements()) return; // before_write will report it
-        if (face_list.empty()) return;                 // a cloud of points
-        const std::vector<std::int32_t> looks = vertex_looks();
+        if (!update_face_count() || !fits_elements()) return; // before_write will report it
+        if (face_list.empty()) return;                        // a cloud of points
+        const std::vector<std::int32_t> appearances = vertex_appearances();
         const ShellVertices vertices = {points, vertex_normals.floats, vertex_parameters.floats,
-            std::size_t(vertex_parameters.width), looks, {vertex_normals.carried, vertex_parameters.carried}};
+            std::size_t(vertex_parameters.width), appearances, {vertex_normals.carried, vertex_parameters.carried}};
         const Renumbering welded = weld_shell_vertices(
             vertices, face_list, are_strips(), {point_tolerance, normal_tolerance, parameter_tolerance});
         if (welded.vertices.size() >= std::size_t(point_count())) return;
@@ -86,7 +86,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
     const auto is_seen = [&v = edge_visibilities](std::size_t i) { return !v.has(i) || v.bytes[i]; };
     std::int32_t number = 0;
-    bool is_whole = true;
+    bool all_edges_found = true;
     edges().for_each([&](std::int32_t a, std::int32_t b) {
         const auto [first, second] =
             std::minmax(numbers.new_vertices[std::size_t(a)], numbers.new_vertices[std::size_t(b)]);
@@ -95,7 +95,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
             std::int32_t& kept = edge_numbers[std::size_t(edge)];
             if (kept == inner || is_seen(std::size_t(number)) || !is_seen(std::size_t(kept))) kept = number;
         } else if (a != b && carries(ElementValues::edge, std::size_t(number)))
-            is_whole = false;
+            all_edges_found = false;
         ++number;
     });
     into.gather(*this, ElementValues::edge, edge_numbers);
@@ -106,14 +106,14 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         visibilities.bytes[i] = 0;
         visibilities.carried[i] = 1;
     }
-    return is_whole;
+    return all_edges_found;
 }
 
 void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
 {
-    constexpr std::size_t shortest_list = 150, most_per_point = 8;
+    constexpr std::size_t shortest_list = 150, max_per_point = 8;
     const std::size_t n = std::size_t(point_count());
-    if (face_list.size() < shortest_list || face_list.size() / n > most_per_point) return;
+    if (face_list.size() < shortest_list || face_list.size() / n > max_per_point) return;
     if (!face_colors.empty() || !face_indices.empty() || !face_regions.empty()) return;
     // Before version 651, the points are always in the block.
     const bool with_points = wire_suboptions_ & compressed_points;
@@ -174,10 +174,10 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
         return TK_Ok;
     }
     if (wire_suboptions_ & bounding_only) return TK_Ok;
-    if (!(wire_suboptions_ & first_pass) && (lod_level < 0 || lod_level >= tk.most_variants))
+    if (!(wire_suboptions_ & first_pass) && (lod_level < 0 || lod_level >= tk.max_variants))
         return tk.Error("a level of detail is out of range");
 
-    if (!take_faces()) return tk.Error(bad_faces);
+    if (!update_face_count()) return tk.Error(bad_faces);
     if (const TK_Status s = check(tk); s != TK_Ok) return s;
     if (points.empty()) wire_suboptions_ &= std::uint8_t(~(edgebreaker | compressed_points));
     if (tk.target_version < 806 || !tk.world_bounding) wire_suboptions2_ &= std::uint16_t(~global_quantization);
@@ -243,7 +243,7 @@ template<class Ar> TK_Status TK_Shell::fields(Ar& ar)
         if (!(wire_suboptions2_ & is_null)) BSF_STEP(items_.fields(ar, collection));
     } else {
         BSF_STEP(ar.text ? text_geometry(ar) : geometry(ar));
-        if (ar.reading && !take_faces()) return ar.fail(bad_faces);
+        if (ar.reading && !update_face_count()) return ar.fail(bad_faces);
         if (wire_suboptions_ & has_optionals) BSF_STEP(section_.fields(ar, coded_ ? *coded_ : *this, collection));
     }
     if (ar.reading && !(wire_suboptions_ & first_pass)) log(tk, tk.log_keys, "[%d:%d]", index_, lod_level);

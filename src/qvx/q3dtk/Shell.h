@@ -31,7 +31,7 @@ private:
     enum Scheme : std::uint8_t { quantized = 1, plain = 4, coded = 5 };
 
     q3dtk::Edges find_edges() const override;
-    bool take_faces(); // counts the faces; false if they do not fit the points
+    bool update_face_count(); // false if the faces do not fit the points
     bool has_signed_faces(int version) const { return wire_suboptions2_ & negative_faces && version >= 650; }
     bool are_strips() const { return suboptions & triangle_strips; }
     // Returns false if an edge with attributes has no counterpart in the renumbered shell.

@@ -88,7 +88,7 @@ private:
         if (parameters)
             for (const float v : values(shell_.parameters, shell_.parameter_width, vertex))
                 number = mix(number, v);
-        if (!shell_.looks.empty()) number = mix(number, shell_.looks[std::size_t(vertex)]);
+        if (!shell_.appearances.empty()) number = mix(number, shell_.appearances[std::size_t(vertex)]);
         return number ^ number >> 32;
     }
     std::uint64_t hash_all(std::int32_t vertex) const
@@ -98,18 +98,18 @@ private:
             number = mix(number, v);
         return hash_beside_point(number, vertex, true, true);
     }
-    bool look_alike(std::int32_t a, std::int32_t b) const
+    bool have_matching_attributes(std::int32_t a, std::int32_t b) const
     {
         for (const std::span<const char> carried : shell_.carried)
             if (!carried.empty() && carried[std::size_t(a)] != carried[std::size_t(b)]) return false;
-        return shell_.looks.empty() || shell_.looks[std::size_t(a)] == shell_.looks[std::size_t(b)];
+        return shell_.appearances.empty() || shell_.appearances[std::size_t(a)] == shell_.appearances[std::size_t(b)];
     }
     bool equal(std::int32_t a, std::int32_t b) const
     {
         const auto same = [&](std::span<const float> of, std::size_t width) {
             return std::ranges::equal(values(of, width, a), values(of, width, b));
         };
-        return look_alike(a, b) && same(shell_.points, 3) && same(shell_.normals, 3) &&
+        return have_matching_attributes(a, b) && same(shell_.points, 3) && same(shell_.normals, 3) &&
             same(shell_.parameters, shell_.parameter_width);
     }
 
@@ -144,7 +144,7 @@ private:
 
     bool weld_compatible(std::int32_t vertex, std::int32_t other) const
     {
-        if (!look_alike(vertex, other)) return false;
+        if (!have_matching_attributes(vertex, other)) return false;
         const std::size_t a = std::size_t(vertex), b = std::size_t(other), width = shell_.parameter_width;
         if (!(distance(&shell_.points[3 * a], &shell_.points[3 * b]) <= point_limit_)) return false;
         if (!shell_.normals.empty() && !(distance(&shell_.normals[3 * a], &shell_.normals[3 * b]) <= normal_limit_))
@@ -218,10 +218,10 @@ Renumbering weld_shell_vertices(const ShellVertices& shell, std::span<const std:
     const std::size_t n = shell.points.size() / 3;
     assert(shell.normals.empty() || shell.normals.size() == 3 * n);
     assert(shell.parameters.empty() || shell.parameters.size() == shell.parameter_width * n);
-    assert(shell.looks.empty() || shell.looks.size() == n);
+    assert(shell.appearances.empty() || shell.appearances.size() == n);
     std::vector<char> used(n);
-    for (std::size_t i = 0; i < shell.looks.size(); ++i)
-        used[i] = shell.looks[i] != 0;
+    for (std::size_t i = 0; i < shell.appearances.size(); ++i)
+        used[i] = shell.appearances[i] != 0;
     for (std::size_t at = 0; at < face_list.size();)
         for (std::size_t left = std::size_t(std::abs(face_list[at++])); left > 0; --left)
             used[std::size_t(face_list[at++])] = 1;

@@ -9,9 +9,9 @@ struct ShellVertices {
     std::span<const float> points;                        // x, y and z of each
     std::span<const float> normals = {}, parameters = {}; // or none
     std::size_t parameter_width = 3;
-    // One number per vertex for all its other attributes, as from TK_Polyhedron::vertex_looks; may be empty. Vertices
-    // with different numbers are not merged. A vertex without a face is kept only if its number is not 0.
-    std::span<const std::int32_t> looks = {};
+    // One number per vertex for all its other attributes, as from TK_Polyhedron::vertex_appearances; may be empty.
+    // Vertices with different numbers are not merged. A vertex without a face is kept only if its number is not 0.
+    std::span<const std::int32_t> appearances = {};
     std::span<const char> carried[2] = {}; // whether each vertex has a normal, and parameters; empty: all have
 };
 

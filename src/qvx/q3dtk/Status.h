@@ -24,8 +24,8 @@ constexpr std::int32_t largest_count = 0x1000000; // elements, if a field has no
 constexpr int deepest_nesting = 64;               // handlers within handlers
 // The most parts (nested opcodes, trims and the like) that one opcode may have, at all depths together. Each takes more
 // memory than its bytes in the stream, so a small file could otherwise use up all memory.
-constexpr int most_parts = 1 << 18;
+constexpr int max_parts = 1 << 18;
 constexpr const char* no_memory = "out of memory";
-constexpr const char* misfit = "a number does not fit into its field";
+constexpr const char* number_does_not_fit = "a number does not fit into its field";
 
 }

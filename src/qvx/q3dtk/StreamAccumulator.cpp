@@ -187,7 +187,7 @@ void BStreamAccumulator::drop_input()
     compressed_ = Input();
 }
 
-TK_Status BStreamAccumulator::get_waiting(char* to, std::size_t n)
+TK_Status BStreamAccumulator::get_buffered(char* to, std::size_t n)
 {
     while (in_.size() < n)
         if (const TK_Status s = get_more(); s != TK_Ok) return s;

@@ -60,7 +60,7 @@ public:
             in_.fresh -= n;
             return TK_Ok;
         }
-        return get_waiting(static_cast<char*>(to), n);
+        return get_buffered(static_cast<char*>(to), n);
     }
     TK_Status get_some(char* to, std::size_t n, std::size_t& done);
     TK_Status peek_byte(char& c);
@@ -94,7 +94,7 @@ private:
     std::size_t deflate_out(const char* data, std::size_t n);
     int run_deflate(int flush); // writes to the current area
     void put_waiting();
-    TK_Status get_waiting(char* to, std::size_t n);
+    TK_Status get_buffered(char* to, std::size_t n);
     TK_Status get_more();
     TK_Status inflate_more();
     void end_coding();

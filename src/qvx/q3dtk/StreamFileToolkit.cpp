@@ -50,7 +50,7 @@ void BStreamFileToolkit::Restart()
     open_segments_.clear();
     current_handler = default_handler_.get();
     last_keys.clear();
-    pauses_met = next_tag_index = index_base = segment_depth = stream_version = 0;
+    pauses_read = next_tag_index = index_base = segment_depth = stream_version = 0;
     target_version = newest_version;
     jpeg_quality = 75;
     header_seen = geometry_attributes_open = false;
@@ -107,8 +107,8 @@ void BStreamFileToolkit::append_last_key(std::int64_t key)
 
 TK_Status BStreamFileToolkit::add_key_index(std::int32_t index, std::int64_t key)
 {
-    constexpr std::int32_t most = 1 << 28, growth = 4096;
-    if (index < 0 || index >= most) return Error("an index is out of range");
+    constexpr std::int32_t max = 1 << 28, growth = 4096;
+    if (index < 0 || index >= max) return Error("an index is out of range");
     try {
         if (std::size_t(index) >= keys_.size()) keys_.resize(std::max(std::size_t(index) + growth, 2 * keys_.size()));
         KeyEntry& entry = keys_[index];
@@ -149,7 +149,7 @@ TK_Status BStreamFileToolkit::add_variant_offset(
 
 TK_Status BStreamFileToolkit::add_variant_offset(KeyEntry& entry, int variant, std::int64_t offset, std::int64_t length)
 {
-    if (variant < -1 || variant >= most_variants) return Error("a variant is out of range");
+    if (variant < -1 || variant >= max_variants) return Error("a variant is out of range");
     if (offset < 0 && length < 0) return TK_Ok;
     if (!entry.variants) entry.variants.reset(new (std::nothrow) Variants());
     if (!entry.variants) return Error(no_memory);
@@ -305,7 +305,7 @@ TK_Status BStreamFileToolkit::LocateDictionary()
 TK_Status BStreamFileToolkit::LocateEntity(std::int64_t key, int variant)
 {
     std::int32_t index;
-    if (variant < 0 || variant >= most_variants || key_to_index(key, index) != TK_Ok || !keys_[index].variants)
+    if (variant < 0 || variant >= max_variants || key_to_index(key, index) != TK_Ok || !keys_[index].variants)
         return TK_Absent;
     const std::uint32_t offset = keys_[index].variants->places[variant].offset;
     if (offset == 0) return TK_Absent;

@@ -59,7 +59,7 @@ public:
     std::uint32_t read_options = 0;
     int stream_version = 0;
     int segment_depth = 0;
-    int pauses_met = 0;
+    int pauses_read = 0;
     bool geometry_attributes_open = false;
     std::uint32_t dictionary_size = 0, dictionary_offset = 0;
 
@@ -68,7 +68,7 @@ public:
     bool ascii_mode = false;  // the text form instead of the binary one
     int tab_level = 0;
     int nesting = 0;                                    // number of handlers that are running inside each other
-    std::int64_t parts_met = 0;                         // when reading: parts of the outermost opcode, see most_parts
+    std::int64_t parts_read = 0;                        // when reading: parts of the outermost opcode, see max_parts
     std::vector<std::uint32_t> pauses;                  // their offsets in the stream
     std::optional<std::array<float, 6>> world_bounding; // minimum, then maximum
     void set_world_bounding(const float (&box)[6]) { std::copy_n(box, 6, world_bounding.emplace().begin()); }
@@ -93,11 +93,11 @@ public:
     // Callers identify objects by keys, the stream identifies them by indices. Tagging an object gives its key the next
     // index, by which later opcodes refer to it. The table also stores, for each index, where up to eight variants
     // (levels of detail) of the object are in the file.
-    static constexpr int most_variants = 8;
+    static constexpr int max_variants = 8;
     struct Variants {
         struct {
             std::uint32_t offset, length;
-        } places[most_variants];
+        } places[max_variants];
         std::uint32_t flags; // 0x1: bounding is set
         float bounding[6];
     };

@@ -45,7 +45,7 @@ void TK_Text::Reset()
 TK_Status TK_Text::before_write(BStreamFileToolkit& tk)
 {
     if (options & has_region && region_count > std::size(region)) return tk.Error(bad_region);
-    if (attributes.size() > std::size_t(most_parts)) return tk.Error(bad_attribute_count);
+    if (attributes.size() > std::size_t(max_parts)) return tk.Error(bad_attribute_count);
     for (const Attribute& attribute : attributes)
         if (const TK_Status s = fits(tk, attribute.name, largest_array); s != TK_Ok) return s;
     return fits(tk, string, largest_array);
@@ -108,7 +108,7 @@ template<class Ar> TK_Status TK_Text::fields(Ar& ar)
     if (o & has_attributes) {
         attribute_count_ = std::int32_t(attributes.size());
         BSF_STEP(ar.count("Count", attribute_count_, bad_attribute_count));
-        if (!ar.may_have(attribute_count_)) return ar.fail(bad_attribute_count);
+        if (!ar.add_parts(attribute_count_)) return ar.fail(bad_attribute_count);
         if (ar.reading) attributes.clear();
         for (ar.progress() = 0; ar.progress() < attribute_count_; ++ar.progress()) {
             if (ar.reading) attributes.emplace_back();
@@ -159,12 +159,13 @@ void TK_Text_Font::Reset()
 
 TK_Status TK_Text_Font::before_write(BStreamFileToolkit& tk)
 {
-    const auto misfits = [](const int(&pair)[2], int most) {
-        return std::min(pair[0], pair[1]) < -1 || std::max(pair[0], pair[1]) > most;
+    const auto is_out_of_range = [](const int(&pair)[2], int max) {
+        return std::min(pair[0], pair[1]) < -1 || std::max(pair[0], pair[1]) > max;
     };
-    constexpr int most = 14;
-    if (mask & has_renderers && misfits(renderers, tk.target_version < 1325 ? INT8_MAX : most)) return tk.Error(misfit);
-    if (mask & has_preferences && misfits(preferences, most)) return tk.Error(misfit);
+    constexpr int max = 14;
+    if (mask & has_renderers && is_out_of_range(renderers, tk.target_version < 1325 ? INT8_MAX : max))
+        return tk.Error(number_does_not_fit);
+    if (mask & has_preferences && is_out_of_range(preferences, max)) return tk.Error(number_does_not_fit);
     return fits(tk, names);
 }
 

@@ -136,7 +136,7 @@ TK_Status TextForm::find_tag(BStreamFileToolkit& tk, const char* tag, bool& foun
     if (const TK_Status s = get_tag(tk); s != TK_Ok) return s;
     has_tag_ = true;
     const std::string expected = std::string("<") + tag + '>';
-    found = same_letters(text_, expected);
+    found = equals_ignoring_case(text_, expected);
     if (found) text_ = expected; // the field expects the exact spelling
     return TK_Ok;
 }

@@ -76,7 +76,7 @@ struct EveryField final : OpcodeWithFields<EveryField> {
             BSF_STEP(ar.nested(parts[std::size_t(ar.progress())]));
         BSF_STEP(ar.end_group("Parts"));
         has_extra = mask & 1;
-        BSF_STEP(ar.finds("Extra", has_extra));
+        BSF_STEP(ar.peek_tag("Extra", has_extra));
         if (has_extra) BSF_STEP(ar.i32("Extra", number));
         if (ar.since(1101)) BSF_STEP(ar.i32("Last Number", number));
         BSF_END;
