@@ -167,8 +167,7 @@ public:
     TK_Status u16(const char* tag, auto& v) { return number<std::uint16_t>(tag, v); }
 
     // Flag words, or the part that begins at bit `shift`. Reading the part at bit 0 sets the word, reading other parts
-    // adds to it. In the text form, `flags` are hexadecimal (`signed_flags` with sign extension) and `bits` are
-    // decimal.
+    // adds to it. In the text form, flags are hexadecimal, signed flags have their sign extended, and bits are decimal.
     TK_Status flags8(const char* tag, auto& v, int shift = 0) { return part<std::uint8_t, HexWord>(tag, v, shift); }
     TK_Status flags16(const char* tag, auto& v, int shift = 0) { return part<std::uint16_t, HexWord>(tag, v, shift); }
     TK_Status flags32(const char* tag, auto& v) { return part<std::uint32_t, HexWord>(tag, v, 0); }
@@ -181,7 +180,7 @@ public:
     }
 
     // The number of elements that follow. If a value is impossible, this function and those below fail with the message
-    // `refusal`.
+    // `error`.
     TK_Status count(const char* tag, std::int32_t& n, const char* error, std::int32_t max = largest_count)
     {
         const TK_Status s = i32(tag, n);
@@ -340,7 +339,8 @@ public:
         return s;
     }
 
-    // Counts parts of the opcode that take more memory than their bytes. Returns false if a reader has met too many.
+    // Counts parts of the opcode that take more memory than their bytes. Returns false if a stream has too many, see
+    // max_parts.
     bool add_parts(std::int64_t parts) { return writing || (tk_.parts_read += parts) <= max_parts; }
 
     // A named group of fields, which exists only in the text form.

@@ -49,7 +49,7 @@ public:
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, const char* text);
     virtual TK_Status Interpret(BStreamFileToolkit& tk, std::int64_t key, int variant);
     virtual void Reset();
-    virtual void rewind(); // starts from the beginning again and keeps the data
+    virtual void rewind(); // prepares for another Write or Read, but keeps the data
     virtual bool Query() { return false; }
 
     // Creates a new handler of the same class, without copying the data.

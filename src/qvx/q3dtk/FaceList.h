@@ -52,7 +52,7 @@ public:
     }
 
 private:
-    std::vector<std::int32_t> starts_, seconds_; // where the edges of each vertex begin in seconds_
+    std::vector<std::int32_t> starts_, seconds_; // index of each vertex's first edge; second vertex of each edge
 };
 
 // The order of edge lists. After a stable sort, keep the first of several equal edges.

@@ -33,9 +33,13 @@ public:
     TK_Status after_write(BStreamFileToolkit& tk) { return tag_object(tk); }
 
 private:
-    // How a coordinate changes: from point to point, not at all because it is always 0, not at all, or only from
-    // polyline to polyline.
-    enum Mode { varies, is_zero, is_shared, is_constant };
+    // How a coordinate changes.
+    enum Mode {
+        varies,     // from point to point
+        is_zero,    // it is always 0
+        is_shared,  // it is the same for all points
+        is_constant // only from polyline to polyline
+    };
     enum Scheme : std::uint8_t { trivial = 1, plain = 4, line_extend = 6 };
 
     Mode mode(int axis) const { return Mode(wire_suboptions_ >> (8 + 2 * axis) & 3); }

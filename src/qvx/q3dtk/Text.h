@@ -11,7 +11,7 @@ class TK_Text final : public q3dtk::OpcodeWithFields<TK_Text> {
 public:
     using OpcodeWithFields::OpcodeWithFields;
 
-    enum Encoding : std::uint8_t { utf16 = 5, utf32 = 6 }; // in all others a character is a byte
+    enum Encoding : std::uint8_t { utf16 = 5, utf32 = 6 }; // all other encodings have one byte per character
     enum Options : std::uint8_t { has_region = 0x1, has_attributes = 0x2 };
 
     // The style of a character. The mask says which members are used.

@@ -12,7 +12,7 @@ namespace q3dtk {
 
 // The type of a value decides how it is formatted. Besides integers and the floats of an array, there are these types:
 struct SingleFloat {
-    float value; // not in an array; has six decimals
+    float value; // not in an array; usually has six decimals
 };
 enum class HexByte : std::uint8_t {};  // two hexadecimal digits
 enum class HexWord : std::uint32_t {}; // 0x and eight hexadecimal digits

@@ -44,9 +44,9 @@ struct SideTable {
     // For each M2, the depth of the other loop on the stack, and the position of the edge that ends at the third
     // vertex, counted from that loop's gate.
     std::vector<std::int32_t> merge_stack_offsets, merge_gate_offsets;
-    // Vertices that only close holes, as places in the order in which vertices are created.
+    // Vertices that only close holes, by their position in the order in which vertices are created.
     std::vector<std::int32_t> dummies;
-    // Places in the same order where an earlier vertex is repeated.
+    // Positions in the same order at which an earlier vertex is repeated.
     struct Repeat {
         std::int32_t place, vertex;
     };
