@@ -167,7 +167,7 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
             [](TK_Shell& shell) {
                 ASSERT_TRUE(shell.points.resize(shell.points.size() + 3));
                 shell.set_vertex_marker_sizes(nullptr);
-                shell.vertex_marker_sizes.carried.end()[-1] = 1;
+                shell.vertex_marker_sizes.is_set.end()[-1] = 1;
             }},
         {"a heavy line beside the triangles",
             [](TK_Shell& shell) {
@@ -176,7 +176,7 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
                 faces[3] = faces[4] = 60;
                 ASSERT_EQ(shell.set_faces(std::int32_t(faces.size()), faces.data()), TK_Ok);
                 shell.set_edge_weights(nullptr);
-                shell.edge_weights.carried[std::size_t(shell.edges().find(faces[1], 60))] = 1;
+                shell.edge_weights.is_set[std::size_t(shell.edges().find(faces[1], 60))] = 1;
             }},
     };
     for (const auto& [name, change] : cases) {
@@ -225,7 +225,7 @@ TEST(Shell, keepsTheShapeOfItsFacesInTheShortForm)
         for (const auto& [a, b, d, pattern] : triangles(back))
             area += std::abs((b[0] - a[0]) * (d[1] - a[1]) - (b[1] - a[1]) * (d[0] - a[0])) / 2;
         EXPECT_FLOAT_EQ(area, faces * c.area);
-        EXPECT_EQ(std::ranges::count(back.edge_visibilities.carried, 0), faces * std::int64_t(c.corners.size()));
+        EXPECT_EQ(std::ranges::count(back.edge_visibilities.is_set, 0), faces * std::int64_t(c.corners.size()));
     }
 }
 
@@ -343,8 +343,8 @@ TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
             ElementValues& v = mesh.*values;
             const std::size_t n = std::size_t(mesh.count(v.element));
             v.width = int(value.size());
-            ASSERT_TRUE(v.floats.resize(n * value.size()) && v.carried.resize(n));
-            v.carried[element] = 1;
+            ASSERT_TRUE(v.floats.resize(n * value.size()) && v.is_set.resize(n));
+            v.is_set[element] = 1;
             std::ranges::copy(value, v.floats.begin() + element * value.size());
         };
     };
@@ -537,7 +537,7 @@ TEST(Shell, keepsWhatOnlySomeOfItsEqualCornersCarry)
     TK_Shell cube;
     split_cube(cube);
     cube.set_vertex_parameters(nullptr, 2);
-    std::fill_n(cube.vertex_parameters.carried.begin(), 4, 1); // one side has an image
+    std::fill_n(cube.vertex_parameters.is_set.begin(), 4, 1); // one side has an image
     cube._optimizeThisShell();
     EXPECT_EQ(cube.point_count(), 12);
 }

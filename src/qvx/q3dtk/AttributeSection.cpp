@@ -136,10 +136,10 @@ bool AttributeSection::is_written(
     const bool knows_names = tk.target_version >= 1160;
     const auto is_known = [&](std::size_t i) { return knows_names || !f.name || std::uint8_t(v.bytes[i]) != has_name; };
     numbers_.clear();
-    is_listed_ = !v.names.empty() || std::ranges::count(v.carried, 0) > 0;
+    is_listed_ = !v.names.empty() || std::ranges::count(v.is_set, 0) > 0;
     if (is_listed_)
         for (std::size_t i = 0; i < v.size(); ++i)
-            if ((v.carried.empty() || v.carried[i]) && is_known(i)) numbers_.push_back(std::int32_t(i));
+            if ((v.is_set.empty() || v.is_set[i]) && is_known(i)) numbers_.push_back(std::int32_t(i));
     if (f.coding == unquantized_1105) return tk.target_version >= 1105;
     if (is_listed_ && numbers_.empty()) return false;
 
@@ -235,9 +235,9 @@ void AttributeSection::unpack(ElementValues& v, std::size_t total)
     if (family_->are_angles) from_angles();
     const std::size_t width = std::size_t(v.width);
     if (is_listed_) {
-        resize(v.carried, total);
+        resize(v.is_set, total);
         for (const std::int32_t number : numbers_)
-            v.carried[std::size_t(number)] = 1;
+            v.is_set[std::size_t(number)] = 1;
     }
     if (!is_listed_ || (width && values_.size() == total * width)) {
         std::swap(v.floats, values_);

@@ -23,7 +23,7 @@ void ElementValues::clear()
     floats.clear();
     bytes.clear();
     names.clear();
-    carried.clear();
+    is_set.clear();
 }
 
 const Edges& TK_Polyhedron::edges()
@@ -59,7 +59,7 @@ TK_Status TK_Polyhedron::set(ElementValues& values, const void* from)
         else
             resize(values.bytes, n);
         if (!from)
-            resize(values.carried, n);
+            resize(values.is_set, n);
         else if (values.width)
             std::copy_n(static_cast<const float*>(from), values.floats.size(), values.floats.begin());
         else
@@ -73,9 +73,9 @@ TK_Status TK_Polyhedron::set(ElementValues& values, const void* from)
 TK_Status TK_Polyhedron::set_vertex_normals(const float* from)
 {
     if (const TK_Status s = set(vertex_normals, from); s != TK_Ok || !from) return s;
-    if (!vertex_normals.carried.resize(vertex_normals.size())) return TK_Fail;
+    if (!vertex_normals.is_set.resize(vertex_normals.size())) return TK_Fail;
     for (std::size_t i = 0; i < vertex_normals.size(); ++i)
-        vertex_normals.carried[i] = from[3 * i] != 0 || from[3 * i + 1] != 0 || from[3 * i + 2] != 0;
+        vertex_normals.is_set[i] = from[3 * i] != 0 || from[3 * i + 1] != 0 || from[3 * i + 2] != 0;
     return TK_Ok;
 }
 
@@ -96,17 +96,17 @@ TK_Status TK_Polyhedron::set_face_regions(const std::int32_t* from)
 
 bool TK_Polyhedron::has_optional_attributes() const
 {
-    return carries(ElementValues::vertex) || carries(ElementValues::face) || carries(ElementValues::edge) ||
+    return has_values(ElementValues::vertex) || has_values(ElementValues::face) || has_values(ElementValues::edge) ||
         !face_regions.empty() || (!collection.empty() && !(suboptions2 & is_collection));
 }
 
-bool TK_Polyhedron::carries(ElementValues::Element element) const
+bool TK_Polyhedron::has_values(ElementValues::Element element) const
 {
     return std::ranges::any_of(
         attributes, [&](auto values) { return (this->*values).element == element && !(this->*values).empty(); });
 }
 
-bool TK_Polyhedron::carries(ElementValues::Element element, std::size_t number) const
+bool TK_Polyhedron::has_values(ElementValues::Element element, std::size_t number) const
 {
     return std::ranges::any_of(
         attributes, [&](auto values) { return (this->*values).element == element && (this->*values).has(number); });
@@ -142,7 +142,7 @@ bool TK_Polyhedron::fits_elements()
         const ElementValues& v = this->*values;
         if (v.empty()) continue;
         const std::size_t total = std::size_t(count(v.element));
-        if (v.size() != total || (!v.carried.empty() && v.carried.size() != total) ||
+        if (v.size() != total || (!v.is_set.empty() && v.is_set.size() != total) ||
             (!v.names.empty() && v.names.size() != total))
             return false;
     }
@@ -176,11 +176,11 @@ void TK_Polyhedron::gather(TK_Polyhedron& other, ElementValues::Element element,
         if (!from.names.empty()) to.names.resize(numbers.size());
         resize(to.floats, numbers.size() * width);
         resize(to.bytes, width ? 0 : numbers.size());
-        resize(to.carried, numbers.size());
+        resize(to.is_set, numbers.size());
         for (std::size_t i = 0; i < numbers.size(); ++i) {
             const std::size_t number = std::size_t(numbers[i]);
             if (numbers[i] < 0 || !from.has(number)) continue;
-            to.carried[i] = 1;
+            to.is_set[i] = 1;
             std::copy_n(from.floats.begin() + number * width, width, to.floats.begin() + i * width);
             if (width == 0) to.bytes[i] = from.bytes[number];
             if (!from.names.empty() && !to.names[i].assign(from.names[number].view())) throw std::bad_alloc();

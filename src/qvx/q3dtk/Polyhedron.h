@@ -22,11 +22,11 @@ struct ElementValues {
     BArray<float> floats;
     BArray<char> bytes;
     std::vector<BArray<char>> names; // for elements whose byte is 255; empty if there are none
-    BArray<char> carried;            // whether each element has a value; empty when all have
+    BArray<char> is_set;             // whether each element has a value; empty: all have
 
     std::size_t size() const { return width ? floats.size() / std::size_t(width) : bytes.size(); }
     bool empty() const { return size() == 0; }
-    bool has(std::size_t number) const { return !empty() && (carried.empty() || carried[number]); }
+    bool has(std::size_t number) const { return !empty() && (is_set.empty() || is_set[number]); }
     void clear();
 };
 
@@ -38,7 +38,7 @@ public:
     using ElementValues = q3dtk::ElementValues;
 
     // Set the points first, then the faces, then the attributes. If the argument is null, the values are allocated but
-    // no element has one yet; set `carried` for those that get one.
+    // no element has one yet; set `is_set` for those that get one.
     TK_Status set_points(std::int32_t count, const float* from = nullptr);
     TK_Status set_vertex_normals(const float* from); // 0, 0, 0: no normal
     TK_Status set_vertex_parameters(const float* from, int width = 0);
@@ -95,8 +95,8 @@ public:
     ElementValues edge_weights{ElementValues::edge, 1};
     BArray<std::int32_t> face_regions;
     bool has_optional_attributes() const;
-    bool carries(ElementValues::Element element) const; // whether there is any such attribute
-    bool carries(ElementValues::Element element, std::size_t number) const;
+    bool has_values(ElementValues::Element element) const; // whether there is any such attribute
+    bool has_values(ElementValues::Element element, std::size_t number) const;
     bool has_marker(std::size_t vertex) const; // whether the vertex has marker attributes of its own
 
     q3dtk::NestedOpcodes collection; // the opcodes that belong to the object

@@ -55,7 +55,7 @@ void TK_Shell::_optimizeThisShell()
         if (face_list.empty()) return;                        // a cloud of points
         const std::vector<std::int32_t> appearances = vertex_appearances();
         const ShellVertices vertices = {points, vertex_normals.floats, vertex_parameters.floats,
-            std::size_t(vertex_parameters.width), appearances, {vertex_normals.carried, vertex_parameters.carried}};
+            std::size_t(vertex_parameters.width), appearances, {vertex_normals.is_set, vertex_parameters.is_set}};
         const Renumbering welded = weld_shell_vertices(
             vertices, face_list, are_strips(), {point_tolerance, normal_tolerance, parameter_tolerance});
         if (welded.vertices.size() >= std::size_t(point_count())) return;
@@ -81,7 +81,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
     into.gather(*this, ElementValues::vertex, last);
     into.gather(*this, ElementValues::face, numbers.faces);
 
-    if (!carries(ElementValues::edge) && !cuts_faces) return true;
+    if (!has_values(ElementValues::edge) && !cuts_faces) return true;
     constexpr std::int32_t inner = -1; // a new edge inside an original face
     std::vector<std::int32_t> edge_numbers(std::size_t(into.edges().size()), inner);
     const auto is_seen = [&v = edge_visibilities](std::size_t i) { return !v.has(i) || v.bytes[i]; };
@@ -94,7 +94,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         if (edge >= 0) { // of several merged edges, the last visible one counts
             std::int32_t& kept = edge_numbers[std::size_t(edge)];
             if (kept == inner || is_seen(std::size_t(number)) || !is_seen(std::size_t(kept))) kept = number;
-        } else if (a != b && carries(ElementValues::edge, std::size_t(number)))
+        } else if (a != b && has_values(ElementValues::edge, std::size_t(number)))
             all_edges_found = false;
         ++number;
     });
@@ -104,7 +104,7 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
         if (edge_numbers[i] != inner) continue;
         if (visibilities.empty() && into.set_edge_visibilities(nullptr) != TK_Ok) throw std::bad_alloc();
         visibilities.bytes[i] = 0;
-        visibilities.carried[i] = 1;
+        visibilities.is_set[i] = 1;
     }
     return all_edges_found;
 }
@@ -129,7 +129,7 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
 
     const ElementValues& normals = vertex_normals;
     const bool with_normals =
-        !(tk.write_options & tk.full_normals) && !normals.empty() && std::ranges::count(normals.carried, 0) == 0;
+        !(tk.write_options & tk.full_normals) && !normals.empty() && std::ranges::count(normals.is_set, 0) == 0;
     EdgebreakerInput input = {std::int32_t(n), face_list, are_strips()};
     if (with_points) input.points = points;
     if (with_normals) input.normals = normals.floats;

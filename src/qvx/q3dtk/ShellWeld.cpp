@@ -100,8 +100,8 @@ private:
     }
     bool have_matching_attributes(std::int32_t a, std::int32_t b) const
     {
-        for (const std::span<const char> carried : shell_.carried)
-            if (!carried.empty() && carried[std::size_t(a)] != carried[std::size_t(b)]) return false;
+        for (const std::span<const char> is_set : shell_.is_set)
+            if (!is_set.empty() && is_set[std::size_t(a)] != is_set[std::size_t(b)]) return false;
         return shell_.appearances.empty() || shell_.appearances[std::size_t(a)] == shell_.appearances[std::size_t(b)];
     }
     bool equal(std::int32_t a, std::int32_t b) const

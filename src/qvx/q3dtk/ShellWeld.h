@@ -12,7 +12,7 @@ struct ShellVertices {
     // One number per vertex for all its other attributes, as from TK_Polyhedron::vertex_appearances; may be empty.
     // Vertices with different numbers are not merged. A vertex without a face is kept only if its number is not 0.
     std::span<const std::int32_t> appearances = {};
-    std::span<const char> carried[2] = {}; // whether each vertex has a normal, and parameters; empty: all have
+    std::span<const char> is_set[2] = {}; // whether each vertex has a normal, and parameters; empty: all have
 };
 
 struct WeldTolerances {

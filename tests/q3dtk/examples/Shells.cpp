@@ -19,7 +19,7 @@ static void square(TK_Shell& shell)
 static void list(ElementValues& values, std::vector<std::size_t> elements)
 {
     for (const std::size_t element : elements)
-        values.carried[element] = 1;
+        values.is_set[element] = 1;
 }
 
 static std::unique_ptr<BBaseOpcodeHandler> line()
