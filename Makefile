@@ -1,4 +1,4 @@
-# The commands for everyday work. CMake does the building; what a fresh Debian machine lacks is installed first.
+# The commands for everyday work. Each installs the Debian packages that are missing, and builds with CMake.
 
 BUILD_TOOLS := g++ cmake ninja-build pkg-config zlib1g-dev libexpat1-dev libjpeg-dev libpng-dev libcairo2-dev \
                libfontconfig-dev libpango1.0-dev libharfbuzz-dev libqpdf-dev fonts-dejavu-core
@@ -10,7 +10,7 @@ PRESET ?= release
 FLAGS  ?=
 
 .PHONY: test fuzz demo bench format clean
-.NOTPARALLEL: # two builds of one folder at a time spoil each other
+.NOTPARALLEL: # with "make -j", two targets would build in the same folder at once
 
 test:
 	@tools/need $(BUILD_TOOLS) $(TEST_TOOLS)
@@ -18,7 +18,7 @@ test:
 	cmake --build --preset $(PRESET) --target all tests
 	ctest --preset $(PRESET)
 
-# Each target for half a minute, from its examples on. What breaks it is left in build/fuzz.
+# Runs each fuzz target for half a minute. Inputs that break one are left in build/fuzz.
 FUZZ_SECONDS ?= 30
 fuzz:
 	@tools/need $(BUILD_TOOLS) $(TEST_TOOLS) $(FUZZ_TOOLS)
@@ -37,8 +37,8 @@ demo:
 	@rm -rf build/demo && cp -r samples build/demo && mkdir build/demo/out
 	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt -c -PUBLISH -c house.dsd \
 	    -c -PUBLISH -c house-package.dsd -c -PUBLISH -c lighthouse.dsd
-	@echo "In build/demo/out lie the sheets of a house, as a PDF and as a package that XPS viewers show, and a package"
-	@echo "with a lighthouse as a 3D model"
+	@echo "Look into build/demo/out: it has the sheets of a house, as a PDF and as a package that XPS viewers can open,"
+	@echo "and a package with a lighthouse as a 3D model."
 
 bench:
 	@tools/need $(BUILD_TOOLS) $(BENCH_TOOLS)

@@ -1,6 +1,6 @@
 include(GoogleTest)
 
-# The sources below the current folder, but those of programs and of folders that are built by themselves.
+# Finds the sources of the current folder and its subfolders, except for program/ and those with a CMakeLists.txt.
 function(project_sources result)
     file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.cpp)
     list(FILTER sources EXCLUDE REGEX "^program/")
@@ -12,7 +12,7 @@ function(project_sources result)
     set(${result} ${sources} PARENT_SCOPE)
 endfunction()
 
-# The shared library of the current folder. What follows the name is linked to it.
+# Builds a shared library from the current folder. The arguments after its name are the libraries to link.
 function(project_library name)
     project_sources(sources)
     add_library(${name} SHARED ${sources})
@@ -20,9 +20,8 @@ function(project_library name)
     target_link_libraries(${name} PUBLIC ${ARGN})
 endfunction()
 
-# The tests of a library: one program of all sources in tests/<folder>, but those of modules and fuzz targets. The test
-# framework is linked by its plain name, so that a machine without it can still build everything else. Tests run in the
-# repository's own folder.
+# Builds the tests of a library: one program from all sources in tests/<folder>, except for module/ and fuzz/. They run
+# in the root of the repository. gtest is linked without find_package, so everything else can be built without it.
 function(project_tests folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
     list(FILTER sources EXCLUDE REGEX "/tests/${folder}/(module|fuzz)/")
@@ -30,7 +29,7 @@ function(project_tests folder)
     target_include_directories(test_${folder} PRIVATE ${PROJECT_SOURCE_DIR}/tests)
     target_link_libraries(test_${folder} PRIVATE ${ARGN} gtest gtest_main)
     if(SANITIZE AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-        target_compile_options(test_${folder} PRIVATE -Wno-maybe-uninitialized) # g++ 12 warns falsely about std::regex
+        target_compile_options(test_${folder} PRIVATE -Wno-maybe-uninitialized) # false alarms of g++ 12 in std::regex
     endif()
     add_dependencies(tests test_${folder})
     gtest_discover_tests(test_${folder} TEST_PREFIX ${folder}. WORKING_DIRECTORY ${PROJECT_SOURCE_DIR}
@@ -38,7 +37,8 @@ function(project_tests folder)
         ENVIRONMENT "LSAN_OPTIONS=suppressions='${PROJECT_SOURCE_DIR}/tests/leaks.supp':print_suppressions=0")
 endfunction()
 
-# The fuzz targets of a library: one program for each source in tests/<folder>/fuzz, together with the tests' helpers.
+# Builds the fuzz targets of a library: one program for each source in tests/<folder>/fuzz. All tests are linked to
+# them, because they use the same helpers.
 function(project_fuzz folder)
     file(GLOB targets CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/fuzz/*.cpp)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/tests/${folder}/*.cpp)
@@ -55,7 +55,7 @@ function(project_fuzz folder)
     endforeach()
 endfunction()
 
-# The benchmarks of a library: one program of all sources in bench/<folder>.
+# Builds the benchmarks of a library: one program from all sources in bench/<folder>.
 function(project_bench folder)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/bench/${folder}/*.cpp)
     add_executable(bench_${folder} EXCLUDE_FROM_ALL ${sources} ${PROJECT_SOURCE_DIR}/bench/Bench.cpp)
