@@ -1,5 +1,4 @@
-// Sections for what the sheets of a package share, or its models: resources, properties and the package's bookmarks.
-// They are read, and written back.
+// Global sections hold what all sheets or all models of a package share: resources, properties and bookmarks.
 #pragma once
 
 #include "qvx/package/SectionKinds.h"
@@ -24,7 +23,7 @@ public:
     {
     }
 
-    const QVXBookmark* bookmark() const { return bookmark_.get(); } // the root of all, or null
+    const QVXBookmark* bookmark() const { return bookmark_.get(); } // the root of the tree, or null
     QVXBookmark* provideBookmark(QVXBookmark* bookmark) override
     {
         std::unique_ptr<QVXBookmark> read(bookmark);

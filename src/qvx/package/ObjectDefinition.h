@@ -1,5 +1,4 @@
-// The object definitions of a section, as they were read: objects and instances by id, and the sets of properties that
-// several objects share. Owns all of it.
+// Reads the object definitions of a section and keeps them: objects and instances by id, and shared property sets.
 #pragma once
 
 #include "qvx/package/reader/ObjectDefinitionReader.h"
@@ -9,7 +8,7 @@ namespace QVXToolkit {
 class QVXObjectDefinition : public QVXObjectDefinitionReader {
 public:
     struct _tPropertySet {
-        std::vector<std::unique_ptr<QVXProperty>> properties; // none while the set is only referred to
+        std::vector<std::unique_ptr<QVXProperty>> properties; // empty until the set itself has been read
         std::vector<_tPropertySet*> references;
     };
 
@@ -25,7 +24,7 @@ public:
 
     double provideVersion(double version) override { return version_ = version; }
     void providePropertySet(const QVXCore::QVXString& id, const Ids& references, Properties& properties) override;
-    // The first of equal ids stays, and comes back.
+    // If the id is known already, these delete the new object and return the first one.
     QVXDefinedObject* provideObject(QVXDefinedObject* object) override;
     QVXDefinedObjectInstance* provideInstance(QVXDefinedObjectInstance* instance) override;
 

@@ -1,5 +1,6 @@
-// Where the things of a package lie while it is written. They are told, since manifest and descriptors name the places,
-// and resources also say so later, to who asks. But nothing of it counts for the next package that they go into.
+// Sets the paths of resources and content libraries while a package is written, because the manifest and the
+// descriptors refer to these paths. The destructor restores the libraries. Resources still return their path
+// afterwards, but the next package that they are added to does not use it.
 #pragma once
 
 #include "qvx/package/Content.h"
@@ -22,7 +23,7 @@ public:
     Places(const Places&) = delete;
     Places& operator=(const Places&) = delete;
 
-    // One that several sections have needs one place only.
+    // A resource that several sections share needs only one path.
     bool has(const QVXResource& resource) const { return resources_.contains(&resource); }
     void put(QVXResource& resource, const QVXCore::QVXString& path)
     {
@@ -43,7 +44,7 @@ private:
         QVXCore::QVXString href;
     };
     HeldList<QVXResource> resources_;
-    std::list<Before> contents_; // the last one first
+    std::list<Before> contents_; // in reverse order, so that the first href is restored last
 };
 
 }

@@ -1,4 +1,4 @@
-// Roles and MIME types of the files in a package. The roles are the whole vocabulary of the format.
+// Roles and MIME types of the files in a package. The format defines no other roles.
 #pragma once
 
 namespace QVXToolkit {

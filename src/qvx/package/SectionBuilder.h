@@ -1,5 +1,5 @@
-// Makes the sections that a manifest lists, each by the factory of its type. Of a type that nobody knows it makes plain
-// sections, so that they survive being read and written.
+// Creates the sections that a manifest lists, using the factory for their type. Sections of an unknown type become
+// plain sections, so that they are not lost when the package is written again.
 #pragma once
 
 #include "qvx/package/Section.h"
@@ -10,11 +10,11 @@ class QVXSectionBuilder {
 public:
     virtual ~QVXSectionBuilder() = default;
 
-    // Owns the factory. The one that had the type before is the caller's again; null when there was none.
+    // Takes ownership. Returns the factory that was used for this type before, which the caller then owns, or null.
     QVXSection::Factory* addFactory(QVXSection::Factory* factory);
-    void addKnownFactories(); // of all kinds that packages have
+    void addKnownFactories(); // for all kinds of sections that this toolkit knows
 
-    QVXSection* buildSection(const char** attributes, QVXPackageReader* reader); // the caller's
+    QVXSection* buildSection(const char** attributes, QVXPackageReader* reader); // the caller owns it
 
 private:
     std::map<QVXCore::QVXString, std::unique_ptr<QVXSection::Factory>> factories_;

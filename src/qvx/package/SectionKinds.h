@@ -1,5 +1,5 @@
-// The kinds of sections: sheets, models, data, signatures, and those of any other type. Each writes its own descriptor
-// and reads it into itself; its factory makes it for a package that is read.
+// The kinds of sections: sheets, models, data, signatures and custom types. Each kind has a factory, which creates its
+// sections when a package is read.
 #pragma once
 
 #include "qvx/package/Section.h"
@@ -8,11 +8,11 @@
 
 namespace QVXToolkit {
 
-// The abilities that a viewer needs for sheets and for models.
+// The capabilities that a viewer needs to show sheets and models.
 inline constexpr const char16_t* folioInterface = u"715941D4-1AC2-4545-8185-BC40E053B551";
 inline constexpr const char16_t* orbisInterface = u"75E513A9-6C41-4C91-BAA6-81E593FAAC10";
 
-// The type identifier of a kind: "Folio" or the like.
+// Returns the full type name of a kind, for example "org.example.qvx.Folio" for "Folio".
 QVXCore::QVXString sectionTypeOf(const char16_t* kind);
 
 template<class Kind> class SectionFactory : public QVXSection::Factory {
@@ -30,7 +30,7 @@ public:
     }
 };
 
-// A section that reads its own descriptor, and keeps what it reads.
+// A section that reads its own descriptor and stores the values in itself.
 template<class Reader> class DescribedSection : public QVXSection, public Reader {
 public:
     template<class... Rest> DescribedSection(QVXPackageReader* reader, const QVXCore::QVXString& type, Rest&&... rest)
@@ -97,7 +97,7 @@ public:
 
     const QVXPaper* paper() const { return paper_.get(); }
     virtual void setPaper(const QVXPaper* paper) { paper_ = paper ? std::make_unique<QVXPaper>(*paper) : nullptr; }
-    std::uint32_t color() const { return color_; } // red, green, blue from the top
+    std::uint32_t color() const { return color_; } // 0xRRGGBB
     QVXInterface* buildInterface() override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
@@ -119,7 +119,7 @@ public:
     QVXOrbisSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
 };
 
-// A model in space.
+// A 3D model.
 class QVXOrbisSection : public DescribedSection<QVXOrbisSectionDescriptorReader> {
 public:
     static const QVXCore::QVXString sectionType;
@@ -180,7 +180,7 @@ public:
     QVXSignatureSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
 };
 
-// The signatures of a package. Its name stays when it is published.
+// The signatures of a package. The section keeps its name when it is published.
 class QVXSignatureSection : public DescribedSection<QVXSignatureSectionDescriptorReader> {
 public:
     static const QVXCore::QVXString sectionType;
@@ -200,7 +200,7 @@ private:
     QVXProperty* provideProperty(QVXProperty* property) override { return keepProperty(property); }
 };
 
-// A section of any type that the caller names, without a descriptor of its own.
+// A section of a type that the caller chooses. Its descriptor has only what all kinds have in common.
 class QVXCustomSection : public QVXSection {
 public:
     using QVXSection::QVXSection;

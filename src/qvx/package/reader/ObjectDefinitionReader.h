@@ -1,5 +1,5 @@
-// Reads an object-definition document, and hands each finished set of properties, object and instance to its hook. One
-// reader may read several documents; the instances are numbered through.
+// Reads an object definition document and passes each property set, object and instance to a provide... function. One
+// reader can read several documents; the numbers of the instances then continue.
 #pragma once
 
 #include "qvx/package/DefinedObject.h"
@@ -20,12 +20,12 @@ public:
     {
     }
     void startDocument() override;
-    // Makes the elements from then on; not owned. Null brings back the ordinary one.
+    // Sets the builder that creates the objects. Not owned; null restores the default builder.
     void setElementBuilder(QVXXMLElementBuilder* builder) { builder_ = builder ? builder : &defaultBuilder_; }
     QVXPackageReader* packageReader() const { return package_; }
 
     virtual double provideVersion(double version) { return version; }
-    // Whoever keeps the properties moves them out.
+    // To keep the properties, move them out of the vector.
     virtual void providePropertySet(const QVXCore::QVXString& /*id*/, const Ids& /*references*/, Properties&) {}
     virtual QVXDefinedObject* provideObject(QVXDefinedObject* object) { return object; }
     virtual QVXDefinedObjectInstance* provideInstance(QVXDefinedObjectInstance* instance) { return instance; }
@@ -48,13 +48,13 @@ private:
     QVXXMLElementBuilder defaultBuilder_;
     QVXXMLElementBuilder* builder_ = &defaultBuilder_;
     std::uint32_t instanceCount_ = 0;
-    std::unique_ptr<QVXDefinedObject> object_; // the object or instance whose element is open
+    std::unique_ptr<QVXDefinedObject> object_; // the object or instance that is being read
     struct Set {
         QVXCore::QVXString id;
         Ids references;
         Properties properties;
     };
-    std::vector<Set> sets_; // the open ones, each within the one before
+    std::vector<Set> sets_; // sets that are being read, each nested in the one before
 };
 
 }

@@ -1,6 +1,5 @@
-// An entry of an open package, for something that came out of it and still has its bytes there. It keeps the package
-// open, also without the reader, and is found by the name that it has in that package, whatever the thing is called
-// since.
+// Identifies an entry of an open package, for an object that was read from it. It keeps the package open, even without
+// a reader, and the name of the entry does not change when the object is renamed.
 #pragma once
 
 #include "qvxcore/InputStream.h"
@@ -16,19 +15,19 @@ struct OpenPackage;
 class StoredEntry {
 public:
     StoredEntry() = default;
-    StoredEntry(QVXPackageReader* reader); // without a reader it is in no package
+    StoredEntry(QVXPackageReader* reader); // null: not in a package
 
     explicit operator bool() const { return package_ != nullptr; }
-    QVXPackageReader* reader() const;                 // null once that is gone
-    std::shared_ptr<QVXPackageReader> reopen() const; // takes its place for as long as it lives
+    QVXPackageReader* reader() const;                 // null after the reader was deleted
+    std::shared_ptr<QVXPackageReader> reopen() const; // a new reader, which reader() returns until it is deleted
     const QVXCore::QVXString& password() const;
 
     bool isOfOnePackageWith(const StoredEntry& other) const { return package_ && package_ == other.package_; }
 
     void setName(const QVXCore::QVXString& name) { name_ = name; }
     const QVXCore::QVXString& name() const { return name_; }
-    void leavePackage() { package_ = nullptr; } // the name stays
-    // Null when there is no package, or nothing of this name in it. One that was not named lies under `otherwise`.
+    void leavePackage() { package_ = nullptr; } // keeps the name
+    // Opens the entry; if it has no name, the one called `otherwise`. Returns null without a package.
     std::unique_ptr<QVXCore::QVXInputStream> open(const QVXCore::QVXString& otherwise, bool cache = false) const;
 
 private:

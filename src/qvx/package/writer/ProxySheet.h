@@ -1,5 +1,5 @@
-// A sheet that shows the pages of an XPS file, one over the other. Its fonts and images are read from that file when the
-// sheet is written, also if the file has lost its name by then.
+// Creates a sheet that shows all pages of an XPS file on top of each other. The fonts and images are read when the
+// sheet is written, even if the file was deleted or replaced in the meantime.
 #pragma once
 
 #include "qvx/package/SectionKinds.h"

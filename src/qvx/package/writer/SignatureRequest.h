@@ -1,5 +1,6 @@
-// Signatures that a package is to hold. What they vouch for is digested while it is written; their own documents come
-// last, when all digests are known. Derive from the request to write them in your form.
+// Requests for signatures in a package. While the package is written, the writer computes digests of the signed
+// entries. The signatures themselves are written last, when all digests are known. Derive from QVXSignatureRequest to
+// write them in your own format.
 #pragma once
 
 #include "qvx/package/Content.h"
@@ -11,20 +12,21 @@
 
 namespace QVXToolkit {
 
-inline constexpr unsigned signatureForm = 0x4000; // the document of a request
+inline constexpr unsigned signatureForm = 0x4000; // the document that a request writes
 
 class QVXSignature {
 public:
-    // One thing in the package that a signature vouches for.
+    // One signed entry of the package.
     class Reference {
     public:
         virtual ~Reference() = default;
 
         const QVXCore::QVXString& entryName() const { return entryName_; }
         void setEntryName(const QVXCore::QVXString& name) { entryName_ = name; }
-        // It has taken in just the bytes of the entry once that is written; null before.
+        // Null until the entry is written. After that, the stream has received exactly the bytes of the entry.
         QVXCore::QVXOutputStream* digestOutputStream() const { return digest_.get(); }
-        void setDigestOutputStream(std::shared_ptr<QVXCore::QVXOutputStream> stream); // once, until it is null again
+        // Throws if there is a stream already. Set null before setting another one.
+        void setDigestOutputStream(std::shared_ptr<QVXCore::QVXOutputStream> stream);
 
     private:
         QVXCore::QVXString entryName_;
@@ -42,7 +44,7 @@ public:
 
     class Reference : public QVXSignature::Reference {
     public:
-        // As the writer knows it.
+        // The object whose entry is signed.
         virtual const QVXXMLSerializable* target(const QVXManifest& manifest) const = 0;
     };
     template<class T> class ReferenceTo : public Reference {
@@ -62,21 +64,21 @@ public:
         const QVXXMLSerializable* target(const QVXManifest& manifest) const override { return &manifest; }
     };
 
-    virtual DigestMethod& digestMethod() = 0; // the same each time
+    virtual DigestMethod& digestMethod() = 0; // must return the same object each time
 
     std::vector<std::unique_ptr<QVXSignature::Reference>> references;
-    std::unique_ptr<QVXResource> resource; // the package lists the document by it; made when there is none
+    std::unique_ptr<QVXResource> resource; // lists the signature in the package; created if null
 };
 
-// All requests of a package, by what they refer to.
+// The signature requests of a package, by the objects that they sign.
 class SignatureReferences {
 public:
     void add(QVXSignatureRequest& request, const QVXManifest& manifest);
-    // The bytes are digested for all who refer to the target.
+    // Writes an entry, and passes the bytes also to the digests of all signatures for the target.
     void write(const QVXXMLSerializable* target, const QVXCore::QVXString& entryName, QVXCore::QVXOutputStream& entry,
         const std::function<void(QVXCore::QVXOutputStream&)>& bytes);
 
-    // Whether the resource is the document of a request, which writes it itself.
+    // Whether a signature request writes the document of this resource.
     bool isDocument(const QVXResource& resource) const { return documents_.contains(&resource); }
 
 private:
