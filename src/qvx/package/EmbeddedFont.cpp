@@ -6,7 +6,7 @@ using namespace QVXCore;
 
 namespace QVXToolkit {
 
-// The exception names the operation that was called.
+// A macro, because the exception contains the name of the calling function.
 #define REQUIRE_IMPLEMENTATION() \
     if (!implementation_) QVX_THROW(QVXNullPointerException, u"No implementation provided")
 

@@ -19,7 +19,8 @@ void QVXObjectDefinition::providePropertySet(const QVXString& id, const Ids& ref
     if (properties.empty() && references.empty()) return;
     _tPropertySet& set = propertySets_[id];
     set.properties = std::move(properties);
-    for (const QVXString& reference : references) // a set that comes later completes what is made here
+    // Creates an empty set if the referenced one was not read yet.
+    for (const QVXString& reference : references)
         set.references.push_back(&propertySets_[reference]);
 }
 

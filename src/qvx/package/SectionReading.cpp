@@ -1,5 +1,5 @@
-// How a section reads its descriptor, which tells more of what the manifest has listed. What was set, added or taken out
-// before stays so.
+// How a section reads its descriptor, which describes the resources from the manifest in detail. Changes that the
+// caller has made before the first reading are kept.
 #include "qvx/package/Section.h"
 
 #include "qvx/package/SpecialResources.h"
@@ -57,7 +57,8 @@ QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXR
     if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
     const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !isDescribed_, {}});
     const AtExit back([this] {
-        if (reading_.isFirst && !isDescribed_) listed_.clear(); // resources lost with a failure were not taken out
+        // After a failure, missing resources must not be mistaken for resources that the caller has removed.
+        if (reading_.isFirst && !isDescribed_) listed_.clear();
     });
     if (reading_.isFirst)
         for (QVXResource* const resource : resourcesByRole())
@@ -76,7 +77,7 @@ void QVXSection::complete()
     try {
         readDescriptor(nullptr);
         isReadAhead_ = true;
-    } catch (const QVXDoesNotExistException&) { // the manifest tells all there is
+    } catch (const QVXDoesNotExistException&) { // there is no descriptor, the manifest is enough
     }
 }
 
@@ -96,10 +97,11 @@ void QVXSection::completeFor(QVXResource* resource)
 QVXResource* QVXSection::_removeResource(QVXResource* resource, bool deleteIt)
 {
     if (!deleteIt) completeFor(resource);
-    return QVXResourceContainer::_removeResource(resource, deleteIt && resource != leaving_); // which its taker needs
+    return QVXResourceContainer::_removeResource(resource, deleteIt && resource != leaving_); // its new owner needs it
 }
 
-// Fonts of one name are one part, which has the href of all of them. Their ids tell them apart.
+// Whether the resource shares a file with another font. In XPS documents, fonts with the same name are stored only
+// once. These resources have the same href, but different object ids.
 bool QVXSection::sharesPart(const QVXResource& resource) const
 {
     const QVXResource* const known = findResourceByHREF(resource.href());
@@ -107,8 +109,9 @@ bool QVXSection::sharesPart(const QVXResource& resource) const
         !known->objectID().empty() && !(known->objectID() == resource.objectID());
 }
 
-// A resource as it is read takes the place of the one that was known. When only the manifest told of that, it is still
-// the same one, if it is of the right kind.
+// Called for each resource that was found in the descriptor, to match it with a known one. Usually, the new resource
+// replaces the known one. When the section reads its descriptor for the first time, the object from the manifest is
+// kept if possible, because the caller may have changed it.
 template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
 {
     std::unique_ptr<T> read(resource);
@@ -125,13 +128,14 @@ template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
     const auto place = reading_.known.find(entry);
     if (place == reading_.known.end()) before_.isTakenOut = listed_.contains(entry);
     QVXResource* const known = place == reading_.known.end() ? nullptr : std::exchange(place->second, nullptr);
-    if (!known || known == reading_.descriptor) return read.release(); // several may share an entry
+    // The resource is new, or the known one was already matched with another that shares its entry.
+    if (!known || known == reading_.descriptor) return read.release();
     const std::unique_ptr<QVXIterator<QVXProperty*>> set(known->getPropertiesInOrder({}));
     for (; set->valid(); set->next())
         before_.set.push_back(*set->get());
     const bool isSame = typeid(*known) == typeid(T), isNeeded = known == leaving_ || !owns(*known);
     if (isSame || isNeeded) known->parseDetails(attributes);
-    if (isSame && owns(*known)) { // for as long as it is read, it is the reader's
+    if (isSame && owns(*known)) { // the reader owns it until it is complete
         QVXResourceContainer::_removeResource(known, false);
         return static_cast<T*>(known);
     }
@@ -145,7 +149,8 @@ template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
     return read.release();
 }
 
-// The descriptor that is being read stays, whatever it says of itself.
+// Adds a resource that was read completely. Returns false if the section does not take it: the caller has removed it
+// before, another object has received its data, or it is the descriptor itself.
 bool QVXSection::keepRead(QVXResource* resource)
 {
     if (!resource) return false;

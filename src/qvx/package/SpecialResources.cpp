@@ -15,7 +15,7 @@ namespace QVXToolkit {
 template<class Io> void QVXFontResource::fields(Io& io)
 {
     const auto code = [&](const XMLName& name, int& field, std::initializer_list<const char16_t*> texts) {
-        int known = field < 1 ? static_cast<int>(texts.size()) : field; // an unknown code is written as the last
+        int known = field < 1 ? static_cast<int>(texts.size()) : field; // unknown codes are written as the last text
         io.choice(name, known, texts, 1);
         if constexpr (Io::reading) field = known;
     };
@@ -160,7 +160,7 @@ void QVXObjectDefinitionResource::serializeXML(QVXXMLSerializer& xml, unsigned f
         writers.push_back(object.get());
     for (const auto& [sequence, instance] : instances)
         writers.push_back(instance.get());
-    for (QVXPropertyContainer* const set : unwritten(std::move(writers))) // the caller's own
+    for (QVXPropertyContainer* const set : unwritten(std::move(writers))) // sets that the caller owns
         set->serializer().serializeXML(xml, flags);
     writeObjects(xml, flags);
     writeInstances(xml, flags);

@@ -58,7 +58,7 @@ void R::root(const char** attributes)
     provideVersion(number);
 }
 
-// Such a reader reads no other document either.
+// After an unknown root element, the reader ignores this document and all later ones.
 void R::foreignRoot(const char**) { parts_ = 0; }
 
 void R::startSet(const char** attributes)
@@ -74,7 +74,7 @@ void R::setProperty(const char** attributes)
     sets_.back().properties.emplace_back(builder_->buildProperty(attributes));
 }
 
-// Sets end before those around them, so that of an object's equal properties the nearest stays.
+// Inner sets end first, so their properties are replaced by equal ones from the sets around them.
 void R::endSet()
 {
     Set set = std::move(sets_.back());

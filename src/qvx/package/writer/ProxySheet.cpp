@@ -16,7 +16,7 @@ using namespace QVXCore;
 namespace QVXToolkit {
 namespace {
 
-// The file stays open until the last stream is gone.
+// An XPS file. It stays open until the last stream is deleted.
 class Source {
 public:
     Source(const QVXOperation& by, const QVXFile& file) : reader(by), file_(std::make_shared<SharedFile>(file)) {}
@@ -37,7 +37,7 @@ struct Part {
     std::unique_ptr<QVXInputStream> stream;
 };
 
-// Some files leave out the slash in front of what they name from the root.
+// Some files omit the leading slash of absolute names, so the reference is also tried as it is.
 Part partOf(Source& file, const QVXString& reference, const QVXString& from)
 {
     for (const QVXString& name : {resolved(reference, from), reference})
@@ -80,15 +80,15 @@ const char16_t* typeOf(XPSPartKind kind, const QVXString& name)
     if (text.ends_with(u".png")) return mimes::png;
     if (text.ends_with(u".jpg") || text.ends_with(u".jpeg")) return mimes::jpeg;
     if (text.ends_with(u".tif") || text.ends_with(u".tiff")) return mimes::tiff;
-    return u"image/vnd.ms-photo"; // XPS knows no others
+    return u"image/vnd.ms-photo"; // XPS has no other image formats
 }
 
-// Takes pages, and all that they name, into a sheet.
+// Adds pages to a sheet, together with all files that they refer to.
 class Collector {
 public:
     Collector(Source& file, QVXSection& sheet) : file_(file), sheet_(sheet) {}
 
-    // Without the element around all.
+    // Returns the content of the page or dictionary without its root element.
     std::unique_ptr<QVXInputStream> take(Part part, const char* root)
     {
         XPSFixedPageResourceExtractor content(part.stream.release(), root);
@@ -100,14 +100,14 @@ public:
         for (const auto& [reference, named] : content.parts())
             if (named.kind != XPSPartKind::dictionary)
                 add(named.kind, partOf(file_, reference, part.name), named.name);
-            else if (std::strcmp(root, dictionary) != 0) // they don't name each other
+            else if (std::strcmp(root, dictionary) != 0) // dictionaries do not refer to each other
                 addDictionary(partOf(file_, reference, part.name), named.name);
         return markup;
     }
     void add(XPSPartKind kind, Part part, const QVXString& name)
     {
         const bool isFont = kind == XPSPartKind::font;
-        if (isFont && !fonts_.insert(lowerCase(part.name.view())).second) return; // many pages may share one
+        if (isFont && !fonts_.insert(lowerCase(part.name.view())).second) return; // pages can share fonts
         auto resource = std::make_unique<QVXResource>(isFont ? u"Font File" : u"",
             isFont ? roles::font : roles::rasterReference, typeOf(kind, part.name), QVXString());
         keep(std::move(resource), name, part.stream.release());
@@ -163,7 +163,7 @@ std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
     Source file(QVX_OPERATION, xps);
     Collector collector(file, *sheet);
     QVXGraphicResource* last = nullptr;
-    std::set<std::u16string> pages; // one that is named again would only cover itself
+    std::set<std::u16string> pages; // a page that is listed twice would only cover itself
     Part sequence = sequenceOf(file);
     for (const QVXString& documentName : sourcesIn<XPSDocRefResourceExtractor>(std::move(sequence.stream))) {
         Part document = partOf(file, documentName, sequence.name);

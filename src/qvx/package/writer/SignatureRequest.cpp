@@ -42,7 +42,7 @@ void SignatureReferences::add(QVXSignatureRequest& request, const QVXManifest& m
     documents_.insert(request.resource.get());
     for (const auto& reference : request.references)
         if (const auto* const known = dynamic_cast<const QVXSignatureRequest::Reference*>(reference.get())) {
-            reference->setDigestOutputStream(nullptr); // it may have one of an earlier package
+            reference->setDigestOutputStream(nullptr); // it may still have one from an earlier package
             wanted_[known->target(manifest)].emplace_back(reference.get(), &request.digestMethod());
         }
 }
