@@ -289,7 +289,7 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         Gathered next(forms & 2, folder / "2", reader.getManifest()->sections().at(0));
         const QVXContent& shown =
             *next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
-        EXPECT_EQ(shown.all<QVXInstance>().held(), 2u);
+        EXPECT_EQ(shown.all<QVXInstance>().totalSize(), 2u);
         shown.all<QVXInstance>().each([](const QVXInstance& instance) {
             EXPECT_EQ(instance.renderable->id(), u"front");
             EXPECT_TRUE(instance.renderable->findProperty(u"Width", {}, false));

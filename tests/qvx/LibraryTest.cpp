@@ -248,7 +248,7 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     for (int i = 0; i < 3; ++i)
         EXPECT_THROW(load(), QVXException);
     EXPECT_FALSE(content.isLoaded());
-    EXPECT_EQ(content.all<QVXObject>().held(), 1u);
+    EXPECT_EQ(content.all<QVXObject>().totalSize(), 1u);
     EXPECT_EQ(content.all<QVXObject>().find(u"child")->parent(), nullptr);
     package.entries["library.content.xml"] = sound;
     for (int i = 0; i < 2; ++i) {

@@ -27,7 +27,7 @@ public:
     QVXBookmark* provideBookmark(QVXBookmark* bookmark) override
     {
         std::unique_ptr<QVXBookmark> read(bookmark);
-        if (!keeps(bookmark_ != nullptr)) bookmark_ = std::move(read);
+        if (!keepsEarlierValue(bookmark_ != nullptr)) bookmark_ = std::move(read);
         return bookmark_.get();
     }
     void followSections(const SectionNames& names) override;
@@ -37,7 +37,7 @@ protected:
     void writeDescriptor(QVXCore::QVXXMLSerializer& xml, unsigned flags);
 
 private:
-    QVXProperty* provideProperty(QVXProperty* property) override { return keepProperty(property); }
+    QVXProperty* provideProperty(QVXProperty* property) override { return storeProperty(property); }
 
     std::unique_ptr<QVXBookmark> bookmark_;
 };

@@ -16,7 +16,7 @@ public:
     ~Places()
     {
         for (QVXResource* const resource : resources_)
-            resource->settle();
+            resource->endWriting();
         for (const Before& before : contents_)
             if (before.content) before.content->setHRef(before.href);
     }

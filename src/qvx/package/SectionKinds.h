@@ -50,27 +50,27 @@ public:
 
     void provideName(const char* name) override
     {
-        if (!keeps(hasOwnTitle_)) title_ = name;
+        if (!keepsEarlierValue(hasOwnTitle_)) title_ = name;
     }
     void provideObjectID(const char* id) override
     {
-        if (!keeps(!objectId_.empty())) objectId_ = id;
+        if (!keepsEarlierValue(!objectId_.empty())) objectId_ = id;
     }
     void provideVersion(double version) override { version_ = version; }
     void provideOrder(double order) override
     {
         if (!hasOwnOrder_) plotOrder_ = order;
     }
-    QVXProperty* provideProperty(QVXProperty* property) override { return keepShownProperty(property); }
-    QVXResource* provideResource(QVXResource* r) override { return keepResource(r); }
-    QVXFontResource* provideFontResource(QVXFontResource* r) override { return keepResource(r); }
-    QVXGraphicResource* provideGraphicResource(QVXGraphicResource* r) override { return keepResource(r); }
-    QVXImageResource* provideImageResource(QVXImageResource* r) override { return keepResource(r); }
+    QVXProperty* provideProperty(QVXProperty* property) override { return storeDisplayProperty(property); }
+    QVXResource* provideResource(QVXResource* r) override { return storeResource(r); }
+    QVXFontResource* provideFontResource(QVXFontResource* r) override { return storeResource(r); }
+    QVXGraphicResource* provideGraphicResource(QVXGraphicResource* r) override { return storeResource(r); }
+    QVXImageResource* provideImageResource(QVXImageResource* r) override { return storeResource(r); }
     QVXContentPresentationResource* provideContentPresentationResource(QVXContentPresentationResource* r) override
     {
-        return keepResource(r);
+        return storeResource(r);
     }
-    QVXSignatureResource* provideSignatureResource(QVXSignatureResource* r) override { return keepResource(r); }
+    QVXSignatureResource* provideSignatureResource(QVXSignatureResource* r) override { return storeResource(r); }
 };
 
 class QVXFolioSectionDescriptorReader : public QVXSectionDescriptorReader {
@@ -106,7 +106,7 @@ private:
     QVXPaper* providePaper(QVXPaper* paper) override
     {
         std::unique_ptr<QVXPaper> read(paper);
-        if (read && !keeps(paper_ != nullptr)) paper_ = std::move(read);
+        if (read && !keepsEarlierValue(paper_ != nullptr)) paper_ = std::move(read);
         return paper_.get();
     }
 
@@ -197,7 +197,7 @@ public:
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 private:
-    QVXProperty* provideProperty(QVXProperty* property) override { return keepProperty(property); }
+    QVXProperty* provideProperty(QVXProperty* property) override { return storeProperty(property); }
 };
 
 // A section of a type that the caller chooses. Its descriptor has only what all kinds have in common.

@@ -11,10 +11,10 @@ using namespace QVXCore;
 
 namespace QVXToolkit {
 
-QVXProperty* QVXSection::keepProperty(QVXProperty* property)
+QVXProperty* QVXSection::storeProperty(QVXProperty* property)
 {
     if (!property) return nullptr;
-    if (QVXProperty* const set = findProperty(property->name(), property->category()); keeps(set)) {
+    if (QVXProperty* const set = findProperty(property->name(), property->category()); keepsEarlierValue(set)) {
         delete property;
         return set;
     }
@@ -22,20 +22,20 @@ QVXProperty* QVXSection::keepProperty(QVXProperty* property)
     return property;
 }
 
-QVXProperty* QVXSection::keepShownProperty(QVXProperty* property)
+QVXProperty* QVXSection::storeDisplayProperty(QVXProperty* property)
 {
-    property = keepProperty(property);
+    property = storeProperty(property);
     if (!property) return nullptr;
     for (const auto& [name, text] :
         {std::pair(u"_Label", &label_), {u"_LabelIconResourceID", &labelIconId_}, {u"_InitialURI", &initialURI_}})
-        if (property->name() == name && !keeps(!text->empty())) *text = property->value();
+        if (property->name() == name && !keepsEarlierValue(!text->empty())) *text = property->value();
     return property;
 }
 
 void QVXSection::listResource(QVXResource* resource)
 {
     if (!resource) return;
-    listed_.insert(keyOf(resource->entryName()));
+    listedEntries_.insert(keyOf(resource->entryName()));
     addResource(resource, true, true, true, nullptr);
 }
 
@@ -55,23 +55,23 @@ QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXR
     if (isOwn && std::exchange(isReadAhead_, false)) return descriptor;
     const std::unique_ptr<QVXInputStream> stream(descriptor->getInputStream());
     if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
-    const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !isDescribed_, {}});
+    const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !hasReadDescriptor_, {}});
     const AtExit back([this] {
         // After a failure, missing resources must not be mistaken for resources that the caller has removed.
-        if (reading_.isFirst && !isDescribed_) listed_.clear();
+        if (reading_.isFirst && !hasReadDescriptor_) listedEntries_.clear();
     });
     if (reading_.isFirst)
         for (QVXResource* const resource : resourcesByRole())
-            if (const std::u16string entry = keyOf(resource->entryName()); listed_.contains(entry))
+            if (const std::u16string entry = keyOf(resource->entryName()); listedEntries_.contains(entry))
                 reading_.known[entry] = resource;
     parseXMLStream(*reader, *stream);
-    isDescribed_ |= isOwn;
+    hasReadDescriptor_ |= isOwn;
     return descriptor;
 }
 
 void QVXSection::complete()
 {
-    if (isDescribed_ || reading_.descriptor || !dynamic_cast<QVXSectionDescriptorReader*>(this)) return;
+    if (hasReadDescriptor_ || reading_.descriptor || !dynamic_cast<QVXSectionDescriptorReader*>(this)) return;
     ResourceIterator descriptors = findResourcesByRole(roles::descriptor);
     if (!descriptors.valid() || !descriptors.get()->isStored()) return;
     try {
@@ -88,15 +88,15 @@ bool QVXSection::keepsDescriptor() const
     return descriptors.valid() && descriptors.get()->isStored();
 }
 
-void QVXSection::completeFor(QVXResource* resource)
+void QVXSection::completeBeforeLeaving(QVXResource* resource)
 {
     const ValueOverride<QVXResource*> leaving(leaving_, resource);
-    if (listed_.contains(keyOf(resource->entryName()))) complete();
+    if (listedEntries_.contains(keyOf(resource->entryName()))) complete();
 }
 
 QVXResource* QVXSection::_removeResource(QVXResource* resource, bool deleteIt)
 {
-    if (!deleteIt) completeFor(resource);
+    if (!deleteIt) completeBeforeLeaving(resource);
     return QVXResourceContainer::_removeResource(resource, deleteIt && resource != leaving_); // its new owner needs it
 }
 
@@ -112,10 +112,10 @@ bool QVXSection::sharesPart(const QVXResource& resource) const
 // Called for each resource that was found in the descriptor, to match it with a known one. Usually, the new resource
 // replaces the known one. When the section reads its descriptor for the first time, the object from the manifest is
 // kept if possible, because the caller may have changed it.
-template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
+template<class T> T* QVXSection::matchKnownResource(T* resource, const char** attributes)
 {
     std::unique_ptr<T> read(resource);
-    before_ = {};
+    previous_ = {};
     if (!reading_.isFirst) {
         const bool isOneOfSeveral = sharesPart(*resource);
         QVXResource* const known =
@@ -126,13 +126,13 @@ template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
     }
     const std::u16string entry = keyOf(resource->entryName());
     const auto place = reading_.known.find(entry);
-    if (place == reading_.known.end()) before_.isTakenOut = listed_.contains(entry);
+    if (place == reading_.known.end()) previous_.wasRemoved = listedEntries_.contains(entry);
     QVXResource* const known = place == reading_.known.end() ? nullptr : std::exchange(place->second, nullptr);
     // The resource is new, or the known one was already matched with another that shares its entry.
     if (!known || known == reading_.descriptor) return read.release();
     const std::unique_ptr<QVXIterator<QVXProperty*>> set(known->getPropertiesInOrder({}));
     for (; set->valid(); set->next())
-        before_.set.push_back(*set->get());
+        previous_.properties.push_back(*set->get());
     const bool isSame = typeid(*known) == typeid(T), isNeeded = known == leaving_ || !owns(*known);
     if (isSame || isNeeded) known->parseDetails(attributes);
     if (isSame && owns(*known)) { // the reader owns it until it is complete
@@ -140,7 +140,7 @@ template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
         return static_cast<T*>(known);
     }
     if (isNeeded) {
-        before_.staying = known;
+        previous_.original = known;
         return read.release();
     }
     read->replace(*known);
@@ -151,30 +151,30 @@ template<class T> T* QVXSection::replacing(T* resource, const char** attributes)
 
 // Adds a resource that was read completely. Returns false if the section does not take it: the caller has removed it
 // before, another object has received its data, or it is the descriptor itself.
-bool QVXSection::keepRead(QVXResource* resource)
+bool QVXSection::storeCompleted(QVXResource* resource)
 {
     if (!resource) return false;
     std::unique_ptr<QVXResource> read(resource);
-    const Before before = std::exchange(before_, {});
-    if (before.staying) {
+    const PreviousState previous = std::exchange(previous_, {});
+    if (previous.original) {
         for (QVXResourceRelationship* const relationship : std::vector(read->relationships()))
-            before.staying->addRelationship(relationship);
-        before.staying->copyProperties(*read, true, false);
+            previous.original->addRelationship(relationship);
+        previous.original->copyProperties(*read, true, false);
         auto *const from = dynamic_cast<QVXGraphicResource*>(resource),
-                    *const to = dynamic_cast<QVXGraphicResource*>(before.staying);
+                    *const to = dynamic_cast<QVXGraphicResource*>(previous.original);
         if (from && to)
             for (QVXCoordinateSystem* const system : std::vector(from->coordinateSystems.all()))
                 to->addCoordinateSystem(system);
         read.reset();
-        resource = before.staying;
+        resource = previous.original;
     }
-    for (const QVXProperty& set : before.set)
-        resource->QVXPropertyContainer::addProperty(new QVXProperty(set), true);
+    for (const QVXProperty& property : previous.properties)
+        resource->QVXPropertyContainer::addProperty(new QVXProperty(property), true);
     const auto isDescriptor = [&, descriptor = reading_.descriptor] {
         return keyOf(descriptor->href()) == keyOf(read->href()) ||
             (descriptor->isStored() && keyOf(descriptor->entryName()) == keyOf(read->entryName()));
     };
-    if (!read || before.isTakenOut || (reading_.descriptor && isDescriptor())) return false;
+    if (!read || previous.wasRemoved || (reading_.descriptor && isDescriptor())) return false;
     const bool isOneOfSeveral = sharesPart(*read);
     addResource(read.release(), true, !isOneOfSeveral, true, nullptr);
     return true;
@@ -182,33 +182,33 @@ bool QVXSection::keepRead(QVXResource* resource)
 
 QVXResource* QVXSection::buildResource(const char** attributes, QVXPackageReader* reader)
 {
-    return replacing(QVXXMLElementBuilder::buildResource(attributes, reader), attributes);
+    return matchKnownResource(QVXXMLElementBuilder::buildResource(attributes, reader), attributes);
 }
 
 QVXFontResource* QVXSection::buildFontResource(const char** attributes, QVXPackageReader* reader)
 {
-    return replacing(QVXXMLElementBuilder::buildFontResource(attributes, reader), attributes);
+    return matchKnownResource(QVXXMLElementBuilder::buildFontResource(attributes, reader), attributes);
 }
 
 QVXImageResource* QVXSection::buildImageResource(const char** attributes, QVXPackageReader* reader)
 {
-    return replacing(QVXXMLElementBuilder::buildImageResource(attributes, reader), attributes);
+    return matchKnownResource(QVXXMLElementBuilder::buildImageResource(attributes, reader), attributes);
 }
 
 QVXGraphicResource* QVXSection::buildGraphicResource(const char** attributes, QVXPackageReader* reader)
 {
-    return replacing(QVXXMLElementBuilder::buildGraphicResource(attributes, reader), attributes);
+    return matchKnownResource(QVXXMLElementBuilder::buildGraphicResource(attributes, reader), attributes);
 }
 
 QVXSectionContentResource* QVXSection::buildSectionContentResource(const char** attributes, QVXPackageReader* reader)
 {
-    return replacing(QVXXMLElementBuilder::buildSectionContentResource(attributes, reader), attributes);
+    return matchKnownResource(QVXXMLElementBuilder::buildSectionContentResource(attributes, reader), attributes);
 }
 
 QVXContentPresentationResource* QVXSection::buildContentPresentationResource(
     const char** attributes, QVXPackageReader* reader)
 {
-    return replacing(QVXXMLElementBuilder::buildContentPresentationResource(attributes, reader), attributes);
+    return matchKnownResource(QVXXMLElementBuilder::buildContentPresentationResource(attributes, reader), attributes);
 }
 
 }

@@ -42,7 +42,11 @@ void QVXFontResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
     fields(out);
 }
 
-QVXSectionContentResource::QVXSectionContentResource(QVXPackageReader* reader) : QVXResource(reader), home_(reader) {}
+QVXSectionContentResource::QVXSectionContentResource(QVXPackageReader* reader)
+    : QVXResource(reader),
+      libraryPackage_(reader)
+{
+}
 
 QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     : QVXResource({}, roles::contentDefinition, mimes::xml, {})
@@ -67,7 +71,8 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     QVXResource::parseAttributeList(attributes);
     if (contentIDs().empty())
         QVX_THROW(QVXUnexpectedException, u"Cannot create a section content resource without a valid content.");
-    QVXContentManager* const manager = home_.reader() ? home_.reader()->getManifest()->contentManager() : nullptr;
+    QVXContentManager* const manager =
+        libraryPackage_.reader() ? libraryPackage_.reader()->getManifest()->contentManager() : nullptr;
     if (!manager) QVX_THROW(QVXUnexpectedException, u"The manifest did not return a valid content manager.");
     QVXContent* const content = manager->getContent(contentIDs().front());
     if (!content)
@@ -84,13 +89,13 @@ void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
     content_->readInstances(*stream, objectID(), filter);
 }
 
-bool QVXSectionContentResource::isWrittenHere() const
+bool QVXSectionContentResource::isGeneratedFromLibrary() const
 {
     if (content_ && stored() && content_->hasFormerIds()) content_->_addResourceObjectID(objectID());
     return content_ && content_->_hasResourceObjectID(objectID());
 }
 
-std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
+std::unique_ptr<QVXInputStream> QVXSectionContentResource::generateDocument()
 {
     QVXUUID ids;
     return streamOf(documentOf(*this, instancesForm, ids), true);
@@ -98,18 +103,18 @@ std::unique_ptr<QVXInputStream> QVXSectionContentResource::document()
 
 QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
 {
-    if (!content_ && !home_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
-    if (!isWrittenHere()) return QVXResource::getInputStream(cache);
-    if (written_ && !content_->isPending(objectID()))
+    if (!content_ && !libraryPackage_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
+    if (!isGeneratedFromLibrary()) return QVXResource::getInputStream(cache);
+    if (wasGenerated_ && !content_->isPending(objectID()))
         if (QVXInputStream* const stored = QVXResource::getInputStream(cache)) return stored;
-    std::unique_ptr<QVXInputStream> stream = document();
-    written_ = true;
+    std::unique_ptr<QVXInputStream> stream = generateDocument();
+    wasGenerated_ = true;
     return stream.release();
 }
 
 void QVXSectionContentResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (isWrittenHere()) describe(document());
+    if (isGeneratedFromLibrary()) describe(generateDocument());
     QVXResource::writeAttributes(xml, flags);
 }
 

@@ -27,8 +27,8 @@ public:
     void setName(const QVXCore::QVXString& name) { name_ = name; }
     const QVXCore::QVXString& name() const { return name_; }
     void leavePackage() { package_ = nullptr; } // keeps the name
-    // Opens the entry; if it has no name, the one called `otherwise`. Returns null without a package.
-    std::unique_ptr<QVXCore::QVXInputStream> open(const QVXCore::QVXString& otherwise, bool cache = false) const;
+    // Opens the entry; if it has no name, the one called `defaultName`. Returns null without a package.
+    std::unique_ptr<QVXCore::QVXInputStream> open(const QVXCore::QVXString& defaultName, bool cache = false) const;
 
 private:
     std::shared_ptr<OpenPackage> package_;

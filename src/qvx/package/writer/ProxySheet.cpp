@@ -148,7 +148,7 @@ private:
 
 }
 
-std::unique_ptr<QVXSection> proxySheetOf(const QVXFile& xps, QVXUUID& ids)
+std::unique_ptr<QVXSection> createProxySheet(const QVXFile& xps, QVXUUID& ids)
 {
     QVXPaper paper;
     paper.show = true;

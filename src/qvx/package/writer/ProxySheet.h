@@ -7,6 +7,6 @@
 
 namespace QVXToolkit {
 
-std::unique_ptr<QVXSection> proxySheetOf(const QVXCore::QVXFile& xps, QVXCore::QVXUUID& ids);
+std::unique_ptr<QVXSection> createProxySheet(const QVXCore::QVXFile& xps, QVXCore::QVXUUID& ids);
 
 }
