@@ -1,6 +1,6 @@
 // Sets the paths of resources and content libraries while a package is written, because the manifest and the
-// descriptors refer to these paths. The destructor restores the libraries. Resources still return their path
-// afterwards, but the next package that they are added to does not use it.
+// descriptors refer to these paths. The destructor restores the paths of the libraries. Resources still return theirs
+// afterwards, but it has no effect on the next package that they are added to.
 #pragma once
 
 #include "qvx/package/Content.h"

@@ -1,5 +1,5 @@
-// The kinds of sections: sheets, models, data, signatures and custom types. Each kind has a factory, which creates its
-// sections when a package is read.
+// The kinds of sections: sheets, models, data, signatures and custom types. Factories create them when a package is
+// read.
 #pragma once
 
 #include "qvx/package/Section.h"
