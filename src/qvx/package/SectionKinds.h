@@ -1,5 +1,4 @@
-// The kinds of sections: sheets, models, data, signatures and custom types. Factories create them when a package is
-// read.
+// The kinds of sections: sheets, models, data, signatures and custom types. Their factories are used to read packages.
 #pragma once
 
 #include "qvx/package/Section.h"
