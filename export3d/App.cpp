@@ -43,7 +43,7 @@ void CZq3dPublishApp::SetDefaultQvxFormat(int format)
 
 void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler) { publish::the<OptionsHandler>().handler = handler; }
 
-// The options come in a new list, so an earlier destination is forgotten.
+// The dialog fills a new list, so the destination of an earlier export is not kept.
 bool ZqPl3DQvxOptionsDialog(CWnd* parent)
 {
     Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
@@ -60,7 +60,7 @@ bool ZqPl3DQvxOptionsDialog(CWnd* parent)
         params.options3d = &list.options3d;
         if (!publish::showDialog(publish::modelOptionsDialog, params)) return false;
         allObjects = params.isAllObject;
-        const bool mustPick = !allObjects && config.entityRefs.empty(); // no dialog can carry entities
+        const bool mustPick = !allObjects && config.entityRefs.empty(); // the dialog can't pick entities itself
         if (mustPick && publish::selectNestedEntity(config) == 0) return publish::refuse(zqMsg::nothingSelected);
         WriteDlgRegKey(Get3dQvxOptionsRegPath(), materialsValue, list.options3d.includeMaterials);
     }

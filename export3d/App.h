@@ -1,4 +1,4 @@
-// The 3D export: its options, and how it is started.
+// Entry points of the 3D export, and the options that it keeps while the module is loaded.
 #pragma once
 
 #include "export3d/Selection.h"
@@ -10,15 +10,15 @@ class Zq3dQvxPublisher;
 class ZqPublishJobPlotter;
 struct ZqPublishSheetInfo;
 
-// Lives as long as the module: publish::the<CZq3dPublishApp>().
+// There is one instance for the lifetime of the module: publish::the<CZq3dPublishApp>().
 class CZq3dPublishApp {
 public:
-    CZq3dPublishApp(); // with the options that the user kept
+    CZq3dPublishApp(); // reads the saved "include materials" setting
 
-    void initialize(); // classes and commands, until the module is unloaded
+    void initialize(); // registers the run-time classes until the module is unloaded
 
     Zq3dQvxConfig& get3dQvxPublishOptions() { return config_; }
-    bool Set3dQvxPublishOptions(const Zq3dQvxConfig& config); // only the list and whether all objects go
+    bool Set3dQvxPublishOptions(const Zq3dQvxConfig& config); // copies only dsdData and allObjects
 
     // The publisher of the running job; not owned.
     Zq3dQvxPublisher* CurrentPublisher() const { return publisher_; }
@@ -26,17 +26,17 @@ public:
     ZqPublishJobPlotter* CurrentJobPlotter() const { return plotter_; } // null when a model is exported by itself
     void SetCurrentJobPlotter(ZqPublishJobPlotter* plotter) { plotter_ = plotter; }
 
-    // The form for those who name none: 0 QVX6, 1 QVXx.
+    // The format that the export dialog suggests: 0 QVX6, 1 QVXx. It is saved in the user's settings.
     static int GetDefaultQvxFormat();
     static void SetDefaultQvxFormat(int format);
 
-    static void cmd3dQvxOut();          // both commands run this
+    static void cmd3dQvxOut();          // runs the commands 3DQVX and 3DQVXPUBLISH
     bool cmd3dQvxOutCli(ZqString file); // asks for everything but the file
     bool exportTo(const ZqString& file);
-    bool Publish3dQvx(); // a job of one sheet, to the destination of the list
+    bool Publish3dQvx(); // runs a job with this one model and writes it to the destination of dsdData
 
-    // One sheet of a job. It goes to the file that its entry names as the temporary one, or alone to the destination.
-    // False: there is no new file.
+    // Exports one sheet of a running job: to the destination of dsdData if it is the only sheet (isAlone), otherwise to
+    // the temporary file of its list entry. Returns false if no file was written.
     bool Plot3dQvx(const ZqPublishSheetInfo& sheet, bool isAlone, ZqPlPlotProgressDialog* progress = nullptr);
 
 private:
@@ -47,21 +47,22 @@ private:
     ZqPublishJobPlotter* plotter_ = nullptr;
 };
 
-// Another module's way to ask for the options.
+// Lets another module ask for the export options in its own way.
 class Zq3dQvxOptionsHandler {
 public:
     virtual ~Zq3dQvxOptionsHandler() = default;
-    // False: the user gave up. What was picked comes as entities with their paths.
+    // Returns false if the user cancelled. `picked` is used only when allObjects is false.
     virtual bool ask(ZqPlDSDData& list, ZqArray<ZqPicked>& picked, bool& allObjects) = 0;
 };
 
-// Other modules find these by their plain names.
+// Other modules look up these functions by name, hence the C linkage.
 extern "C" {
 
-void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler); // null: none
-bool ZqPl3DQvxOptionsDialog(CWnd* parent);                       // false: the user gave up, and nothing was changed
+void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler); // null removes it
+bool ZqPl3DQvxOptionsDialog(CWnd* parent);                       // false if cancelled; the options are then unchanged
 void ZqPlSet3DQvxDefault(int format);
 
-// Exports to the file; with the prompt it asks what and how. Reset only forgets an earlier pick.
+// Exports the current drawing to the file. `prompt` asks for objects and options first. `reset` exports nothing and
+// only clears the objects that were picked before.
 void export3dQVX(bool reset, ZqText file, bool prompt);
 }

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The names stand in the text library in this order.
+// In the order of their display names in the text library, which start at zqMsg::firstEntityClass.
 constexpr ZqText named[] = {
     u"ZqDbEntity",
     u"ZqDbCurve",

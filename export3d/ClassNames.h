@@ -1,4 +1,4 @@
-// The names of classes and layers, as people read them.
+// Display names of entity classes, layers and other named records.
 #pragma once
 
 #include "host/api/Database.h"
@@ -8,12 +8,13 @@ class Zq3dQvxPropsSink;
 struct Zq3dPublishUtils {
     static ZqString getClassDisplayName(const ZqRxClass* entityClass);
     static bool getSymbolName(ZqDbObjectId record, ZqString& name);
-    // Without the drawing that it comes from, if it stands before a "|".
+    // The part behind the "|" in the name of a record from a linked drawing, as in "drawing|layer". Returns
+    // zqNotApplicable for other names.
     static ZqStatus getDependentSymbolName(const ZqDbSymbolTableRecord& record, ZqString& name);
-    static std::string encodeBase64Name(const ZqString& text); // empty: it can't be encoded
+    static std::string encodeBase64Name(const ZqString& text);
 };
 
-// Adds what is known of an object by itself: its type.
+// Adds the properties that every exported object has. At present this is only its type.
 class Zq3dQvxPropertiesPublisher {
 public:
     virtual ~Zq3dQvxPropertiesPublisher() = default;

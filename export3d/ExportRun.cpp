@@ -1,4 +1,4 @@
-// How an export goes: the commands, the job around it, and the run through the entities.
+// The course of an export: the commands, the publish job around it, and the loop over the entities.
 #include "export3d/App.h"
 #include "export3d/ClassNames.h"
 #include "export3d/NavTree.h"
@@ -22,12 +22,12 @@ using namespace publish;
 
 namespace {
 
-bool mayExport() // else the user hears why not
+bool mayExport() // if not, tells the user why
 {
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
     if (!document) return refuseInBox(zqMsg::noOpenDrawing);
     const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
-    if (reactors && reactors->isPublishing) return refuse(zqMsg::alreadyPublishing); // a reactor asks for it
+    if (reactors && reactors->isPublishing) return refuse(zqMsg::alreadyPublishing); // called by a reactor
     if (document->refresh() != zqOk) return refuse(zqMsg::unreadableDrawing);
     return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) ||
         refuse(zqMsg::modelSpaceOnly);
@@ -42,7 +42,7 @@ void forgetPick(Zq3dQvxConfig& config)
 bool canWrite(ZqText file)
 {
     std::error_code none;
-    if (is_other(zqNativePath(file), none)) return true; // to try would be to write
+    if (is_other(zqNativePath(file), none)) return true; // devices and pipes can't be tested without writing to them
     return !IsFileReadOnly(file) && QVXCore::SavedFile().open(zqNativePath(file));
 }
 
@@ -50,7 +50,7 @@ void tell(unsigned id, const ZqString& detail) { zqutPrintf(text(id) + u": " + d
 
 void open(const ZqString& file)
 {
-    constexpr int opened = 32; // above it
+    constexpr int opened = 32; // higher values mean success
     constexpr struct {
         int answer;
         unsigned text;
@@ -174,7 +174,7 @@ bool CZq3dPublishApp::Publish3dQvx()
     reactors.beginJobInfo = {};
     reactors.beginJobInfo.dsdData = &config_.dsdData;
     reactors.SendAboutToBeginPublishingNotification();
-    reactors.reactorInfo.destinationName = config_.dsdData.destinationName; // others may have changed it
+    reactors.reactorInfo.destinationName = config_.dsdData.destinationName; // a reactor may have changed it
     if (!publisher_) return refuseInBox(zqMsg::modelForDevice);
 
     publisher_->inMultiSheetJob = false;
@@ -224,7 +224,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
     const AtExit leave([&publisher] {
         publisher.setPropertiesPublisher(nullptr);
         publisher.setNavigator(nullptr);
-        publisher.cancelled = false; // the next sheet may be wanted
+        publisher.cancelled = false; // for the next sheet
     });
     publisher.title = config_.title;
     publisher.includeMaterials = config_.dsdData.options3d.includeMaterials;

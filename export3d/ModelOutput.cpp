@@ -14,10 +14,10 @@ using namespace QVXToolkit;
 namespace publish {
 namespace {
 
-// Lines, and whatever may come to stand beside them.
+// The colour of a segment with lines is set for all these kinds of geometry.
 constexpr std::uint32_t anyKind = q3dtk::Geometry::text_contrast | (q3dtk::Geometry::line_contrast - 1);
 
-// An edge shows as the first of its faces says.
+// If two faces share an edge, the first one decides whether it is visible.
 void setEdges(TK_Shell& shell, const Zq3dQvxShellBucket& bucket)
 {
     const q3dtk::Edges& edges = shell.edges();
@@ -128,7 +128,7 @@ void must(bool done)
 
 int ModelOutput::write(const ZqQvxEntity& entity)
 {
-    // Images come before the segment that shows them.
+    // Textures must be written before the segment that uses them.
     for (const Zq3dQvxShellBucket& bucket : entity.shells)
         if (bucket.key.isTextured) imageOf(*bucket.key.material);
 
@@ -138,7 +138,7 @@ int ModelOutput::write(const ZqQvxEntity& entity)
         if (!text.text.empty()) writeText(segment, text), drew = true;
     for (const Zq3dQvxShellBucket& bucket : entity.shells)
         if (!bucket.faces.empty()) {
-            askWhetherToGoOn(); // some are large
+            askWhetherToGoOn(); // shells can be large
             writeShell(segment, bucket, bucket.key.isTextured ? imageOf(*bucket.key.material) : std::string());
             drew = true;
         }
@@ -160,7 +160,7 @@ void ModelOutput::addProperty(QVXSegment& segment, const Zq3dQvxProperty& proper
             if (!space) space = &model_.getContent()->addNamespace(prefix.c_str(), uri.c_str());
             added.addXMLAttribute(*space, name.c_str(), value.c_str());
         } catch (const QVXCore::QVXInvalidArgumentException&) {
-            // Without a value or a whole namespace, it says nothing. The entity stays.
+            // An attribute without a value or with an incomplete namespace is skipped. The entity is still written.
         }
 }
 
@@ -169,7 +169,8 @@ const std::string& ModelOutput::imageOf(const Zq3dQvxMaterial& material)
     const auto [image, isNew] = images_.try_emplace({material.name, material.textureFile});
     if (!isNew) return image->second;
 
-    // Linked drawings may have other materials of the same name. No encoded name has a dot.
+    // Linked drawings may have different materials with the same name. Encoded names contain no dots, so the suffix
+    // makes the name unique.
     std::string name = Zq3dPublishUtils::encodeBase64Name(material.name);
     if (std::ranges::any_of(images_, [&](const auto& other) { return other.second == name; }))
         name += '.' + std::to_string(images_.size());
@@ -182,7 +183,7 @@ const std::string& ModelOutput::imageOf(const Zq3dQvxMaterial& material)
 
 namespace {
 
-// A segment takes one include, so several get a segment each.
+// A segment can have only one include, so if there are several keys, each gets a child segment.
 void include(QVXSegment& segment, const ZqArray<int>& keys)
 {
     if (keys.size() == 1) return segment.include(keys.front(), true);
@@ -202,7 +203,7 @@ void writeNode(const QVXSegment& place, const Zq3dQvxNavTreeNode& node)
     const ZqString count = QVXCore::toUtf16(std::to_string(node.count()));
     const ZqString label = node.isGroup() ? node.name() + u" (" + count + u")" : node.name();
     QVXOpenSegment segment(place, label.c_str());
-    if (node.isBlockReference()) { // it counts as one thing, whatever was picked of it
+    if (node.isBlockReference()) { // shown as a single node, without its content
         ZqArray<int> keys;
         collectKeys(node, keys);
         include(segment, keys);

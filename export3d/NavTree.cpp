@@ -26,7 +26,7 @@ public:
     const ZqArray<Zq3dQvxNavTreeNode*>& children() const override { return children_; }
     bool isBlockReference() const override { return kind == Kind::blockReference; }
 
-    // All that is picked of a block counts as one.
+    // Counts a block reference as one, however many entities of the block were picked. Groups are not counted.
     void add(Node& child)
     {
         children_.push_back(&child);
@@ -57,8 +57,8 @@ struct Zq3dQvxPropNav::Tree {
     std::map<std::pair<Node*, ZqString>, Node*> groups;
     std::map<std::pair<Node*, ZqDbObjectId>, Node*> references;
 
-    // The parent follows from the entity and its path: external references, layer or class, and the outermost block
-    // around it.
+    // Finds or creates the node under which the entity belongs. The levels below the root are the external references,
+    // the layer, and the outermost block. Without grouping by layer, entities outside of blocks are grouped by class.
     Node& parentOf(const ZqDbEntity& entity, const ZqArray<ZqDbObjectId>& path)
     {
         Node* node = &nodes.front();
@@ -116,7 +116,7 @@ struct Zq3dQvxPropNav::Tree {
 
     ZqString blockName(const ZqDbBlockTableRecord& block) const { return blockLabel + u" - " + block.name; }
 
-    // A block reference goes by its block.
+    // Block references are labelled with the name of their block.
     void nameEntity(Node& node, const ZqDbEntity& entity) const
     {
         if (const auto* const reference = zqrxCast<ZqDbBlockReference>(&entity)) {

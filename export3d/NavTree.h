@@ -1,4 +1,4 @@
-// The tree by which people find their way in a model: groups, block references, and the entities in them.
+// The navigation tree that viewers show beside a model: groups, block references and the entities in them.
 #pragma once
 
 #include "host/api/Database.h"
@@ -9,7 +9,7 @@ struct Zq3dQvxEntityHeader;
 class Zq3dQvxNavTreeNode : public ZqRxObject {
 public:
     virtual const ZqString& name() const = 0;
-    virtual const ZqArray<int>& keys() const = 0; // of segments in the model
+    virtual const ZqArray<int>& keys() const = 0; // of the entity's segments in the model
     virtual int count() const = 0;                // entities and block references below
     virtual bool isGroup() const = 0;
     virtual const ZqArray<Zq3dQvxNavTreeNode*>& children() const = 0;
@@ -32,7 +32,7 @@ public:
     ~Zq3dQvxPropNav() override;
 
     Zq3dQvxNavTreeNode* rootNode() override;
-    void addEntity(const Zq3dQvxEntityHeader& header); // none without a key
+    void addEntity(const Zq3dQvxEntityHeader& header); // ignores entities that draw nothing
 
 private:
     struct Tree;

@@ -9,7 +9,7 @@ using namespace QVXToolkit;
 namespace publish {
 namespace {
 
-// The ending behind the last dot decides, and without a dot the whole name.
+// Compares the part after the last dot, or the whole path if there is no dot.
 bool isQvxx(ZqText path)
 {
     const size_t dot = path.rfind(u'.');
@@ -42,7 +42,7 @@ int unitsOf(const ZqDbDatabase& drawing)
     }
 }
 
-// In the coordinates of the model. Cameras turn by the exact angle, unlike modelAxes().
+// The view in model coordinates. Unlike modelAxes(), cameras are rotated by exactly 90 degrees.
 Q3DCamera cameraOf(ZqGsView view, bool isPerspective)
 {
     const ZqGeMatrix3d toModel = ZqGeMatrix3d().setToRotation(-std::numbers::pi / 2, {1, 0, 0});
@@ -55,7 +55,8 @@ Q3DCamera cameraOf(ZqGsView view, bool isPerspective)
 
 struct Stopped {};
 
-// The writer asks for more resources when all others are written, before the file takes its place.
+// Cancels the export by throwing Stopped. The package writer calls provide() when all other resources are written and
+// the file is about to be replaced, which is the last chance to cancel.
 class LastQuestions : public QVXPackageWriter::UndeclaredResource::Provider {
 public:
     explicit LastQuestions(const std::function<bool()>& goesOn) : goesOn_(goesOn) {}
@@ -70,7 +71,7 @@ private:
     const std::function<bool()>& goesOn_;
 };
 
-// Packing a large model takes long.
+// Checks for cancellation during each read, since it takes long to compress a large model.
 class AskingStream : public QVXCore::QVXInputStream {
 public:
     AskingStream(QVXInputStream* source, const LastQuestions& questions) : source_(source), questions_(questions) {}
@@ -97,7 +98,7 @@ void addProxyPage(QVXPackageWriter& writer)
     try {
         if (xps) xps->addProxyPage(page.c_str());
     } catch (const QVXCore::QVXException&) {
-        // Without it, viewers that show no models have nothing to show. The others don't miss it.
+        // The page is optional: only viewers without 3D support need it.
     }
 }
 
@@ -112,7 +113,7 @@ PackageOutput::PackageOutput(
     if (const auto home = zqdbOpen<ZqDbViewport>(drawing.homeView))
         model_->createView(u"Home", cameraOf(home->view(), home->view().isPerspective));
 
-    // These reach the stream only before the first segment.
+    // The camera and the bounding cube must be set before the first segment is written.
     ZqValue perspective;
     const bool isPerspective =
         zqedGetVar(u"PERSPECTIVE", perspective) == zqNormal && perspective == ZqValue(int16_t(1));

@@ -1,5 +1,4 @@
-// One package file with one model in it, from opening to the finished file. Until then there is none, and an older one
-// stays.
+// Writes a package file with one model in it. The file is created or replaced only when finish() succeeds.
 #pragma once
 
 #include "host/api/Views.h"
@@ -11,31 +10,31 @@
 
 namespace publish {
 
-// How the drawing is seen first, and its extents.
+// The view in which the model is opened, and the extents of the drawing.
 struct Zq3dQvxInitialView {
-    ZqGsView camera{{}, {}, {}}; // sees nothing
+    ZqGsView camera{{}, {}, {}}; // an empty view
     ZqGePoint3d min, max;
 };
 
-// Gives a package a page that says what it holds, for viewers that show no models.
+// Adds a page for viewers that can't show 3D models. Only QVXx packages can have one; others are left unchanged.
 void addProxyPage(QVXToolkit::QVXPackageWriter& writer);
 
 class PackageOutput {
 public:
-    // The form follows the file's extension. This and finish throw what the toolkit does.
+    // The extension of the path selects the package format. Like finish(), this passes on exceptions of the toolkit.
     PackageOutput(
         const ZqString& path, const ZqString& title, const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view);
     ~PackageOutput();
 
     QVXToolkit::QVXModel& model() { return *model_; }
 
-    // Before that, when it fails and when it is stopped, there is no new file. Large models take a while, so it asks
-    // between its steps whether to go on; false if not. A temporary package is soon read again, so it is packed fast.
+    // Writes the file. Calls goesOn() regularly; once that returns false, finish() returns false and writes no file. A
+    // temporary package is compressed less, but faster.
     bool finish(const std::function<bool()>& goesOn, bool isTemporary = false);
 
 private:
     std::unique_ptr<QVXToolkit::QVXPackagePublisher> publisher_;
-    std::unique_ptr<QVXToolkit::QVXModel> model_; // before the publisher, whose library it uses
+    std::unique_ptr<QVXToolkit::QVXModel> model_; // must be destroyed before the publisher, whose library it uses
 };
 
 }

@@ -23,8 +23,9 @@ public:
 
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
-        ZqPlDSDData list = info.dsdData ? *info.dsdData : ZqPlDSDData(); // it may be the one that is put back
-        end();                                                           // a job that failed early does not tell
+        // A copy, because dsdData may point to the list that end() restores.
+        ZqPlDSDData list = info.dsdData ? *info.dsdData : ZqPlDSDData();
+        end(); // a job that failed early sends no notification
         if (!info.dsdData || plotsToDevices(list)) return;
         usersList_ = std::exchange(the<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData, std::move(list));
         publisher_ = std::make_unique<Zq3dQvxPublisher>();
@@ -59,7 +60,7 @@ private:
     }
 
     std::unique_ptr<Zq3dQvxPublisher> publisher_;
-    ZqPlDSDData usersList_; // while the list of the job takes its place
+    ZqPlDSDData usersList_; // saved while the options hold the list of the job
 };
 
 }

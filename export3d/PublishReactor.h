@@ -1,8 +1,8 @@
-// Makes the publisher of models for each job that can take them, and lets the metadata service know it.
+// Creates the 3D publisher for each publish job that can contain models, and announces it to the metadata service.
 #pragma once
 
 namespace publish {
 
-void register3dPublishReactor(); // while the module loads, after the metadata reactors
+void register3dPublishReactor(); // call this while the module loads, after registerMetadataReactors()
 
 }

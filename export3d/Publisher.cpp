@@ -15,7 +15,7 @@ using namespace publish;
 
 namespace {
 
-// As the user sees the drawing. Without a viewport, only the extents are known.
+// The user's current view, and the extents. Without a viewport, only the extents are set.
 Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>& picked)
 {
     Zq3dQvxInitialView first;
@@ -23,7 +23,8 @@ Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>&
     if (picked) first.min = picked->min, first.max = picked->max;
     first.camera = currentView().value_or(first.camera);
 
-    // A view of the whole drawing becomes one of the whole model, which lacks the images, and what was not picked.
+    // If the user sees the whole drawing, show the whole model. The model may be smaller, since it has no images and
+    // only the picked objects.
     ZqGsView& camera = first.camera;
     const ZqGeVector3d size = first.max - first.min;
     ZqGePoint3d min, max;
@@ -35,7 +36,7 @@ Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>&
     return first;
 }
 
-// Tells the metadata service of the sheet that is a model.
+// Notifies the metadata service of the beginning and end of the sheet with the model.
 class Sheet {
 public:
     Sheet()
@@ -50,7 +51,7 @@ public:
     ZqQXRReactorMgr& service = *publish::folioReactorMgr();
 };
 
-// Adds what the reactors have attached to the entity. The model has no place for what is not for people.
+// Adds the properties that reactors have attached to the entity, except hidden ones.
 void addAttached(
     const ZqQXREntityInfo& info, ZqDbObjectId entity, const Zq3dQvxConfig::Path& path, Zq3dQvxPropsSink& sink)
 {
@@ -108,17 +109,17 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
         output_->package.model().addProperty(service.makeProperty(property).release(), true);
 }
 
-// The service may keep another publisher, with a tree of its own.
+// The metadata service may use another publisher, which has its own tree.
 bool Zq3dQvxPublisher::isInTree() const
 {
     return navigator_ && output_->sheet->service.currentSheetInfo().publisher3d == this;
 }
 
-// Linked drawings go by their files.
+// Linked drawings are listed by path, other entities by class and handle.
 void Zq3dQvxPublisher::leaveOut(const ZqDbEntity& entity)
 {
     const auto link = linkShownBy(&entity);
-    if (!zqrxCast<ZqDbImage>(&entity)) zqedLackContent(); // no model could hold that
+    if (!zqrxCast<ZqDbImage>(&entity)) zqedLackContent(); // models never have images
     leftOut_.insert(link
             ? link->activePathName
             : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
@@ -128,7 +129,8 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
 {
     const auto entity = output_ ? zqdbOpen<ZqDbEntity>(reference.id) : nullptr;
     if (!entity || entity->visibility != 0 || zqrxCast<ZqDbFrame>(entity.get())) return;
-    if (linkShownBy(entity.get())) return leaveOut(*entity); // a linked drawing that is there comes as its entities
+    if (linkShownBy(entity.get()))
+        return leaveOut(*entity); // missing; available drawings are replaced by their entities
     Zq3dQvxObjectStream& objects = output_->objects;
     ZqQXRReactorMgr& service = output_->sheet->service;
     ZqQXREntityInfo& info = service.currentEntityInfo();
@@ -144,7 +146,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
     } catch (const NoModel&) {
         output_.reset();
         throw;
-    } catch (...) { // whatever the entities of other modules throw
+    } catch (...) { // entities of other modules may throw anything
         objects.dropEntity();
         leaveOut(*entity);
     }

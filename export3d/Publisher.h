@@ -1,5 +1,5 @@
-// One export, entity by entity. While it runs, the host's metadata service and its reactors hear of each entity, and
-// may add properties to it. Where nothing else is said, it throws what the toolkit does.
+// Exports a model entity by entity. The metadata service is notified of each entity, so that its reactors can add
+// properties. Exceptions of the package toolkit are passed on to the caller.
 #pragma once
 
 #include "export3d/EntityHeader.h"
@@ -19,30 +19,30 @@ public:
     Zq3dQvxPublisher();
     virtual ~Zq3dQvxPublisher();
 
-    bool cancelled = false;      // set it to end the export; no file is left then
-    bool inMultiSheetJob = true; // one sheet of a publish job
+    bool cancelled = false;      // set this to stop the export; then no file is written
+    bool inMultiSheetJob = true; // false: the model is exported by itself
     ZqString title;
     bool includeMaterials = true;
-    std::optional<publish::Box> picked; // the model opens on it; none: on all of the drawing
+    std::optional<publish::Box> picked; // extents of the picked objects, shown first; none: the whole drawing
 
     virtual void begin(ZqDbDatabase* drawing, const ZqString& file);
     virtual void publishEntity(const ObjectIdRefPath& entity, const Zq3dQvxConfig::Path& path);
-    virtual bool end(); // false: there is no new file
+    virtual bool end(); // false if no file was written
 
-    std::function<bool()> isStopped = [] { return false; }; // by the user; asked now and then
+    std::function<bool()> isStopped = [] { return false; }; // polled during the export; true if the user cancelled
 
     bool isEmpty = true; // none of the entities has drawn anything yet
 
-    // For people: what could not be written, and why there is no file.
+    // For messages to the user: what is missing from the model, and why no file was written.
     const std::set<ZqString>& leftOut() const { return leftOut_; }
     ZqString failure;
 
-    // Both stay the caller's; null before they go.
+    // Neither is owned. Set them to null before they are deleted.
     virtual void setPropertiesPublisher(Zq3dQvxPropertiesPublisher* publisher);
     virtual void setNavigator(Zq3dQvxPropNav* navigator);
     virtual Zq3dQvxNavTreeNode* navigationRoot();
 
-    // For the entity in hand. False before begin.
+    // Both add to the current entity, and return false if no export is running.
     virtual bool addProperty(ZqText category, ZqText name, ZqText value);
     virtual bool addPropertyAttribute(ZqText category, ZqText name, const Zq3dQvxPropertyAttribute& attribute);
 

@@ -7,18 +7,18 @@
 
 namespace {
 
-// The entity, if it shows a linked drawing.
+// Returns the entity if it is an external reference, otherwise null.
 const ZqDbBlockReference* asXref(const ZqDbEntity* entity)
 {
     return publish::linkShownBy(entity) ? zqrxCast<ZqDbBlockReference>(entity) : nullptr;
 }
 
-// Knows what can be exported, and remembers what it found out about blocks.
+// Decides which entities can be exported, and remembers which blocks are empty.
 class Selector {
 public:
     explicit Selector(Zq3dQvxConfig& config) : config_(config) {}
 
-    // It has no end, or there is nothing to see.
+    // True for infinite lines, frames, and references to empty blocks.
     bool isUnpublishable(const ZqDbEntity& entity)
     {
         if (zqrxCast<ZqDbXline>(&entity) || zqrxCast<ZqDbRay>(&entity) || zqrxCast<ZqDbFrame>(&entity)) return true;
@@ -26,14 +26,14 @@ public:
         return reference && isEmpty(reference->blockTableRecord);
     }
 
-    // Takes the entities of a linked drawing, and of those that are linked to it, and the attributes of the references.
-    // The path leads to the reference.
+    // Selects the entities of a linked drawing and of the drawings linked to it, and the attributes of the references.
+    // `path` has the block references around this one.
     void expand(const ZqDbBlockReference& reference, Zq3dQvxConfig::Path path)
     {
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(reference.blockTableRecord);
         const bool isInsideItself = std::ranges::count(path, reference.objectId());
         if (!block || reference.visibility == 1 || isInsideItself || block->isShownAround(path)) return;
-        if (!block->externalDatabase) { // whoever publishes it finds that it is missing
+        if (!block->externalDatabase) { // missing; the publisher reports this
             config_.refPaths.push_back(path);
             config_.entityRefs.push_back({reference.objectId(), int(config_.refPaths.size()) - 1});
             return;
@@ -46,7 +46,7 @@ public:
                 continue;
             if (const auto* const inner = asXref(entity.get())) {
                 expand(*inner, path);
-                config_.refPaths.push_back(path); // for what follows
+                config_.refPaths.push_back(path); // for the remaining entities
             } else if (entity->visibility != 1 && !isUnpublishable(*entity)) {
                 config_.entityRefs.push_back({id, int(config_.refPaths.size()) - 1});
             }
@@ -60,10 +60,10 @@ public:
 private:
     bool isEmpty(ZqDbObjectId id)
     {
-        const auto [place, isNew] = isEmpty_.try_emplace(id, false); // where a block inside itself ends
+        const auto [place, isNew] = isEmpty_.try_emplace(id, false); // ends the recursion if a block contains itself
         if (!isNew) return place->second;
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(id);
-        if (block && block->isFromExternalReference()) return false; // when it is missing, people are told
+        if (block && block->isFromExternalReference()) return false; // if missing, it must be reported
         return place->second = !block || std::ranges::all_of(block->shownEntities(), [this](ZqDbObjectId inner) {
             const auto entity = zqdbOpen<ZqDbEntity>(inner);
             return !entity || isUnpublishable(*entity);
@@ -104,7 +104,7 @@ void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing)
 void selectPicked(Zq3dQvxConfig& config, const ZqArray<ZqPicked>& picked)
 {
     config.CleanupRefPathArray();
-    config.refPaths.emplace_back(); // for all that is in no block
+    config.refPaths.emplace_back(); // path 0 is for entities outside of blocks
     for (const auto& [id, path] : picked) {
         if (!path.empty()) config.refPaths.push_back(path);
         config.entityRefs.push_back({id, path.empty() ? 0 : int(config.refPaths.size()) - 1});

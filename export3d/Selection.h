@@ -1,4 +1,4 @@
-// The entities that an export takes, and the block references through which each is reached.
+// Selects the entities to export. An entity inside blocks is identified by the block references that lead to it.
 #pragma once
 
 #include "host/api/Database.h"
@@ -10,19 +10,19 @@
 
 struct ObjectIdRefPath {
     ZqDbObjectId id;
-    int pathIndex = 0; // among the configuration's paths
+    int pathIndex = 0; // index into Zq3dQvxConfig::refPaths
 };
 
-// What to export, and how. The module keeps one from each export to the next.
+// What to export, and how. The module keeps one instance, so options persist from one export to the next.
 class Zq3dQvxConfig {
 public:
     using Path = ZqArray<ZqDbObjectId>; // outermost first
 
     ZqArray<ObjectIdRefPath> entityRefs;
     ZqArray<Path> refPaths;
-    bool allObjects = true;    // of model space, instead of entityRefs
+    bool allObjects = true;    // in model space; false: those in entityRefs
     bool layerGrouping = true; // in the navigation tree; else by class
-    ZqPlDSDData dsdData;       // its destination is the file; it also has the 3D options
+    ZqPlDSDData dsdData;       // has the destination file and the 3D options
     ZqString title;
 
     bool CleanupRefPathArray();
@@ -30,30 +30,30 @@ public:
 
 namespace publish {
 
-// Selects all that can be exported of model space. External references are opened up, down to their entities.
+// Selects everything in model space that can be exported. External references are replaced by the entities in them.
 void selectAll(Zq3dQvxConfig& config, const ZqDbDatabase& drawing);
 
-// Takes what was picked, also inside blocks, in place of what was there.
+// Replaces the selection by the picked entities, which may be inside blocks.
 void selectPicked(Zq3dQvxConfig& config, const ZqArray<ZqPicked>& picked);
 
-// Lets the user pick. Answers how many entities were picked; with none, nothing changes.
+// Asks the user to pick entities, and returns their number. If it is 0, the selection is unchanged.
 int selectNestedEntity(Zq3dQvxConfig& config);
 
-// Drops from an earlier pick what can't be exported any more.
+// Removes picked entities that can't be exported any more, and replaces external references by the entities in them.
 void refreshSelection(Zq3dQvxConfig& config);
 
-// From the entity to where a block reference of its path stands, or all of them. The attributes of the reference stand
-// there already.
+// The transform from an entity's coordinates to those outside the block reference, or outside all references of the
+// path. It is the identity for the attributes of a reference, which are not part of the block.
 ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference);
 ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const Zq3dQvxConfig::Path& path);
 
 struct Box {
     ZqGePoint3d min, max;
 };
-// Around all that the configuration has but images, which models lack. None where that is nothing.
+// The extents of the selected entities, except images, which models can't show. None if no other entity has extents.
 std::optional<Box> boxAround(const Zq3dQvxConfig& config);
 
-// The linked drawing that an entity shows, be it there or missing. Null for others.
+// For an external reference, the block of its drawing, even if that drawing is missing. Null for other entities.
 ZqDbPtr<ZqDbBlockTableRecord> linkShownBy(const ZqDbEntity* entity);
 
 bool hasXref(ZqDbDatabase& drawing);

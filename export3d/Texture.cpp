@@ -11,7 +11,7 @@ using namespace QVXCore;
 namespace publish {
 namespace {
 
-// The type that viewers are told of a file, by its extension, and the format of files that are written anew for them.
+// The MIME type for each file extension. If there is a format, images are first converted to it.
 struct Kind {
     ZqText extension;
     const char16_t* mimeType;
@@ -33,7 +33,7 @@ constexpr Kind anyOther{u"", u"png", zqPng};
 
 bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std::string& name)
 try {
-    constexpr size_t longestName = 255; // that a stream takes
+    constexpr size_t longestName = 255; // limit of the 3D stream
     if (name.empty() || name.size() > longestName) return false;
 
     const ZqText extension = ZqText(file).substr(file.rfind(u'.') + 1);
@@ -62,7 +62,7 @@ try {
     model.addResource(texture.release());
     return true;
 } catch (const QVXException&) {
-    return false; // the surface is worth more than its image
+    return false; // the surface is exported without a texture
 }
 
 }

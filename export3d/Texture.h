@@ -1,4 +1,4 @@
-// Image files on their way into a model.
+// Textures of models.
 #pragma once
 
 #include "host/api/Types.h"
@@ -6,7 +6,8 @@
 
 namespace publish {
 
-// Adds the image to the model, by that name. False: it can't be shown. The file must stay until the package is written.
+// Adds an image file to the model under the given name. Returns false if it can't be used. The file must not be deleted
+// before the package is written.
 bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std::string& name);
 
 }
