@@ -15,8 +15,7 @@ namespace QVXToolkit {
 
 namespace {
 
-// A presentation with one view, without names, in the model's resource for presentations. Its id is the same in all
-// packages, so that viewers know it.
+// Adds a presentation with one unnamed view. Its id is the same in all packages, so that viewers recognise it.
 QVXContentPresentationView& addView(
     QVXContentPresentationResource& resource, const char16_t* id, const QVXString& label)
 {

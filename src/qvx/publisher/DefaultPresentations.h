@@ -11,10 +11,10 @@ namespace QVXToolkit {
 class QVXInstance;
 class QVXModel;
 
-// Nothing for a model without views, unless it brings presentations along.
+// Does nothing for a model without views, unless it already has presentations.
 void addViewsPresentation(QVXModel& model, const QVXCore::QVXString& label);
 
-// Each instance stands below the nearest object around it that came before.
+// Each instance becomes a child of its closest ancestor that precedes it in the list.
 void addNavigationPresentation(QVXModel& model, const QVXCore::QVXString& label,
     const std::vector<QVXInstance*>& instances, const std::unordered_set<const QVXInstance*>& excluded);
 

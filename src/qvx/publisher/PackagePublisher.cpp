@@ -17,7 +17,7 @@ namespace QVXToolkit {
 
 namespace {
 
-// The use of an image, by its kind. Some belong to the graphics that they show.
+// The role of an image in its section, by QVXImage::Kind, and whether it is attached to the section's graphics.
 struct ImageUse {
     const char16_t* role;
     bool ofGraphics;
@@ -52,7 +52,7 @@ struct QVXPackagePublisher::ContentElements : QVXPublishedContentElement::Notifi
     void notifyInstance(std::int32_t, QVXInstance* instance) override { instances.push_back(instance); }
 
     QVXPublishedContentElement::Visitor visitor;
-    QVXPropertyVisitor properties; // they travel with their elements
+    QVXPropertyVisitor properties; // does nothing, since properties are copied with their elements
     std::unique_ptr<QVXSectionContentResource> resource;
     std::vector<QVXInstance*> instances;
 };
@@ -103,7 +103,7 @@ void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
     QVXPackageWriter& writer = getPackageWriter();
     if (!manager || manager == writer.getContentManager()) return;
     if (writer.getContentManager()->contents().empty()) return writer.attachContentManager(manager, !manager->owner());
-    // Others count on the libraries that are there, so the package gathers what each model brings.
+    // The models that were published before need the existing libraries, so the package collects all of them.
     if (!std::exchange(gathers_, true)) writer.setContentMergeMode(0);
     if (!manager->owner()) libraries_.try_emplace(manager, manager);
 }
@@ -135,7 +135,7 @@ void QVXPackagePublisher::preprocess(QVXPublishable& publishable)
     } else {
         section = std::make_unique<QVXCustomSection>(
             from->getType(), from->getTitle(), QVXString(), from->getVersion(), nextPlotOrder(), sourceOf(*from));
-        section->setBehavior({true, false, true}); // without a descriptor, only the manifest can tell what it has
+        section->setBehavior({true, false, true}); // no descriptor, so the manifest lists its resources
     }
     keepName(*from, *section);
     if (model && model->getContent()) section->setContentManager(model->getContent()->manager());
@@ -210,7 +210,7 @@ void QVXPackagePublisher::fillModelSection(QVXModel& model, QVXSection& section)
         addNavigationPresentation(model, navigationPresentationLabel, std::exchange(elements_->instances, {}),
             elements_->visitor.excludedInstances);
         elements_->visitor.reset();
-        elements_->visitor.resource = nullptr; // the section's from now on
+        elements_->visitor.resource = nullptr; // the section will own it
         metadata = std::move(elements_->resource);
     } else {
         definitions_->visitor.definitionResource = definitions_->properties.definitionResource = nullptr;

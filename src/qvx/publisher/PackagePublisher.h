@@ -1,5 +1,5 @@
-// Makes one section of a package of everything that is published, and writes the package in the end. What is published
-// keeps its own resources, and must live until then.
+// Creates a section of a package for each model, sheet or data that is published, and finally writes the package. The
+// published objects still own their resources, so they must exist until then.
 #pragma once
 
 #include "qvx/package/Section.h"
@@ -23,15 +23,15 @@ public:
     ~QVXPackagePublisher() override;
 
     virtual QVXPackageWriter& getPackageWriter() = 0;
-    // The primary library of the package, for models to open with.
+    // The primary content library of the package, for QVXModel::open().
     QVXContent* getContent() { return getPackageWriter().getContentManager()->getContent({}); }
-    // The stream or page that was published last, as it stands in its section.
+    // The graphics of the model or sheet that was published last.
     QVXGraphicResource* getGraphicsResource() const { return graphics_; }
 
-    // The form of the metadata: 0 content elements, 1 defined objects. Each has visitors of its own, which live as long as
-    // the publisher; a model chooses its form.
+    // The version of the metadata: 0 content elements, 1 defined objects. It selects the visitors, which live as long
+    // as the publisher. Each published model sets its own version.
     void setVersion(unsigned version);
-    void publish() override; // refuses when a section could not be finished
+    void publish() override; // writes the package; throws if a section is incomplete
 
     QVXPublishedObject::Visitor* getPublishedObjectVisitor() override;
     QVXPropertyVisitor* getPropertyVisitor() override;
@@ -42,7 +42,7 @@ public:
 
     // The names that viewers show for the presentations of each model.
     QVXCore::QVXString navigationPresentationLabel, viewsPresentationLabel;
-    int compressionLevel = 9; // of the package, from 1 on; 0 stores its files as they are
+    int compressionLevel = 9; // from 1 (fast) to 9 (small); 0: not compressed
 
 protected:
     QVXPackagePublisher(const QVXCore::QVXString& sourceProductVendor, const QVXCore::QVXString& sourceProductName,
@@ -52,15 +52,15 @@ protected:
     virtual const char16_t* plotType() const = 0; // the MIME type of a sheet's graphics
     virtual void finishPlot(QVXGraphicResource& /*graphics*/, QVXSection& /*section*/) {}
 
-    // An object id becomes part of the section's name, which then stays.
+    // If there is an object id, names the section after it, and prevents the package writer from renaming the section.
     static void keepName(QVXPublishableSection& from, QVXSection& section);
-    // A section for the plot that is on nobody's list yet.
+    // Creates a section for the plot, but does not add it to the package.
     std::unique_ptr<QVXSection> makePlotSection(QVXPlot& plot);
     QVXGraphicResource* fillPlotSection(QVXPlot& plot, QVXSection& section); // its graphics, or null
     static void addImages(QVXPublishableSection& from, QVXSection& section, const QVXGraphicResource* graphics);
 
 private:
-    // The metadata of one model, from preprocess to postprocess.
+    // The metadata of a model between preprocess() and postprocess(), for each version.
     struct ContentElements;
     struct DefinedObjects;
 
@@ -78,12 +78,12 @@ private:
     std::uint64_t sections_ = 0;
     const std::unique_ptr<ContentElements> elements_;
     const std::unique_ptr<DefinedObjects> definitions_;
-    QVXSection* section_ = nullptr;                  // the one being made
-    std::list<Held<QVXPublishableSection>> lenders_; // the package needs their own resources
+    QVXSection* section_ = nullptr;                  // being created; null between sections
+    std::list<Held<QVXPublishableSection>> lenders_; // the package still needs their resources
     QVXGraphicResource* graphics_ = nullptr;
-    std::vector<QVXEmbeddedFont*> fonts_; // collected for it
-    bool gathers_ = false;                // contents of several managers, of which these have no other owner
-    std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> libraries_;
+    std::vector<QVXEmbeddedFont*> fonts_; // of the current section
+    bool gathers_ = false;                // the models have libraries of different managers
+    std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> libraries_; // managers without another owner
 };
 
 }

@@ -44,7 +44,7 @@ void QVXXPackagePublisher::addProxyGraphicsSection(QVXPlot* plot, unsigned mode,
     keepName(*plot, *section);
     plot->showFonts(*this);
     const QVXGraphicResource* const graphics = fillPlotSection(*plot, *section);
-    addImages(*plot, *section, graphics); // proxies have always had them twice
+    addImages(*plot, *section, graphics); // a second time, as in all existing packages
     constexpr unsigned last = unsigned(Proxy::withSheetsLackingPages);
     writer_.addProxyGraphicsSection(section.release(), mode <= last ? mode : unsigned(Proxy::always), first);
 }

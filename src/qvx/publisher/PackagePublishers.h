@@ -1,5 +1,5 @@
-// The publishers for the two forms of packages. Construct one with the file, publish models and sheets into it, then
-// call its own publish: the file appears when it is whole.
+// The publishers for the two package formats. Create one for a file, publish models and sheets into it, then call its
+// own publish(), which writes the file. The file appears only when it is complete.
 #pragma once
 
 #include "qvx/package/writer/QVX6PackageWriter.h"
@@ -32,8 +32,8 @@ public:
 
     QVXXPackageWriter& getPackageWriter() override { return writer_; }
 
-    // Shown by XPS viewers in place of what has no page: a sheet, or all pages of an XPS file. The mode is one of Proxy;
-    // another one counts as `always`.
+    // XPS viewers show proxies for content that has no pages: either a plotted sheet, or all pages of an XPS file.
+    // `mode` is a value of Proxy, which says when the sheet is written; invalid values count as Proxy::always.
     virtual void addProxyGraphicsSection(QVXPlot* plot, unsigned mode, bool first);
     virtual void addProxyPage(const QVXCore::QVXString& path) { writer_.addProxyPage(path); }
 

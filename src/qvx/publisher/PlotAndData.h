@@ -8,10 +8,10 @@
 
 namespace QVXToolkit {
 
-// A sheet. Its bytes are a 2D stream for packages of version 6, and page markup for those that are XPS documents.
+// A plotted sheet. Its graphics are a 2D stream for QVX6 packages, and page markup for QVXx packages.
 class QVXPlot : public QVXEquippedSection {
 public:
-    // Gives a new stream whenever it is asked, the caller's; null when there are no graphics.
+    // Returns a new stream on each call, which the caller owns, or null if there are no graphics.
     using Graphics = std::function<QVXCore::QVXInputStream*()>;
 
     explicit QVXPlot(const QVXCore::QVXString& title, Graphics graphics = {});
@@ -28,7 +28,7 @@ private:
     Graphics graphics_;
 };
 
-// Everything that it has to say are its properties and resources.
+// A section that has only properties and resources.
 class QVXData : public QVXEquippedSection {
 public:
     explicit QVXData(const QVXCore::QVXString& title);

@@ -9,7 +9,7 @@ namespace QVXToolkit {
 
 namespace {
 
-// Seven digits of each, with a blank in between.
+// The numbers with seven significant digits, separated by spaces.
 QVXString textOf(std::initializer_list<float> numbers)
 {
     std::string text;

@@ -1,4 +1,4 @@
-// Properties that tell viewers of a model besides its stream: light, edges, compass, and from where it is seen.
+// Adds the hidden properties that viewers need beside the stream of a model: lighting, edges, compass and camera.
 #pragma once
 
 #include "qvx/package/PropertyContainer.h"
