@@ -42,7 +42,7 @@ void N::_preProcessHandler(const QVXModelSceneChangeHandler& change)
 void N::getModelSceneChanges(QVXModelScene& target)
 {
     target.open();
-    // The target may be this scene.
+    // Iterates by index up to the original size, because the target may be this node.
     for (std::size_t i = 0, count = changes_.size(); i < count; ++i) {
         QVXModelSceneChangeHandler* const change = changes_[i].get();
         if (change->replay(target)) continue;

@@ -1,4 +1,5 @@
-// A node that brings a model into a state: a scene recorded on it, which a viewer replays onto its own.
+// A node that stores a state of a model, such as camera, colours and visibility. The state is recorded as changes to a
+// scene, which a viewer replays on its own scene.
 #pragma once
 
 #include "qvx/presentation/ModelScene.h"
@@ -11,13 +12,14 @@ class QVXContentPresentationModelViewNode : public QVXContentPresentationReferen
 public:
     using QVXContentPresentationReferenceNode::QVXContentPresentationReferenceNode;
 
-    // Makes the changes again on another scene, which takes copies of what it keeps.
+    // Replays the recorded changes on another scene, which copies the changes that it keeps.
     virtual void getModelSceneChanges(QVXModelScene& target);
-    virtual void insertSceneChanges(const QVXContentPresentationModelViewNode& source); // behind its own
+    virtual void insertSceneChanges(const QVXContentPresentationModelViewNode& source); // appends copies
     virtual std::uint32_t getResetFlags() const { return resetFlags_; }
     virtual void setResetFlags(std::uint32_t flags) { resetFlags_ = flags; }
 
-    // A change to all of the scene ends what the present instance has; the next change to that one opens it again.
+    // A change to the whole scene interrupts the changes to the current instance. The next change to an instance
+    // resumes them.
     void notify(BBaseOpcodeHandler& handler, std::int64_t key) override;
     void setCurrentInstanceID(const QVXCore::QVXString& id) override;
 
@@ -26,7 +28,7 @@ public:
     const QVXCore::QVXXMLNamespaceBase& addNamespace(
         const QVXCore::QVXString& prefix, const QVXCore::QVXString& uri) override;
 
-    void declareAll(const char** attributes) { namespaces_.read(attributes); } // the namespaces among them
+    void declareAll(const char** attributes) { namespaces_.read(attributes); } // adds their namespace declarations
 
 protected:
     const XMLName& elementName() const override { return "ModelViewNode"_x; }

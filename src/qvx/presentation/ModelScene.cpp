@@ -71,7 +71,7 @@ template<class T, class... Fields> void QVXModelScene::record(Fields&&... fields
     auto record = std::make_unique<T>(std::forward<Fields>(fields)...);
     T& handler = *record;
     handedOut_.push_back(std::move(record));
-    // A scene that only listens leaves the record here, and so does one that refuses it.
+    // notify() may throw, or not take the record. Then it is deleted here.
     const AtExit back([this, before] { handedOut_.resize(before); });
     handler.set_observer(this);
     handler.serialize(0);
@@ -100,7 +100,7 @@ void QVXModelScene::setCurrentInstance(const QVXInstance& instance) { setCurrent
 void QVXModelScene::setCurrentInstanceID(const QVXString& id)
 {
     try {
-        const QVXString next = id; // it may be that of the present one
+        const QVXString next = id; // a copy, since endInstance() may change `id`
         endInstance();
         if (next.empty()) return;
         record<_Q3DInstance>(next);
@@ -175,7 +175,7 @@ void QVXModelScene::close()
 
 bool QVXModelScene::_Q3DInstance::replay(QVXModelScene& scene)
 {
-    if (!id.empty()) scene.setCurrentInstanceID(id); // the scene itself ends the one before
+    if (!id.empty()) scene.setCurrentInstanceID(id); // also ends the previous instance
     return true;
 }
 

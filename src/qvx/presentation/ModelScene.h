@@ -1,5 +1,5 @@
-// Records changes to a scene instead of drawing them. Handlers come from the getters that a model has, too: fill one and
-// serialise it, and it becomes a change. The scene owns all that it hands out.
+// Records changes to a scene. It has the same handler getters as a model, but serialising a handler records a change
+// instead of writing an opcode. The scene owns all handlers that it returns.
 #pragma once
 
 #include "qvx/publisher/Camera.h"
@@ -16,17 +16,17 @@ namespace QVXToolkit {
 class QVXInstance;
 class QVXModelScene;
 
-// One change. It is an opcode handler as well.
+// A recorded change. All derived classes are opcode handlers as well.
 class QVXModelSceneChangeHandler : public QVXXMLSerializable {
 public:
     struct UserAttribute {
-        QVXCore::QVXString name, value, nameSpace; // the last with its colon
+        QVXCore::QVXString name, value, nameSpace; // nameSpace ends with a colon
     };
 
-    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override; // the user attributes
+    void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override; // writes only the user attributes
     virtual std::unique_ptr<QVXModelSceneChangeHandler> duplicate() const = 0;  // without user attributes
     virtual bool appliesToInstance() const = 0;
-    // Makes the change to another scene. False when the record does not know how.
+    // Applies the change to another scene. Returns false if this is not supported.
     virtual bool replay(QVXModelScene&) { return false; }
 
     virtual void addUserAttribute(
@@ -46,7 +46,7 @@ public:
     enum Attribute { color = 2, cuttingPlane = 4, modellingMatrix = 8, textureMatrix = 16, visibility = 32 };
     enum DisplayMode { shaded = 1, edges = 2, shadedWithEdges = 3 };
 
-    class _Q3DXMLPseudoHandler; // for changes that no opcode stands for
+    class _Q3DXMLPseudoHandler; // for changes without an opcode
     class _Q3DInstance;
     class _Q3DInstanceOptions;
     class _Q3DAttributeLock;
@@ -57,7 +57,7 @@ public:
     class _Q3DTransform;
     class _Q3DVisibility;
 
-    // The instance that the next changes are about. An empty id only ends the one before.
+    // Sets the instance to which the next changes apply. An empty id only ends the changes to the previous one.
     virtual void setCurrentInstance(const QVXInstance& instance);
     virtual void setCurrentInstanceID(const QVXCore::QVXString& id);
 
@@ -79,10 +79,10 @@ protected:
 
     BBaseOpcodeHandler& handlerFor(const HandlerKind& kind) override;
 
-    // Hands a change to `notify`.
+    // Creates a change and passes it to notify().
     template<class T, class... Fields> void record(Fields&&... fields);
     void endInstance();
-    // The record that `notify` got, to be kept; a duplicate of one that is not this scene's to give.
+    // Returns the change that was passed to notify(), so that it can be stored; a copy if it belongs to another scene.
     Record take(QVXModelSceneChangeHandler& handler);
 
     std::vector<Record> changes_;

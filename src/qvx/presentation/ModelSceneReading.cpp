@@ -1,5 +1,4 @@
-// How the presentation reader makes the changes of a recorded scene again. What the innermost node cannot take is passed
-// over.
+// Reads recorded scenes for the presentation reader. Changes are ignored if the innermost node has no scene.
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/presentation/ContentPresentationReader.h"
 #include "qvx/presentation/ModelSceneXML.h"
@@ -102,7 +101,7 @@ template<auto getter> void R::startMatrix(const char** attributes)
         if (count < std::size(matrix)) matrix[count] = number(std::string(word).c_str());
         ++count;
     });
-    if (count < std::size(matrix)) return; // some are missing
+    if (count < std::size(matrix)) return; // too few numbers
     TK_Matrix& handler = (scene()->*getter)();
     handler.set_matrix(matrix);
     change_ = dynamic_cast<QVXModelSceneChangeHandler*>(&handler);

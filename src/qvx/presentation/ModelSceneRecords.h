@@ -1,4 +1,4 @@
-// The kinds of changes that a scene records, and how each is made again on another scene.
+// The kinds of changes that a scene records. Each can be written as XML and replayed on another scene.
 #pragma once
 
 #include "qvx/presentation/ModelScene.h"
@@ -12,7 +12,7 @@ public:
     TK_Status Write(BStreamFileToolkit&) override;
 };
 
-// The changes behind it are about the instance, up to the record without id.
+// Begins the changes to an instance. They end with the next record of this kind that has no id.
 class QVXModelScene::_Q3DInstance : public _Q3DXMLPseudoHandler {
 public:
     explicit _Q3DInstance(const QVXCore::QVXString& id = {}) : id(id) {}
@@ -40,8 +40,8 @@ public:
     bool appliesToInstance() const override { return true; }
     bool replay(QVXModelScene& scene) override;
 
-    std::int16_t visibility, transparency; // 1 or 0; -1, here and below, is not set
-    std::int32_t geometricVariation;
+    std::int16_t visibility, transparency; // 1, 0, or -1 if not set
+    std::int32_t geometricVariation;       // -1: not set
 };
 
 class QVXModelScene::_Q3DAttributeLock : public _Q3DXMLPseudoHandler {
@@ -96,7 +96,7 @@ public:
     bool replay(QVXModelScene& scene) override;
 };
 
-// The matrix of textures ('$') or of the model ('%').
+// The texture matrix (opcode '$') or the modelling matrix ('%').
 class QVXModelScene::_Q3DTransform : public TK_Matrix, public QVXModelSceneChangeHandler {
 public:
     explicit _Q3DTransform(unsigned char opcode) : TK_Matrix(opcode) {}

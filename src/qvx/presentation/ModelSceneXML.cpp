@@ -12,7 +12,7 @@ void QVXModelSceneChangeHandler::serializeXML(QVXXMLSerializer& xml, unsigned)
 {
     if (userAttributes_.empty()) return;
     xml.startElement("UserAttributes"_x.text);
-    std::set<std::u16string> written; // an element has each attribute once
+    std::set<std::u16string> written; // an element can't have the same attribute twice
     for (const UserAttribute& attribute : userAttributes_) {
         std::u16string name(attribute.nameSpace.view());
         if (written.insert(name.append(attribute.name.view())).second)
@@ -36,7 +36,7 @@ void QVXModelScene::_Q3DInstance::serializeXML(QVXXMLSerializer& xml, unsigned f
         QVXModelSceneChangeHandler::serializeXML(xml, flags);
         xml.endElement();
     } else {
-        xml.startElement("InstanceAttributes"_x.text); // around the changes that follow
+        xml.startElement("InstanceAttributes"_x.text); // contains the changes that follow
         xml.addAttribute("id"_x.text, id);
     }
 }

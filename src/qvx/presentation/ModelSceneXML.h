@@ -1,4 +1,4 @@
-// The words of recorded scenes, for those who write and those who read them.
+// Names and values in the XML form of recorded scenes, which are needed for writing and reading.
 #pragma once
 
 #include "qvx/publisher/Camera.h"
@@ -13,7 +13,7 @@ struct SceneWord {
 };
 inline constexpr SceneWord sceneAttributes[] = {
     {2, "Color"}, {4, "CuttingPlane"}, {8, "ModellingMatrix"}, {16, "TextureMatrix"}, {32, "Visibility"}};
-// The last one stands for all others.
+// Unknown modes are written like the last one.
 inline constexpr SceneWord displayModes[] = {{1, "Shaded"}, {2, "Edges"}, {3, "ShadedWithEdges"}};
 
 // In the order of writing. Environment and bump have a texture, but no colour.

@@ -1,5 +1,5 @@
-// A document of presentations: it holds them, in order, writes them, and fills itself by reading. Of what it has read, it
-// finds views and nodes by their ids for as long as they live.
+// A document with an ordered list of presentations, which it can read and write. After reading, it finds views and
+// nodes by their ids.
 #pragma once
 
 #include "qvx/presentation/ContentPresentationReader.h"
@@ -8,7 +8,7 @@
 
 namespace QVXToolkit {
 
-// Owns nothing. An element signs off when it is deleted.
+// Finds elements by their ids. It does not own the elements, which leave the index when they are deleted.
 class PresentationIndex {
 public:
     PresentationIndex() = default;
@@ -16,7 +16,7 @@ public:
     PresentationIndex(const PresentationIndex&) = delete;
     PresentationIndex& operator=(const PresentationIndex&) = delete;
 
-    void add(PresentationElement* element); // the last one with an id is found
+    void add(PresentationElement* element); // of several with the same id, the last one is found
     void renamed(PresentationElement& element);
     void forget(PresentationElement& element);
 
@@ -44,13 +44,13 @@ private:
 
 class QVXContentPresentationContainer : private QVXCore::QVXOwner {
 public:
-    // Owns the presentation, or only follows it. One that has the same id gives way.
+    // Replaces a presentation with the same id. If it is not owned, it leaves the container when it is deleted.
     virtual void addPresentation(QVXContentPresentation* presentation, bool own);
     virtual QVXCore::QVXIterator<QVXContentPresentation*>* getPresentations() const { return presentations.iterator(); }
-    // Deletes it only if it is the container's own, and leaves it alone from then on.
+    // With deleteIt, deletes the presentation if the container owns it.
     virtual void removePresentation(QVXContentPresentation* presentation, bool deleteIt);
 
-    // Each before those within it.
+    // Visits each node before its children.
     template<class Visit> static void eachNode(const QVXContentPresentation& presentation, Visit visit)
     {
         std::vector<QVXContentPresentationNode*> pending;
@@ -71,8 +71,10 @@ public:
         for (const QVXContentPresentation* const presentation : presentations.all())
             eachNode(*presentation, visit);
     }
-    virtual void followSections(const SectionNames& names, const QVXSection* from); // null for the whole package's
-    virtual void followElements(const QVXContent& content);                         // to the ids that they have now
+    // Both update the nodes after sections, resources or elements were renamed. `from` is the section of the
+    // presentations, or null if they belong to the whole package.
+    virtual void followSections(const SectionNames& names, const QVXSection* from);
+    virtual void followElements(const QVXContent& content);
 
     Children<QVXContentPresentation, QVXContentPresentationContainer, LetGo> presentations{this};
 
@@ -91,7 +93,7 @@ public:
         QVXContentPresentationDocument& document_;
     };
 
-    // The nodes that were read, in the order in which their elements ended.
+    // All nodes that were read, in the order of their end tags.
     virtual QVXCore::QVXConstIterator<QVXContentPresentationNode*>* getNodes() const;
     virtual QVXContentPresentationNode* getNode(const QVXCore::QVXString& id) const;
     virtual QVXContentPresentationView* getView(const QVXCore::QVXString& id) const;

@@ -60,7 +60,7 @@ void QVXContentPresentationResource::addPresentation(QVXContentPresentation* pre
 {
     if (stored() && !href().empty() && reading_ == Reading::none) readStored();
     QVXContentPresentationDocument::addPresentation(presentation, own);
-    if (depth_ == 0) reading_ = Reading::done; // from now on what is here counts, also when it goes again
+    if (depth_ == 0) reading_ = Reading::done; // from now on the stored file is not used, even if all are removed
 }
 
 void QVXContentPresentationResource::startDocument()
@@ -89,7 +89,7 @@ void QVXContentPresentationResource::gatherContentIDs()
     });
 }
 
-// A document that was not read yet is left as it is, unless it has the text.
+// Reads the stored document only if it contains the text. Returns whether all presentations are in memory.
 bool QVXContentPresentationResource::readIfItHas(std::string_view text)
 {
     if (isComplete()) return true;
@@ -97,7 +97,7 @@ bool QVXContentPresentationResource::readIfItHas(std::string_view text)
     try {
         readStored();
         return true;
-    } catch (const QVXException&) { // it stays as it is
+    } catch (const QVXException&) { // the document is kept as it is
         return false;
     }
 }
@@ -105,7 +105,8 @@ bool QVXContentPresentationResource::readIfItHas(std::string_view text)
 void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
 {
     if (!readIfItHas("section=")) return;
-    const StoredEntry& origin = stored() || !from ? stored() : from->origin(); // the section may be of another package
+    // The section may be from another package than the presentations.
+    const StoredEntry& origin = stored() || !from ? stored() : from->origin();
     eachNode([&](QVXContentPresentationNode& node) { node.followSections(names, {origin, from}); });
 }
 

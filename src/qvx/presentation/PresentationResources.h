@@ -1,4 +1,5 @@
-// Presentations as a file of a section. The section reads it into itself; what it holds then is what gets written.
+// The presentations of a section, which are a file in the package. Once they have been read or added to, they are
+// written from memory; until then, the stored file is copied.
 #pragma once
 
 #include "qvx/package/Resource.h"
@@ -12,14 +13,14 @@ public:
     explicit QVXContentPresentationResource(QVXPackageReader* reader) : QVXResource(reader) {}
     explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, mimes::xml, {}) {}
 
-    // The presentations in the package are read first, since those that are held here take their place.
+    // Reads the stored presentations first, since those in memory will replace them.
     void addPresentation(QVXContentPresentation* presentation, bool own) override;
     void startDocument() override;
     void notifyStartElement(const char* name, const char** attributes) override;
     void notifyEndElement(const char* name) override;
-    // Whether what is held here is all that there is.
+    // Whether all presentations are in memory, so that the stored file is not needed any more.
     bool isComplete() const { return reading_ == Reading::done || !presentations.empty(); }
-    void dropHalf(); // where reading failed: it would take the place of the whole
+    void dropHalf(); // after a failed read, so that an incomplete list does not replace the file
     void gatherContentIDs() override;
     void followSections(const SectionNames& names, const QVXSection* from) override;
     void followElements(const QVXContent& content) override;
@@ -39,7 +40,7 @@ private:
     DeclaredNamespaces namespaces_;
     enum class Reading { none, begun, done } reading_ = Reading::none;
     int depth_ = 0;
-    std::set<QVXCore::QVXString> gathered_; // ids of libraries, which may have given way to others since
+    std::set<QVXCore::QVXString> gathered_; // content libraries that were added once, and may have been replaced since
 };
 
 }
