@@ -22,7 +22,7 @@ using namespace publish;
 
 namespace {
 
-bool mayExport() // if not, tells the user why
+bool canExport() // if not, tells the user why
 {
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
     if (!document) return refuseInBox(zqMsg::noOpenDrawing);
@@ -33,7 +33,7 @@ bool mayExport() // if not, tells the user why
         refuse(zqMsg::modelSpaceOnly);
 }
 
-void forgetPick(Zq3dQvxConfig& config)
+void clearSelection(Zq3dQvxConfig& config)
 {
     config.CleanupRefPathArray();
     config.allObjects = true;
@@ -46,7 +46,7 @@ bool canWrite(ZqText file)
     return !IsFileReadOnly(file) && QVXCore::SavedFile().open(zqNativePath(file));
 }
 
-void tell(unsigned id, const ZqString& detail) { zqutPrintf(text(id) + u": " + detail + u'\n'); }
+void printDetail(unsigned id, const ZqString& detail) { zqutPrintf(text(id) + u": " + detail + u'\n'); }
 
 void open(const ZqString& file)
 {
@@ -65,7 +65,7 @@ void open(const ZqString& file)
     zqMessageBox(text(reason), text(zqMsg::publishingCaption), exclamationMark);
 }
 
-void offer(const ZqString& file)
+void offerToOpen(const ZqString& file)
 {
     constexpr int yes = 6;
     if (answersCome(fromScript | fromProgram)) return ZqPlGetHostAppServices()->jobStatus(zqJobWroteFile, &file);
@@ -80,9 +80,9 @@ void offer(const ZqString& file)
 void CZq3dPublishApp::cmd3dQvxOut()
 {
     const TemporaryResourceOverride texts;
-    if (!mayExport()) return;
+    if (!canExport()) return;
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
-    const AtExit afterwards([&app] { forgetPick(app.config_); });
+    const AtExit afterwards([&app] { clearSelection(app.config_); });
     ZqApHostDialogNavFileParams params;
     if (!showDialog(modelFileDialog, params)) return;
     CKqUiPathname name;
@@ -96,9 +96,9 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
 {
     const TemporaryResourceOverride texts;
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
-    if (reset) return forgetPick(app.get3dQvxPublishOptions());
-    if (!mayExport()) return;
-    const AtExit afterwards([&app] { forgetPick(app.get3dQvxPublishOptions()); });
+    if (reset) return clearSelection(app.get3dQvxPublishOptions());
+    if (!canExport()) return;
+    const AtExit afterwards([&app] { clearSelection(app.get3dQvxPublishOptions()); });
     if (!IsValidPath(file)) {
         refuse(zqMsg::noModelPath, file);
     } else if (!canWrite(file)) {
@@ -113,7 +113,7 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
 bool CZq3dPublishApp::cmd3dQvxOutCli(ZqString file)
 {
     const TemporaryResourceOverride texts;
-    if (!mayExport()) return false;
+    if (!canExport()) return false;
     const auto objects = askKeyword(text(zqMsg::whichObjects), zqMsg::objectKeywords);
     if (!objects) return false;
     config_.allObjects = *objects != u"Select";
@@ -140,7 +140,7 @@ bool CZq3dPublishApp::cmd3dQvxOutCli(ZqString file)
 bool CZq3dPublishApp::exportTo(const ZqString& file)
 {
     if (!zqMayHoldPlots(file)) {
-        tell(zqMsg::wouldReplaceWork, file);
+        printDetail(zqMsg::wouldReplaceWork, file);
         zqedFailCommand();
         return false;
     }
@@ -181,12 +181,12 @@ bool CZq3dPublishApp::Publish3dQvx()
     reactors.SendBeginSheet();
     const bool isExported = Plot3dQvx(reactors.sheetInfo, true);
     for (const ZqString& entity : publisher_->leftOut())
-        tell(zqMsg::entityLeftOut, entity);
+        printDetail(zqMsg::entityLeftOut, entity);
     if (isExported) {
-        offer(config_.dsdData.destinationName);
+        offerToOpen(config_.dsdData.destinationName);
         reactors.SendEndNotification();
     } else {
-        tell(zqMsg::modelNotWritten, publisher_->failure);
+        printDetail(zqMsg::modelNotWritten, publisher_->failure);
         zqedFailCommand();
         reactors.SendOnCancelledOrFailedNotification();
     }
@@ -215,7 +215,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
     publisher.picked = isPicked ? boxAround(config_) : std::nullopt;
     const auto entities = std::move(config_.entityRefs);
     const auto paths = std::move(config_.refPaths);
-    forgetPick(config_);
+    clearSelection(config_);
 
     Zq3dQvxPropertiesPublisherImp properties;
     Zq3dQvxPropNav navigator({config_.layerGrouping, config_.dsdData.options3d.groupByXrefHierarchy});

@@ -138,7 +138,7 @@ int ModelOutput::write(const ZqQvxEntity& entity)
         if (!text.text.empty()) writeText(segment, text), drew = true;
     for (const Zq3dQvxShellBucket& bucket : entity.shells)
         if (!bucket.faces.empty()) {
-            askWhetherToGoOn(); // shells can be large
+            checkCancelled(); // shells can be large
             writeShell(segment, bucket, bucket.key.isTextured ? imageOf(*bucket.key.material) : std::string());
             drew = true;
         }

@@ -57,36 +57,36 @@ struct Stopped {};
 
 // Cancels the export by throwing Stopped. The package writer calls provide() when all other resources are written and
 // the file is about to be replaced, which is the last chance to cancel.
-class LastQuestions : public QVXPackageWriter::UndeclaredResource::Provider {
+class CancellationCheck : public QVXPackageWriter::UndeclaredResource::Provider {
 public:
-    explicit LastQuestions(const std::function<bool()>& goesOn) : goesOn_(goesOn) {}
+    explicit CancellationCheck(const std::function<bool()>& mayContinue) : mayContinue_(mayContinue) {}
 
-    void ask() const
+    void throwIfStopped() const
     {
-        if (!goesOn_()) throw Stopped();
+        if (!mayContinue_()) throw Stopped();
     }
-    void provide(QVXPackageWriter::UndeclaredResource::Receiver&) override { ask(); }
+    void provide(QVXPackageWriter::UndeclaredResource::Receiver&) override { throwIfStopped(); }
 
 private:
-    const std::function<bool()>& goesOn_;
+    const std::function<bool()>& mayContinue_;
 };
 
 // Checks for cancellation during each read, since it takes long to compress a large model.
-class AskingStream : public QVXCore::QVXInputStream {
+class CancellableStream : public QVXCore::QVXInputStream {
 public:
-    AskingStream(QVXInputStream* source, const LastQuestions& questions) : source_(source), questions_(questions) {}
+    CancellableStream(QVXInputStream* source, const CancellationCheck& check) : source_(source), check_(check) {}
 
     std::uint64_t available() override { return source_->available(); }
     std::uint64_t read(void* buffer, std::uint64_t bytes) override
     {
-        questions_.ask();
+        check_.throwIfStopped();
         return source_->read(buffer, bytes);
     }
     std::int64_t seek(int origin, std::int64_t offset) override { return source_->seek(origin, offset); }
 
 private:
     const std::unique_ptr<QVXInputStream> source_;
-    const LastQuestions& questions_;
+    const CancellationCheck& check_;
 };
 
 }
@@ -126,17 +126,17 @@ PackageOutput::PackageOutput(
 
 PackageOutput::~PackageOutput() = default;
 
-bool PackageOutput::finish(const std::function<bool()>& goesOn, bool isTemporary)
+bool PackageOutput::finish(const std::function<bool()>& mayContinue, bool isTemporary)
 {
     if (isTemporary) publisher_->compressionLevel = 1; // 0 is no faster, and could fill the disk
     model_->close();
-    if (!goesOn()) return false;
+    if (!mayContinue()) return false;
     model_->publish(*publisher_);
-    LastQuestions questions(goesOn);
+    CancellationCheck check(mayContinue);
     QVXGraphicResource& graphics = *publisher_->getGraphicsResource();
     const std::uint64_t size = graphics.size();
-    graphics.setInputStream(new AskingStream(graphics.getInputStream(), questions), size);
-    publisher_->getPackageWriter().setUndeclaredResourceProvider(&questions);
+    graphics.setInputStream(new CancellableStream(graphics.getInputStream(), check), size);
+    publisher_->getPackageWriter().setUndeclaredResourceProvider(&check);
     try {
         publisher_->publish();
     } catch (const Stopped&) {

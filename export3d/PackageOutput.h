@@ -28,9 +28,9 @@ public:
 
     QVXToolkit::QVXModel& model() { return *model_; }
 
-    // Writes the file. Calls goesOn() regularly; once that returns false, finish() returns false and writes no file. A
-    // temporary package is compressed less, but faster.
-    bool finish(const std::function<bool()>& goesOn, bool isTemporary = false);
+    // Writes the file. Calls mayContinue() regularly; once that returns false, finish() returns false and writes no
+    // file. A temporary package is compressed less, but faster.
+    bool finish(const std::function<bool()>& mayContinue, bool isTemporary = false);
 
 private:
     std::unique_ptr<QVXToolkit::QVXPackagePublisher> publisher_;

@@ -27,7 +27,7 @@ public:
         ZqPlDSDData list = info.dsdData ? *info.dsdData : ZqPlDSDData();
         end(); // a job that failed early sends no notification
         if (!info.dsdData || plotsToDevices(list)) return;
-        usersList_ = std::exchange(the<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData, std::move(list));
+        savedList_ = std::exchange(the<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData, std::move(list));
         publisher_ = std::make_unique<Zq3dQvxPublisher>();
         announce(publisher_.get());
     }
@@ -49,18 +49,18 @@ private:
         if (!publisher_) return;
         announce(nullptr);
         publisher_.reset();
-        the<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData = std::move(usersList_);
+        the<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData = std::move(savedList_);
     }
 
     static void announce(Zq3dQvxPublisher* publisher)
     {
         the<CZq3dPublishApp>().SetCurrentPublisher(publisher);
-        const auto tell = findFunction<void(Zq3dQvxPublisher*)>(u"ZqFolioExtService", u"Set3dQvxPublisher");
-        if (tell) tell(publisher);
+        const auto set = findFunction<void(Zq3dQvxPublisher*)>(u"ZqFolioExtService", u"Set3dQvxPublisher");
+        if (set) set(publisher);
     }
 
     std::unique_ptr<Zq3dQvxPublisher> publisher_;
-    ZqPlDSDData usersList_; // saved while the options hold the list of the job
+    ZqPlDSDData savedList_; // the user's list, while the options hold that of the job
 };
 
 }

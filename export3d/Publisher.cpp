@@ -37,16 +37,16 @@ Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>&
 }
 
 // Notifies the metadata service of the beginning and end of the sheet with the model.
-class Sheet {
+class SheetNotifier {
 public:
-    Sheet()
+    SheetNotifier()
     {
         service.currentSheetInfo().is3dSheet = true;
         service.notifyBeginSheet();
     }
-    ~Sheet() { service.notifyEndSheet(); }
-    Sheet(const Sheet&) = delete;
-    Sheet& operator=(const Sheet&) = delete;
+    ~SheetNotifier() { service.notifyEndSheet(); }
+    SheetNotifier(const SheetNotifier&) = delete;
+    SheetNotifier& operator=(const SheetNotifier&) = delete;
 
     ZqQXRReactorMgr& service = *publish::folioReactorMgr();
 };
@@ -82,7 +82,7 @@ struct Zq3dQvxPublisher::Output {
     ModelOutput model;
     Zq3dQvxObjectStream objects;
     ZqStream3dQvx entities;
-    std::optional<Sheet> sheet;
+    std::optional<SheetNotifier> sheet;
 };
 
 Zq3dQvxPublisher::Zq3dQvxPublisher() = default;
@@ -101,7 +101,7 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
         leftOut_.insert(image);
         zqedLackContent();
     };
-    output_->model.askWhetherToGoOn = [this] {
+    output_->model.checkCancelled = [this] {
         if (isStopped()) throw NoModel(QVXCore::toUtf8(text(zqMsg::cancelled)));
     };
     ZqQXRReactorMgr& service = output_->sheet->service;
