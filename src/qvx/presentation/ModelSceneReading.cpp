@@ -26,7 +26,7 @@ template<std::size_t N> std::uint32_t valueOf(const SceneWord (&words)[N], const
 
 QVXModelScene* R::scene() const
 {
-    return open_.empty() ? nullptr : dynamic_cast<QVXContentPresentationModelViewNode*>(open_.back().get());
+    return openNodes_.empty() ? nullptr : dynamic_cast<QVXContentPresentationModelViewNode*>(openNodes_.back().get());
 }
 
 template<class Handler> Handler* R::change() const { return dynamic_cast<Handler*>(change_); }
@@ -187,7 +187,8 @@ void R::endCuttingPlane()
 
 void R::userAttributes(const char** attributes)
 {
-    auto* const node = open_.empty() ? nullptr : dynamic_cast<QVXContentPresentationModelViewNode*>(open_.back().get());
+    auto* const node =
+        openNodes_.empty() ? nullptr : dynamic_cast<QVXContentPresentationModelViewNode*>(openNodes_.back().get());
     if (!change_ || !node) return;
     node->declareAll(attributes);
     for (const char** a = attributes; *a; a += 2) {

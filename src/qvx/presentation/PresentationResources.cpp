@@ -11,7 +11,7 @@ using namespace QVXCore;
 namespace QVXToolkit {
 namespace {
 
-bool holds(QVXInputStream* stream, std::string_view word)
+bool contains(QVXInputStream* stream, std::string_view word)
 {
     std::string text;
     char block[16384];
@@ -85,15 +85,15 @@ void QVXContentPresentationResource::notifyEndElement(const char* name)
 void QVXContentPresentationResource::gatherContentIDs()
 {
     eachNode([&](QVXContentPresentationNode& node) {
-        if (const QVXString id = node.contentID(); !id.empty() && gathered_.insert(id).second) addContentID(id);
+        if (const QVXString id = node.contentID(); !id.empty() && addedContentIds_.insert(id).second) addContentID(id);
     });
 }
 
 // Reads the stored document only if it contains the text. Returns whether all presentations are in memory.
-bool QVXContentPresentationResource::readIfItHas(std::string_view text)
+bool QVXContentPresentationResource::readIfContains(std::string_view text)
 {
     if (isComplete()) return true;
-    if (!stored() || !holds(std::unique_ptr<QVXInputStream>(getInputStream()).get(), text)) return false;
+    if (!stored() || !contains(std::unique_ptr<QVXInputStream>(getInputStream()).get(), text)) return false;
     try {
         readStored();
         return true;
@@ -104,7 +104,7 @@ bool QVXContentPresentationResource::readIfItHas(std::string_view text)
 
 void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
 {
-    if (!readIfItHas("section=")) return;
+    if (!readIfContains("section=")) return;
     // The section may be from another package than the presentations.
     const StoredEntry& origin = stored() || !from ? stored() : from->origin();
     eachNode([&](QVXContentPresentationNode& node) { node.followSections(names, {origin, from}); });
@@ -112,7 +112,7 @@ void QVXContentPresentationResource::followSections(const SectionNames& names, c
 
 void QVXContentPresentationResource::followElements(const QVXContent& content)
 {
-    if (content.hasFormerIds() && readIfItHas("contentElementRefs="))
+    if (content.hasFormerIds() && readIfContains("contentElementRefs="))
         QVXContentPresentationDocument::followElements(content);
 }
 

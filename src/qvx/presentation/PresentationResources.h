@@ -35,12 +35,12 @@ protected:
 
 private:
     void readStored();
-    bool readIfItHas(std::string_view text);
+    bool readIfContains(std::string_view text);
 
     DeclaredNamespaces namespaces_;
     enum class Reading { none, begun, done } reading_ = Reading::none;
     int depth_ = 0;
-    std::set<QVXCore::QVXString> gathered_; // content libraries that were added once, and may have been replaced since
+    std::set<QVXCore::QVXString> addedContentIds_; // not added again, since the library may have been replaced
 };
 
 }

@@ -104,14 +104,14 @@ void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
     if (!manager || manager == writer.getContentManager()) return;
     if (writer.getContentManager()->contents().empty()) return writer.attachContentManager(manager, !manager->owner());
     // The models that were published before need the existing libraries, so the package collects all of them.
-    if (!std::exchange(gathers_, true)) writer.setContentMergeMode(0);
+    if (!std::exchange(hasSeveralManagers_, true)) writer.setContentMergeMode(0);
     if (!manager->owner()) libraries_.try_emplace(manager, manager);
 }
 
 void QVXPackagePublisher::publish()
 {
     if (section_) QVX_THROW(QVXUnexpectedException, unfinished);
-    if (!std::ranges::all_of(lenders_, &Held<QVXPublishableSection>::operator bool))
+    if (!std::ranges::all_of(resourceOwners_, &Held<QVXPublishableSection>::operator bool))
         QVX_THROW(QVXIllegalStateException, u"A model or sheet was deleted before the package was written");
     getPackageWriter().write(sourceVendor_, sourceName_, sourceVersion_, qvxVendor_, qvxVersion_, compressionLevel);
 }
@@ -282,7 +282,7 @@ void QVXPackagePublisher::fillSection(
     for (QVXResource* const resource : resources)
         section.addResource(resource, false, true, true, nullptr);
     const std::unique_ptr<QVXIterator<QVXPublishableResource*>> images(from.getResources());
-    if (!resources.empty() || (images && images->valid())) lenders_.emplace_back(&from);
+    if (!resources.empty() || (images && images->valid())) resourceOwners_.emplace_back(&from);
     section.copyWithContainers(from);
 }
 

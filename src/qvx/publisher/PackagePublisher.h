@@ -78,11 +78,11 @@ private:
     std::uint64_t sections_ = 0;
     const std::unique_ptr<ContentElements> elements_;
     const std::unique_ptr<DefinedObjects> definitions_;
-    QVXSection* section_ = nullptr;                  // being created; null between sections
-    std::list<Held<QVXPublishableSection>> lenders_; // the package still needs their resources
+    QVXSection* section_ = nullptr;                         // being created; null between sections
+    std::list<Held<QVXPublishableSection>> resourceOwners_; // the package still needs their resources
     QVXGraphicResource* graphics_ = nullptr;
     std::vector<QVXEmbeddedFont*> fonts_; // of the current section
-    bool gathers_ = false;                // the models have libraries of different managers
+    bool hasSeveralManagers_ = false;     // the models have libraries of different managers
     std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> libraries_; // managers without another owner
 };
 

@@ -42,7 +42,7 @@ void QVXXPackagePublisher::addProxyGraphicsSection(QVXPlot* plot, unsigned mode,
     if (!plot) QVX_THROW(QVXInvalidArgumentException, u"No section provided");
     std::unique_ptr<QVXSection> section = makePlotSection(*plot);
     keepName(*plot, *section);
-    plot->showFonts(*this);
+    plot->visitFonts(*this);
     const QVXGraphicResource* const graphics = fillPlotSection(*plot, *section);
     addImages(*plot, *section, graphics); // a second time, as in all existing packages
     constexpr unsigned last = unsigned(Proxy::withSheetsLackingPages);

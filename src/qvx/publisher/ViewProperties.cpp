@@ -25,9 +25,9 @@ QVXString textOf(std::initializer_list<float> numbers)
 
 QVXString textOf(const float (&vector)[3]) { return textOf({vector[0], vector[1], vector[2]}); }
 
-class Hidden {
+class HiddenProperties {
 public:
-    explicit Hidden(QVXPropertyContainer& to) : to_(to) {}
+    explicit HiddenProperties(QVXPropertyContainer& to) : to_(to) {}
 
     void add(const QVXString& name, const QVXString& value) { to_.addProperty(name, value, u"hidden", {}, {}); }
     void add(const char16_t* prefix, const Q3DCamera& camera)
@@ -53,7 +53,7 @@ private:
 void addViewProperties(const QVXModel& model, QVXPropertyContainer& to)
 {
     const QVXModel::Appearance& looks = model.appearance();
-    Hidden hidden(to);
+    HiddenProperties hidden(to);
     hidden.add(u"_UseDefaultLighting", u"1");
     hidden.add(u"_PolygonHandedness", u"left");
     hidden.add(u"_UseSilhouetteEdges", u"1");
