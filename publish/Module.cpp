@@ -17,7 +17,7 @@ namespace {
 
 constexpr ZqText serviceName = u"CvanPublish";
 
-// Under this name others find what the module exports.
+// Other modules look up the exported functions in the service with this name.
 void registerService()
 {
     if (zqrxServiceIsRegistered(serviceName)) return;
@@ -25,7 +25,7 @@ void registerService()
     atUnload([] { zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ServiceDictionary"))->remove(serviceName); });
 }
 
-// Modules that want to be there whenever there is publishing.
+// Loads the modules that are registered to be loaded together with this one.
 void loadCompanions()
 {
     if (intVariable(u"DEMANDLOAD") == 0) return;

@@ -1,5 +1,6 @@
-// Everything that another module may ask of publishing. The namespace `publish` is internal, but for publish::Job: most
-// of its functions are not exported. What modules can bring in their turn is declared in host/api/PublishNeighbours.h.
+// The public header of the publishing module; include it to publish from another module. The namespace `publish` is
+// internal except for publish::Job, and most of its functions are not exported. The services that a module can provide
+// to publishing are declared in host/api/PublishNeighbours.h.
 #pragma once
 
 #include "export3d/App.h"

@@ -1,20 +1,20 @@
-// Questions about files and their paths.
+// Helpers for files and paths.
 #pragma once
 
 #include "host/api/Types.h"
 
-void PathAddAndFixSlash(ZqString& folder); // an empty one stays empty
+void PathAddAndFixSlash(ZqString& folder); // appends "/" if it is missing; an empty path stays empty
 
 bool IsUrl(ZqText text);
 bool IsFtpUrl(ZqText text);
 bool IsFileReadOnly(ZqText path);
-bool IsValidPath(ZqText path); // its folder exists
+bool IsValidPath(ZqText path); // has a file name and an existing folder
 
 namespace publish {
 
 bool isThere(ZqText path);
 bool isFolder(ZqText path);
-bool isReplaced(ZqText path);        // by what is written there, as all that exists but devices and pipes
-bool isSameFile(ZqText a, ZqText b); // as zqIsSameFile, but while one is missing, letter case makes no difference
+bool isReplaced(ZqText path);        // false for new files, devices and pipes
+bool isSameFile(ZqText a, ZqText b); // like zqIsSameFile, but ignores letter case unless both files exist
 
 }

@@ -8,16 +8,16 @@
 namespace publish {
 
 bool isLoaded();
-ZqModule ownModule(); // commands make its resources current
+ZqModule ownModule(); // the handle of this shared library
 
 void beginLife();
-void endLife();
+void endLife(); // calls the functions that atUnload has registered
 
-// The functions are called at unloading, the last one first.
+// Registers a function to call when the module is unloaded. The functions are called in reverse order.
 void atUnload(void (*function)());
 
-// The loaded module's T. It is made when it is first asked for. What a file has to remember between calls is kept in
-// one of these, so that the next loading starts afresh.
+// Returns the module's only object of type T. It is created by the first call and destroyed when the module is
+// unloaded. Use it instead of static variables, so that no state survives when the module is loaded again.
 template<class T> T& the()
 {
     static std::unique_ptr<T> object;

@@ -33,7 +33,7 @@ ZqString GetZqAutoPublishRegPath() { return GetDialogRegPath(u"ZqAutoPublishOpts
 ZqString GetZqQuickPublishRegPath() { return GetDialogRegPath(u"ZqQuickPublishOpts"); }
 ZqString GetZqPublishSaveAsRegPath() { return GetDialogRegPath(u"ZqPublishSaveAs"); }
 ZqString Get3dQvxRegPath() { return GetDialogRegPath(u"3dQvx"); }
-ZqString Get3dQvxOptionsRegPath() { return GetDialogRegPath(u"3DQvxPublishOptoins"); } // so it stands in profiles
+ZqString Get3dQvxOptionsRegPath() { return GetDialogRegPath(u"3DQvxPublishOptoins"); } // misspelled in all profiles
 
 bool ReadZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, uint32_t& value)
 {

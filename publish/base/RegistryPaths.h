@@ -1,5 +1,4 @@
-// Where the dialogs keep their settings, and how these are read and written. Every number and text that a dialog keeps
-// goes through here.
+// The registry keys of the publish dialogs, and functions to read and write the settings below them.
 #pragma once
 
 #include "host/api/Registry.h"
@@ -12,17 +11,17 @@ ZqString GetZqPublishSaveAsRegPath();
 ZqString Get3dQvxRegPath();
 ZqString Get3dQvxOptionsRegPath();
 
-// False when there is no such value, or it is too long: the result then stays as it was.
+// The Read functions return false and leave `value` unchanged if there is no such value or it has another type.
 bool ReadZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, uint32_t& value);
 bool ReadZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, ZqString& value);
 bool WriteZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, uint32_t value);
 bool WriteZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, ZqText value);
 
-// Numbers of the current user.
+// The same for numbers in the current user's registry.
 bool ReadDlgRegKey(ZqText key, ZqText name, uint32_t& value);
 bool WriteDlgRegKey(ZqText key, ZqText name, uint32_t value);
 
-void GetProjectPathInRegistry(ZqString& folder); // where publishing starts; ends in "/"
+void GetProjectPathInRegistry(ZqString& folder); // the default output folder; ends in "/"
 
 namespace publish {
 

@@ -1,4 +1,4 @@
-// Changes that the module makes in the host until the end of a scope, and who answers questions.
+// Reads variables of the host, or changes them until the end of a scope.
 #pragma once
 
 #include "host/api/Editor.h"
@@ -11,13 +11,15 @@ namespace publish {
 using QVXCore::AtExit;
 using QVXCore::ValueOverride;
 
-std::optional<int> intVariable(ZqText name); // none when it cannot be read as a number
+std::optional<int> intVariable(ZqText name); // std::nullopt if it is missing or not a number
 
-// Whether the answers to questions come from one of these places. When nobody knows, they do.
 enum AnswerPlace { fromScript = 4, fromDialogScript = 16, fromProgram = 32 };
+
+// Returns whether prompts are answered from one of the given places, a combination of AnswerPlace, rather than by the
+// user. Also returns true if the host cannot tell.
 bool answersCome(int places);
 
-// Gives a variable of the host another value until the end of the scope. One that cannot be read stays as it is.
+// Changes a host variable until the end of the scope. A variable that cannot be read is not changed.
 class VariableOverride {
 public:
     VariableOverride(ZqText name, const ZqValue& value);

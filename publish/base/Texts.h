@@ -1,4 +1,4 @@
-// The texts that users see, by number.
+// The messages for the user. Their numbers are in host/api/PlotTexts.h.
 #pragma once
 
 #include "host/api/PlotTexts.h"
@@ -8,24 +8,25 @@
 
 namespace publish {
 
-ZqModule textLibrary(); // null when there is none
+ZqModule textLibrary(); // holds the messages; null if it cannot be loaded
 
 ZqString text(unsigned id);
-ZqString text(unsigned id, ZqText value); // the value in the place of the text's placeholder
+ZqString text(unsigned id, ZqText value); // replaces the placeholder in the message by the value
 
 void print(unsigned id);
 void print(unsigned id, ZqText value);
 
-// Both tell why a command does nothing, and let it fail. They answer false.
+// Tell the user why a command cannot run, and make it fail. They always return false, so that callers can return that.
 bool refuse(unsigned reason, ZqText value = {});
 bool refuseInBox(unsigned reason, unsigned caption = zqMsg::publishingCaption);
 
-bool askAgain(unsigned reason, ZqText value = {}); // as zqedAskAgain
+bool askAgain(unsigned reason, ZqText value = {}); // see zqedAskAgain
 
-// One of the keywords in the text with that number. Empty: the user typed Enter. None: cancelled.
+// Asks for one of the keywords that the message `keywords` lists. Returns an empty text if the user only pressed Enter,
+// and std::nullopt if the user cancelled.
 std::optional<ZqString> askKeyword(ZqText question, unsigned keywords);
 
-// Makes the module's texts the current ones until the end of the scope.
+// Makes the message library the host's current resource library until the end of the scope.
 class TemporaryResourceOverride {
 public:
     TemporaryResourceOverride();
