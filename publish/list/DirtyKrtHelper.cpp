@@ -17,7 +17,7 @@ constexpr ZqText folderPrefix = u"ZqPublish_";
 
 ZqString numberText(unsigned number) { return QVXCore::toUtf16(std::to_string(number)); }
 
-// Empty when there is no room for one.
+// Creates a temporary folder. Returns an empty path if that fails.
 ZqString makeFolder()
 {
     const ZqString start = zqdbHostApplicationServices()->tempFolder() + ZqString(folderPrefix);
@@ -30,7 +30,7 @@ ZqString makeFolder()
     return {};
 }
 
-// A file holds neither unsaved changes nor what was never saved. What fits into no file is published as it is open.
+// A drawing with contents that no file can hold is published from memory, so it needs no copy.
 bool needsCopy(const ZqApDocument& document)
 {
     const bool isSaved = document.isNamedDrawing() && !publish::isDrawingModified(document.database());
@@ -48,7 +48,7 @@ ZqStatus write(ZqDbDatabase& drawing, ZqText path)
     return isInterchangeFile(path) ? drawing.krxOut(path) : drawing.saveAs(path);
 }
 
-// The save is announced like any other, and whoever hears of it may refuse.
+// Notifies other modules, as for any save. They may refuse it.
 ZqStatus save(ZqDbDatabase& drawing, ZqText path)
 {
     auto* const event = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
@@ -59,7 +59,7 @@ ZqStatus save(ZqDbDatabase& drawing, ZqText path)
     return status = write(drawing, path);
 }
 
-// A folder of its own, since drawings of different folders may share a name.
+// Each copy gets its own folder, because drawings from different folders may have the same name.
 ZqStatus copyTo(const ZqString& folder, const ZqString& name, ZqApDocument& document)
 {
     std::error_code none;
@@ -143,7 +143,7 @@ void DirtyKrtHelper::redirectEntries(ZqPlDSDData& list) const
 
 ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 {
-    // Whoever takes part in the save works in the current drawing.
+    // Modules that are notified of the save expect this drawing to be the current one.
     ZqApDocManager& documents = *zqDocManagerPtr();
     const publish::AtExit back([&, old = documents.currentDocument()] { documents.setCurrentDocument(old); });
     documents.setCurrentDocument(documents.document(drawing));
@@ -151,7 +151,7 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
     if (const ZqStatus status = save(*drawing, path); status != zqOk) return status;
     if (!(drawing->fieldEval & ZqDbDatabase::whenPublishing)) return zqOk;
 
-    // Fields are brought up to date in the copy, but tell of the drawing that the user knows.
+    // Update the fields in the copy only. They still show the name of the original drawing.
     ZqDbDatabase copy;
     if (!publish::readDrawing(copy, path)) return zqFailed;
     copy.evaluateFields(ZqDbDatabase::whenPublishing);
@@ -162,7 +162,7 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 bool publish::readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
     std::error_code none;
-    if (is_other(zqNativePath(path), none)) return false; // a pipe may have no end
+    if (is_other(zqNativePath(path), none)) return false; // reading a pipe might never end
     return (isInterchangeFile(path) ? drawing.krxIn(path) : drawing.readKrtFile(path)) == zqOk;
 }
 

@@ -1,5 +1,6 @@
-// Publishing reads drawings from their files. Those that are open with unsaved changes are therefore copied first, and
-// lists pointed at the copies, unless modules have added what no file can hold. The copies go with the object.
+// Saves temporary copies of open drawings with unsaved changes, because publishing reads drawings from their files.
+// Publish lists can then be redirected to the copies. A drawing with contents that no file can hold is not copied; it
+// is published from memory. The copies are deleted with this object.
 #pragma once
 
 #include "host/api/Document.h"
@@ -7,7 +8,7 @@
 
 class DirtyKrtHelper {
 public:
-    // A drawing that is to be published. One without unsaved changes has no copy.
+    // A drawing to publish. `copy` is empty if the drawing was not copied.
     struct Drawing {
         ZqString original;
         ZqString copy;
@@ -19,11 +20,11 @@ public:
     DirtyKrtHelper(const DirtyKrtHelper&) = delete;
     DirtyKrtHelper& operator=(const DirtyKrtHelper&) = delete;
 
-    // False once a copy has failed, which the user has heard of. Without it, what the file holds would be published in
-    // the place of what the user sees.
+    // False if a drawing could not be copied; the user has been told. Don't publish then, because the unsaved changes
+    // would be missing.
     bool isComplete = true;
     ZqArray<Drawing> drawings;
-    bool skipFieldEvaluation = true; // else the current drawing's fields are brought up to date at the end
+    bool skipFieldEvaluation = true; // false: the destructor updates the fields of the open drawing
 
     ZqStatus saveCurrentDocument(ZqApDocument* document);
     ZqStatus saveAllModified();

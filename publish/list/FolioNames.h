@@ -1,4 +1,4 @@
-// Output formats, and the names of what is written.
+// The output format of a publish list, and the names of its output files.
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -7,8 +7,8 @@
 
 bool IsMultiSheetDSD(const ZqPlDSDData& list); // all sheets in one file
 
-// The format decides about endings. A list for devices counts as QVXx here, but as QVX6 in zqplGetQvxConfigName: what
-// other modules have stored relies on both.
+// The format determines the file extension and the plot configuration. For a list that plots to devices,
+// FolioFormatOfList returns QVXx, but zqplGetQvxConfigName uses QVX6. Keep both: data of other modules depends on them.
 ZqPlDSDData::FolioFormat FolioFormatOfList(const ZqPlDSDData& list);
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, ZqPlDSDData::FolioFormat format);
 ZqString zqplGetQvxConfigName(ZqPlPlotConfigManager* manager, const ZqPlDSDData& list);
@@ -17,34 +17,35 @@ ZqString zqplGetQvxConfigName(const ZqPlDSDData& list);
 void PathRenameExtensionFolio(const ZqPlDSDData& list, ZqString& path);
 void FixDestinationExtension(ZqPlDSDData& list);
 
-// Names the file of a sheet after its title; no title leads out of the list's folder.
+// Names the file of a sheet after its title. The file is always in the list's folder, whatever the title contains.
 void SetEntryFinalFilePath(const ZqPlDSDData& list, ZqPlDSDEntry& entry);
 
-// Names the one file of a list that has no name for it after the first sheet's drawing.
+// If the list has no name for the file with all sheets, names it after the drawing of the first sheet.
 void UseFirstSheetKrtForQvx(ZqPlDSDData& list);
 
 namespace publish {
 
-const OutputFormat* formatOfFiles(const ZqPlDSDData& list); // null for devices, and for types that nobody knows
-bool plotsToDevices(const ZqPlDSDData& list);               // else it makes files: packages or PDF
+const OutputFormat* formatOfFiles(const ZqPlDSDData& list); // null for devices and for unknown sheet types
+bool plotsToDevices(const ZqPlDSDData& list);               // false: to packages or PDF files
 bool makesPackages(const ZqPlDSDData& list);
 
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
 
-// Devices have no ending, nor has a folder alone.
+// Replaces a known extension, or appends the new one. The paths of folders, devices and pipes are returned unchanged.
 ZqString withExtension(ZqText path, ZqText ending);
 
-// Without the ending of a drawing or an output. Any other belongs to the name, such as that of "plan 12.05.2024".
+// Removes the extension of a drawing or an output file. Anything else after a dot is part of the name, as in
+// "plan 12.05.2024".
 ZqText withoutExtension(ZqText path);
 
-// The title, with "_" in the place of what file names cannot hold, so that it leads to no other folder. Package files
-// take no dots either.
+// The sheet's title as a file name. Slashes and other characters that are not allowed in file names become "_", and so
+// do dots unless `keepDots` is set.
 ZqString fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots);
 
-// Where the list wants the sheet, whoever else is to go there. SheetFiles settles that. What is not named like a plot
-// gets this ending.
+// The file that the list asks for. Several sheets may ask for the same one; SheetFiles resolves that. The file gets the
+// given extension, unless the list gives it a name that is already right for a plot.
 ZqString wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText ending);
 
-bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name); // case makes no difference
+bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name); // ignores letter case
 
 }

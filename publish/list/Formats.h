@@ -1,11 +1,11 @@
-// The output formats, each with all that sets it apart from the others. A new one also needs
-// - its names in ZqPlDSDData,
-// - its model and its number in host/api/PlotConfig.h, the device with them in host/plot/Configurations.cpp, and in
-//   host/plot/PlotEngine.cpp what writes its files,
-// - its ending among those of zqIsPlotFile,
-// - its texts in host/runtime/PlotTexts.cpp, where -EXPORT lists all keywords and noPlotFile all endings,
-// - for an EXPORT command of its own, a function in publish/commands/Exports.cpp and a row in Commands.cpp,
-// - docs/publish-list.md, which tells its sheet types and its ending, and docs/zqhost.md.
+// The table of output formats. Besides a row in this table, a new format needs:
+// - its constants in ZqPlDSDData,
+// - its driver and device number in host/api/PlotConfig.h, its device in host/plot/Configurations.cpp, and code in
+//   host/plot/PlotEngine.cpp that writes its files,
+// - its file extension in zqIsPlotFile,
+// - its texts in host/runtime/PlotTexts.cpp, where those of -EXPORT list all keywords, and noPlotFile all extensions,
+// - if it gets its own EXPORT command, a function in publish/commands/Exports.cpp and a row in Commands.cpp,
+// - its sheet types and file extension in docs/publish-list.md, and a mention in docs/zqhost.md.
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -19,20 +19,20 @@ namespace publish {
 
 struct OutputFormat {
     ZqPlDSDData::FolioFormat id;
-    ZqText name;      // as people read it
+    ZqText name;      // shown to the user
     ZqText extension; // ".pdf"
-    ZqText keyword;   // as people type it
+    ZqText keyword;   // typed by the user
     unsigned keywordText;
-    unsigned question; // whether to publish now
-    int eachSheet;     // the sheet type of lists that make a file for each sheet,
-    int oneFile;       // and of those that put all into one
-    int device;        // by its standard number
-    ZqText model;      // of that device, and of others that make such files
-    int exportValue;   // in the variable EXPORTFOLIOFORMAT
+    unsigned question; // the message that asks whether to publish now
+    int eachSheet;     // ZqPlDSDData::SheetType: a file for each sheet
+    int oneFile;       // ZqPlDSDData::SheetType: all sheets in one file
+    int device;        // ZqPlPlotConfigManager::StandardDevice
+    ZqText model;      // the driver of this device, and of any other that makes such files
+    int exportValue;   // the value of the variable EXPORTFOLIOFORMAT
     bool isPackage;
 };
 
-// In the order of their ids.
+// Sorted by id, so that an id is also an index.
 inline constexpr OutputFormat outputFormats[] = {
     {
         .id = ZqPlDSDData::QVX6,
@@ -78,7 +78,7 @@ inline constexpr OutputFormat outputFormats[] = {
     },
 };
 
-// Null when none has that value.
+// Returns the format that has this value in the given field, or null.
 template<class Value>
 constexpr const OutputFormat* formatWith(Value OutputFormat::*field, const std::type_identity_t<Value>& value)
 {
@@ -97,7 +97,7 @@ static_assert(
     "The rows stand in the order of their ids, and their export values count from 0");
 static_assert(std::rbegin(outputFormats)->id == ZqPlDSDData::lastFormat, "lastFormat must be that of the last row");
 
-// Options count the formats from 1, and may hold anything.
+// The stored options number the formats from 1. A stored number may be invalid.
 inline int optionOf(ZqPlDSDData::FolioFormat format) { return format + 1; }
 inline std::optional<ZqPlDSDData::FolioFormat> formatOfOption(int option)
 {

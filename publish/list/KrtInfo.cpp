@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int highestTab = 9999; // no drawing has more
+constexpr int highestTab = 9999; // a higher number counts as no tab
 
 bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
 {
@@ -24,7 +24,7 @@ bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
     });
 }
 
-// The open drawing knows better than its file.
+// Checks the layout in the open drawing if possible, because its file may be older.
 bool isOutOfDate(const ZqDbLayout& layout, ZqText documentName)
 {
     const ZqApDocument* document = documentName.empty() ? nullptr : zqDocManagerPtr()->document(documentName);
@@ -55,7 +55,7 @@ void ZqPublishPlotSettingsInfo::copyBitmap(std::span<const uint8_t> bitmap)
     if (size > 0) bitmapInfo.assign(bitmap.begin(), bitmap.begin() + static_cast<std::ptrdiff_t>(size));
 }
 
-// A bitmap is its header, its colour table and its rows, which are padded to whole words.
+// A bitmap consists of a header, a colour table and rows that are padded to 32 bits.
 size_t ZqPublishPlotSettingsInfo::getThumbnailSize(std::span<const uint8_t> bitmap)
 {
     struct {
@@ -77,7 +77,8 @@ size_t ZqPublishPlotSettingsInfo::getThumbnailSize(std::span<const uint8_t> bitm
         : header.bitCount <= 8                ? uint64_t(1) << header.bitCount
                                               : 0;
     const uint64_t row = (uint64_t(std::abs(int64_t(header.width))) * header.bitCount + 31) / 32 * 4;
-    const uint64_t rows = std::min<uint64_t>(std::abs(int64_t(header.height)), bitmap.size()); // more cannot be there
+    // Limited, so that a damaged header causes no overflow below.
+    const uint64_t rows = std::min<uint64_t>(std::abs(int64_t(header.height)), bitmap.size());
     const uint64_t pixels = header.imageSize ? header.imageSize : row * rows;
     const uint64_t size = header.size + masks + 4 * colors + pixels;
     return size <= bitmap.size() ? size : 0;

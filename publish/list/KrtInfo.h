@@ -1,5 +1,5 @@
-// Remembers what lists and dialogs ask about drawings: their layouts and page setups. A drawing that could be read is
-// not read again until the cache is cleared.
+// Caches the layouts and page setups of drawings for publish lists and dialogs. A drawing that could be read is not
+// read again until the cache is cleared.
 #pragma once
 
 #include "host/api/Layouts.h"
@@ -27,11 +27,11 @@ public:
     ZqString deviceName;
     ZqArray<uint8_t> bitmapInfo;
 
-    void copyBitmap(std::span<const uint8_t> bitmap); // one that is cut off is left out
+    void copyBitmap(std::span<const uint8_t> bitmap); // ignores a truncated bitmap
     static size_t getThumbnailSize(std::span<const uint8_t> bitmap);
 };
 
-// Goes through records of the cache, and is valid as long as they are.
+// Iterates over cached records. Invalid after the cache has been cleared.
 class ZqPublishKrtInfoIterator {
 public:
     explicit ZqPublishKrtInfoIterator(const ZqArray<ZqPublishPlotSettingsInfo>& records) : records_(&records) {}
@@ -49,16 +49,18 @@ private:
 class ZqPublishKrtInfo {
 public:
     struct DrawingInfo {
-        ZqArray<ZqPublishPlotSettingsInfo> layouts;    // by tab; a tab that no layout has gives a record without name
-        ZqArray<ZqPublishPlotSettingsInfo> pageSetups; // by name
+        ZqArray<ZqPublishPlotSettingsInfo> layouts;    // indexed by tab; the record of an unused tab has no name
+        ZqArray<ZqPublishPlotSettingsInfo> pageSetups; // sorted by name
     };
 
     bool jobPlotterSubsetOnly = false; // read only what a job needs
-    ZqString documentName;             // the open drawing that knows which layouts are out of date
+    ZqString documentName;             // the open drawing to check for layouts that are out of date
 
-    const DrawingInfo* getDrawingInfo(ZqText drawing); // null, like the next two, when it cannot be read
+    // These return null if the drawing cannot be read.
+    const DrawingInfo* getDrawingInfo(ZqText drawing);
     std::unique_ptr<ZqPublishKrtInfoIterator> newLayoutIterator(ZqText drawing);
     std::unique_ptr<ZqPublishKrtInfoIterator> newPageSetupIterator(ZqText drawing);
+
     void clearCache() { drawings_.clear(); }
 
 private:
@@ -67,8 +69,9 @@ private:
     bool readPageSetups(const ZqDbDatabase& drawing, ZqArray<ZqPublishPlotSettingsInfo>& setups) const;
 
     struct Drawing {
-        std::optional<DrawingInfo> info;                        // none: it cannot be read,
-        std::optional<std::filesystem::file_time_type> written; // and is not tried again until it has changed
+        std::optional<DrawingInfo> info; // empty if the drawing could not be read
+        // When the file was last written. A drawing that could not be read is tried again only after this has changed.
+        std::optional<std::filesystem::file_time_type> written;
     };
     std::map<ZqString, Drawing> drawings_; // by path
 };
@@ -77,6 +80,6 @@ bool IsOutOfDateLayout(ZqText drawing, ZqText layout, ZqPublishKrtInfo& cache);
 
 namespace publish {
 
-ZqString standardScaleName(int type); // by the number that plot settings keep
+ZqString standardScaleName(int type); // for a value of ZqDbPlotSettings::stdScaleType
 
 }

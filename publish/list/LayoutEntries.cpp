@@ -43,7 +43,7 @@ ZqPlDSDEntry entryFor(const ZqDbLayout& layout, const ZqString& drawing, int fla
     else {
         const auto setups = zqdbOpen<ZqDbDictionary>(layout.objectId().database()->plotSettingsDictionary);
         const auto setup = zqdbOpen<ZqDbPlotSettings>(setups->at(layout.plotSettingsName));
-        // Settings of the layout's own would be lost with any other.
+        // Use the page setup only if the layout still has the same settings. Otherwise its own changes would be lost.
         if (setup && setup->plotsLike(layout)) entry.NPS = layout.plotSettingsName;
         entry.setupType = entry.NPS.empty() ? entry.ofLayout : entry.ofDrawing;
     }
@@ -78,7 +78,7 @@ void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool areMissed)
         const auto layout = zqdbOpen<ZqDbLayout>(id);
         if (!layout || layout->modelType || hasPaper(*layout)) continue;
         names += (names.empty() ? u"" : u", ") + name;
-        // Nobody misses the empty sheet that a new drawing has.
+        // An empty layout is no loss: every new drawing has one.
         const auto sheet = zqdbOpen<ZqDbBlockTableRecord>(layout->blockTableRecordId);
         if (areMissed && !sheet->entities.empty()) zqedLackContent();
     }

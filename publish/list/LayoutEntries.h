@@ -10,15 +10,16 @@ enum LayoutFlags {
     currentLayoutOnly = 1,
     modelLayout = 2,
     paperLayouts = 4,
-    exportSettings = 8, // the entries take what was set for exports, and no page setup
+    exportSettings = 8, // the entries use the export settings instead of a page setup
     selectedTabsOnly = 16,
-    uninitializedToo = 32,
+    uninitializedToo = 32, // also paper layouts that have no paper size yet
 };
 
-// Appends the layouts in the order of their tabs.
+// Appends the layouts in the order of their tabs. The flags are a combination of LayoutFlags.
 void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, int flags);
 
-// Names the sheets that were left out because they have no paper. Where they are missed, zqhost ends with 1.
+// Tells the user which layouts were left out because they have no paper size. With `areMissed`, zqhost also ends
+// with status 1, unless these layouts are empty.
 void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool areMissed = true);
 
 // Points the entries at a temporary copy of their drawing.

@@ -8,12 +8,12 @@
 namespace publish {
 namespace {
 
-// One file can be called by many names, and on some disks letter case does not count.
+// Returns the same name for all paths that lead to a file. It is in lower case, because some file systems ignore case.
 ZqString realName(ZqText path)
 {
     std::error_code none;
     const std::filesystem::path file = absolute(zqNativePath(path), none), plain = weakly_canonical(file, none);
-    const auto& known = plain.empty() ? file : plain; // it may be too long, or in a folder that nobody may enter
+    const auto& known = plain.empty() ? file : plain; // empty if the path is too long or a folder is not accessible
     return zqLower(QVXCore::toUtf16(known.native()));
 }
 
@@ -40,13 +40,14 @@ ZqString numbered(const ZqString& path, int number)
 
 SheetFiles::SheetFiles(const ZqPlDSDData& list) : sheets_(list.entries.size())
 {
-    const ZqText ending = extensionOf(FolioFormatOfList(list)); // for devices as good as any other
+    const ZqText ending = extensionOf(FolioFormatOfList(list)); // for devices, any extension will do here
     ZqArray<ZqString> wanted;
     for (Sheet& sheet : sheets_) {
         wanted.push_back(wantedFile(list, list.entries[wanted.size()], ending));
         sheet.rival = std::exchange(names_[keyOf(wanted.back())], &sheet);
         if (!plotsToDevices(list)) sheet.ending = endingOf(wanted.back());
     }
+    // Reserve a numbered name for each sheet that is not the first to want its name.
     for (size_t i = 0; i < sheets_.size(); ++i) {
         Sheet& sheet = sheets_[i];
         if (!sheet.rival) continue;
@@ -62,6 +63,7 @@ ZqString SheetFiles::give(size_t i, const ZqString& wanted)
     if (takesAll(wanted)) return wanted;
     Sheet& sheet = sheets_.at(i);
     sheet.ending = endingOf(wanted);
+    // Find a rival whose file has the same extension, or whose extension is not known.
     const Sheet* rival = sheet.rival;
     while (rival && rival->ending && rival->ending != sheet.ending)
         rival = rival->rival;
@@ -84,7 +86,7 @@ ZqString SheetFiles::keyOf(const ZqString& file)
     return folder + u'/' + zqLower(file.substr(name, endOfName(file) - name));
 }
 
-// Links and other modules can still bring two sheets together.
+// Appends a number if another sheet already has this file, which is still possible through links and reactors.
 ZqString SheetFiles::unused(const ZqString& path)
 {
     if (takesAll(path)) return path;

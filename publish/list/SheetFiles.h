@@ -1,5 +1,6 @@
-// Names the files of sheets that get one each. Who has a name that several want is settled by the list alone: the first
-// of them, and the others get numbers. So a sheet that cannot be plotted today keeps its file from all others.
+// Chooses the output files when each sheet gets its own. If several sheets want the same name, the first one in the
+// list gets it, and the others get a number. This depends only on the list, not on which sheets can be plotted. So if a
+// sheet fails, no other sheet overwrites the file that it made last time.
 #pragma once
 
 #include "host/api/PublishList.h"
@@ -18,27 +19,27 @@ public:
     SheetFiles(const SheetFiles&) = delete;
     SheetFiles& operator=(const SheetFiles&) = delete;
 
-    // The file of a sheet, by its number in the list, once its ending is known; the sheets come in the list's order. Two
-    // can share a title when their devices make different kinds of files. Devices and pipes take all.
+    // Returns the file of a sheet. `sheet` is its index in the list; the calls must be in the list's order. Files with
+    // different extensions can have the same name. Several sheets can use the same device or pipe.
     ZqString give(size_t sheet, const ZqString& wanted);
     void giveNone(size_t sheet); // it needs no file
 
-    ZqString exchange(const ZqString& given, const ZqString& wanted); // when somebody else wants it elsewhere
+    ZqString exchange(const ZqString& given, const ZqString& wanted); // if a reactor wants another file
 
 private:
     struct Sheet {
-        const Sheet* rival = nullptr;   // the sheet before it that has the same name, perhaps with another ending
-        int number = 1;                 // tells it from its rivals
-        std::optional<ZqString> ending; // unknown as long as its device is
+        const Sheet* rival = nullptr;   // the previous sheet that wants the same name, with any extension
+        int number = 1;                 // for the file name, if a rival has the same extension
+        std::optional<ZqString> ending; // empty until the sheet's device is known
     };
 
     ZqString keyOf(const ZqString& file);
     ZqString unused(const ZqString& path);
 
     std::vector<Sheet> sheets_;
-    std::map<ZqString, const Sheet*> names_; // without endings, each with the last sheet that wants it
-    std::map<ZqString, ZqString> folders_;   // where each leads
-    std::map<ZqString, int> given_;          // the files, with the highest number that was tried
+    std::map<ZqString, const Sheet*> names_; // wanted names without extensions, each with the last sheet that wants it
+    std::map<ZqString, ZqString> folders_;   // the real path of each folder
+    std::map<ZqString, int> given_;          // files in use, each with the highest number that was tried
 };
 
 }

@@ -1,5 +1,4 @@
-// Tells whether the sheets of a list can be published, and why not. Results are remembered until the cache is cleared,
-// but for 3D sheets.
+// Checks whether the sheets of a list can be published, and if not, why. The results are cached, except for 3D sheets.
 #pragma once
 
 #include "host/api/PlotTexts.h"
@@ -18,16 +17,16 @@ public:
         unreadableSetupDrawing = 256,
         noPageSetup = 1024,
         modelForDevice = 2048, // a 3D sheet cannot go to a plotter
-        distinctValid = 4096,  // valid, and looked at for the first time; only for those who ask for it
+        distinctValid = 4096,  // valid, and checked for the first time; only returned if `distinct` is set
 
-        // Only other modules find these.
+        // Only other modules use these.
         invalidSheet = 8,
         unusableLayout = 128,
         noForeignPageSetup = 512,
     };
     enum JobType { toFiles, toDevices };
 
-    explicit ZqPublishSheetValidator(ZqPublishKrtInfo& drawings) : drawings_(drawings) {} // they must outlive it
+    explicit ZqPublishSheetValidator(ZqPublishKrtInfo& drawings) : drawings_(drawings) {} // must outlive the validator
 
     JobType jobType = toDevices;
 
@@ -39,20 +38,20 @@ private:
     DSDEntryReadStatus validate(const ZqPlDSDEntry& entry);
 
     ZqPublishKrtInfo& drawings_;
-    std::map<ZqString, DSDEntryReadStatus> results_; // by all that was looked at
+    std::map<ZqString, DSDEntryReadStatus> results_; // by drawing, layout and page setup
 };
 
-ZqString GetStatusDescription(unsigned status); // the gravest reason
+ZqString GetStatusDescription(unsigned status); // describes the most serious of several reasons
 
 namespace publish {
 
 struct SheetStatusTexts {
     ZqPublishSheetValidator::DSDEntryReadStatus status;
     unsigned description;
-    unsigned logged = description; // 0: nothing
+    unsigned logged = description; // 0: not logged
 };
 
-// The gravest first.
+// The most serious first.
 inline constexpr SheetStatusTexts sheetStatusTexts[] = {
     {ZqPublishSheetValidator::noEntry, zqMsg::noSuchSheet},
     {ZqPublishSheetValidator::noDrawing, zqMsg::noDrawing},
