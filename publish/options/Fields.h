@@ -1,12 +1,14 @@
-// The publish options, each with the name of its stored value, and with its member of lists where one is a mere copy of
-// the other. They are stored in this order. What has rules of its own beyond that has them in Options.cpp.
+// Enumerates the publish options, so that they can be loaded, saved and compared in one way. The functions below call
+// `io` for each option with its name in the registry, its value and, if it is simply copied to and from publish lists,
+// the list's member. Options.cpp has the functions to pass as `io`, and the options that follow other rules.
 #pragma once
 
 #include "publish/options/Options.h"
 
 namespace publish {
 
-// Lists, like the settings, keep the password mode as two flags.
+// Publish lists and the registry store the password mode as two flags. These classes convert it from and to the flags.
+// When reading, Protects must be assigned before Asks.
 template<class Mode> struct Protects {
     Mode& mode;
 
@@ -19,7 +21,7 @@ template<class Mode> struct Protects {
         mode = on ? ZqPublishOptionsBase::passwordInOptions : ZqPublishOptionsBase::noPassword;
     }
 };
-template<class Mode> struct Asks { // after the other
+template<class Mode> struct Asks {
     Mode& mode;
 
     operator bool() const { return mode == ZqPublishOptionsBase::askWhenPublishing; }

@@ -17,7 +17,7 @@ ZqString fileName(size_t index) { return u"File" + QVXCore::toUtf16(std::to_stri
 
 bool CZqMRUStringList::AddItem(ZqText text)
 {
-    ZqString item(text); // a copy, since the text may be one of ours
+    ZqString item(text); // a copy, because the text may be part of the item that is erased next
     const bool isNew = std::erase(items_, item) == 0;
     items_.insert(items_.begin(), std::move(item));
     current_ = 0;
@@ -62,7 +62,7 @@ bool CZqMRUList::Release(bool save)
 {
     const ZqArray<ZqString> files = std::exchange(items_, {});
     if (!save || key_.empty()) return true;
-    zqRegDeleteKey(ZqCurrentUser, key_); // with those that are no longer in the list
+    zqRegDeleteKey(ZqCurrentUser, key_); // the old list may be longer
     if (!WriteDlgRegKey(key_, countName, uint32_t(files.size()))) return false;
     for (size_t i = 0; i < files.size(); ++i)
         WriteZqPublishDlgRegKey(ZqCurrentUser, key_, fileName(i), files[i]);

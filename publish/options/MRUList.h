@@ -1,4 +1,4 @@
-// The texts used last, the latest first.
+// Lists of recently used texts and files, the latest first.
 #pragma once
 
 #include "host/api/Types.h"
@@ -7,7 +7,7 @@ class CZqMRUStringList {
 public:
     virtual ~CZqMRUStringList() = default;
 
-    virtual bool AddItem(ZqText text); // false when it was there already; it comes first either way
+    virtual bool AddItem(ZqText text); // puts it first; false if it was already in the list
     void DeleteAll();
 
     bool SetCurrent(int index); // false when there is none
@@ -21,12 +21,13 @@ protected:
     int current_ = -1;
 };
 
-// Files, kept in a section of the publish dialog's settings. Call Init first, and Release to keep what was added.
+// Recently used files, stored in a section of the publish dialog's registry key. Call Init first, and Release(true) to
+// save the list.
 class CZqMRUList : public CZqMRUStringList {
 public:
     CZqMRUList(ZqText section, int limit) : limit_(limit), section_(section) {}
 
-    bool Init(); // leaves out files that are gone
+    bool Init(); // skips files that no longer exist
     bool Release(bool save);
     bool AddItem(ZqText text) override;
 

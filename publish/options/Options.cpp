@@ -20,6 +20,8 @@ struct QuickPublishPassword {
     ZqString text;
 };
 
+// FromSettings, ToSettings, FromList, ToList, Comparison and ToValues are meant to be passed as `io` to the functions
+// in Fields.h. "Settings" stands for the registry.
 struct FromSettings {
     ZqText key;
 
@@ -69,9 +71,9 @@ struct Comparison {
     void operator()(ZqText, const auto& option, const auto& member) const { isDifferent |= option != member; }
 };
 
-const ZqPlDSDData noList; // for the settings, which need none
+const ZqPlDSDData noList; // to pass when only the registry is read or written
 
-using Values = std::map<ZqText, ZqRegValue>; // by the names in the settings
+using Values = std::map<ZqText, ZqRegValue>; // by their names in the registry
 
 struct ToValues {
     Values& values;
@@ -88,7 +90,7 @@ Values valuesOf(const ZqPublishOptions& options)
     return values;
 }
 
-// Passes on the options that differ.
+// Passes only those options on to `io` that differ between `before` and `now`.
 template<class Io> class Changes {
 public:
     Changes(Io io, const ZqPublishOptions& before, const ZqPublishOptions& now)
@@ -120,8 +122,7 @@ ZqString outputPath(ZqString folder, ZqText name, std::optional<ZqPlDSDData::Fol
     if (name.empty()) return {};
     PathAddAndFixSlash(folder);
     folder += name;
-    return format ? publish::withExtension(folder, publish::extensionOf(*format))
-                  : folder; // the name may have been typed with its ending
+    return format ? publish::withExtension(folder, publish::extensionOf(*format)) : folder;
 }
 
 template<class Options> void apply(const ZqString& key, ZqPlDSDData& list)
@@ -138,7 +139,7 @@ ZqPublishOptionsBase::~ZqPublishOptionsBase() = default;
 void ZqPublishOptionsBase::InitializeFromRegistry(ZqText key)
 {
     passwordProtection = noPassword;
-    publishFormat = publish::qvxxIsDefault() ? toQVXx : toQVX6; // for those who have chosen none
+    publishFormat = publish::qvxxIsDefault() ? toQVXx : toQVX6; // if no format is stored
     publish::fields(FromSettings{key}, *this, noList);
     if (blockTemplateFile.empty()) includeBlockInfo = false;
     InitializeUnrecognizedDataFromRegistry(key);
@@ -146,14 +147,14 @@ void ZqPublishOptionsBase::InitializeFromRegistry(ZqText key)
 
 void ZqPublishOptionsBase::InitializeUnrecognizedDataFromRegistry(ZqText key)
 {
-    constexpr size_t longestName = 1024, longestText = 511; // a longer one ends its enumeration
+    constexpr size_t longestName = 1024, longestText = 511; // reading stops at a longer one
 
     privateSections.clear();
     privateLines.clear();
     for (const ZqString& section : zqRegSubkeys(ZqCurrentUser, key)) {
         if (section.size() > longestName) break;
         const ZqString subkey = ZqString(key) + u'\\' + section;
-        if (zqRegRead(ZqCurrentUser, subkey, u"MRU")) continue; // recent files, which are nobody else's business
+        if (zqRegRead(ZqCurrentUser, subkey, u"MRU")) continue; // a list of recent files
         for (const ZqString& name : zqRegValues(ZqCurrentUser, subkey)) {
             const auto value = zqRegRead(ZqCurrentUser, subkey, name);
             if (!value || name.size() > longestName) break;
@@ -260,11 +261,13 @@ void ZqPublishOptions::UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOpti
     const bool toFiles = !publish::plotsToDevices(list), isOneFile = toFiles && isMultiSheetFolio;
     const bool isOther = toFiles && isMultiSheetFolio != IsMultiSheetDSD(list);
     if (isOther) publish::setOutput(list, FolioFormatOfList(list), isMultiSheetFolio);
+    // The destination only changes if the user has changed the folder, the file name or the number of files.
     if (!isOther && !changes.has(u"Location") && !(isOneFile && changes.has(u"Name"))) return;
     ZqString folder = location;
     PathAddAndFixSlash(folder);
     list.projectPath = location;
-    // Devices may still make one file of sheets that share a page setup. Without a name it is named after the first.
+    // A list for devices needs a folder here, too, because sheets that share a page setup may still become one file. If
+    // the destination is only a folder, the file is named after the first sheet.
     if (isOneFile || !toFiles)
         list.destinationName =
             isOneFile && !fileName.empty() ? outputPath(location, fileName, FolioFormatOfList(list)) : folder;

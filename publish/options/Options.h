@@ -1,5 +1,8 @@
-// The settings that the publish dialogs show. They are filled from a key of the user's settings or from a publish list,
-// and go back to either. Passwords never reach the settings. The partial forms leave out what a list's owner decides.
+// The options that the publish dialogs show. They can be loaded from and saved to a registry key or a publish list.
+// Passwords are never saved to the registry.
+//
+// With `partial`, InitializeFromDSD only reads the password, the settings for block properties and the output path, and
+// UpdateDSD keeps the list's password and output file.
 #pragma once
 
 #include "host/api/PublishList.h"
@@ -11,13 +14,13 @@ public:
 
     bool isMultiSheetFolio = true;
     int passwordProtection = noPassword;
-    int publishFormat = toQVXx; // as it was stored, which may be no format at all
+    int publishFormat = toQVXx; // as stored, so it may be invalid
     bool includeLayerInfo = true;
     bool isLineMerge = false;
     bool includeBlockInfo = false;
     bool promptForFileName = true;
-    bool publishOptions = false;     // leave the list's format alone
-    bool useRegistrySettings = true; // give the list the private sections below
+    bool publishOptions = false;     // true: UpdateDSD keeps the list's format
+    bool useRegistrySettings = true; // true: UpdateDSD copies the private sections below into the list
     ZqString fileName;
     ZqString password;
     ZqString blockTemplateFile;
@@ -54,8 +57,8 @@ public:
     void UpdateDSD(ZqPlDSDData& list, bool partial) const override;
     bool IsDifferentFromDSD(const ZqPlDSDData& list) const override;
 
-    // For somebody who was shown some options and has answered these: all that was left as it was stays so, in the
-    // settings and in the list.
+    // These save only the options that the user has changed. `shown` holds the values before the dialog. All other
+    // values in the registry or the list stay as they are.
     void SaveChangesToRegistry(ZqText key, const ZqPublishOptions& shown) const;
     void UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOptions& shown) const;
 };
@@ -63,9 +66,9 @@ public:
 // The options of publishing when a drawing is saved or closed.
 class ZqAutoPublishOptions : public ZqPublishOptionsBase {
 public:
-    int publishOnOption = 0; // 0 save, 1 close, 2 and 3 the same after asking
-    int includeOption = 2;   // 0 model space, 1 the sheets, 2 both
-    int publishToOption = 1; // 0 the location, 1 the drawing's folder, 2 a folder in that one
+    int publishOnOption = 0; // 0: on save, 1: on close, 2 and 3: the same, but ask first
+    int includeOption = 2;   // 0: model space, 1: paper layouts, 2: both
+    int publishToOption = 1; // 0: to `location`, 1: to the drawing's folder, 2: to a folder in the drawing's folder
 
     void InitializeFromRegistry(ZqText key) override;
     void SaveToRegistry(ZqText key) const override;
@@ -75,7 +78,7 @@ public:
 // The options of exports. Their password is remembered until the module unloads.
 class ZqQuickPublishOptions : public ZqPublishOptionsBase {
 public:
-    int precision = 0; // 0 none, 1 to 3 the built-in ones, 4 and more those of the dialog's list
+    int precision = 0; // 0: none, 1 to 3: built-in, 4 and higher: from the dialog's list
 
     void InitializeFromRegistry(ZqText key) override;
     void SaveToRegistry(ZqText key) const override;
@@ -84,7 +87,7 @@ public:
     void SetCurrentPrecision();
 };
 
-// Brings the saved options into a list. Without a list nothing happens.
+// Apply the options in the registry to a list. The list may be null.
 void zqplUpdatePublishDSD(ZqPlDSDData* list);
 void zqplUpdateQuickPublishDSD(ZqPlDSDData* list);
 

@@ -37,13 +37,13 @@ ZqDbObjectId overrideOf(ZqDbObjectId layout)
     return extension ? extension->at(overrideKey) : ZqDbObjectId();
 }
 
-// Null when the layout has none yet.
+// Opens the export settings of the current layout. Null if it has none yet.
 ZqDbPtr<ZqDbPlotSettings> openOverride(ZqDbOpenMode mode)
 {
     return zqdbOpen<ZqDbPlotSettings>(overrideOf(currentLayout()), mode);
 }
 
-// Makes the missing one from the layout's own settings.
+// The same, but creates missing export settings as a copy of the layout's normal plot settings.
 ZqDbPtr<ZqDbPlotSettings> makeOverride()
 {
     if (auto existing = openOverride(zqForWrite)) return existing;
@@ -63,7 +63,7 @@ ZqDbPtr<ZqDbPlotSettings> namedPageSetup(const ZqDbDatabase& drawing, ZqText nam
     return setups ? zqdbOpen<ZqDbPlotSettings>(setups->at(name)) : nullptr;
 }
 
-// The one that was last taken from another drawing, since most lists name one for all their sheets.
+// Caches the last page setup that was read from another drawing, because most lists use the same one for all sheets.
 struct LastSetup {
     ZqString name, path;
     ZqFileState file;
@@ -119,7 +119,7 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::getOverrideSettings() co
     if (const auto own = openOverride(zqForRead)) return copyOf(*own);
     const auto source = zqdbOpen<ZqDbLayout>(currentLayout());
     auto copy = source ? copyOf(*source) : nullptr;
-    if (copy && copy->paperWidth == 0) copy->canonicalMediaName = firstPaper; // to be offered for want of another
+    if (copy && copy->paperWidth == 0) copy->canonicalMediaName = firstPaper; // a default to offer to the user
     return copy;
 }
 
@@ -158,7 +158,7 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::getExportPlotSettings() 
     auto copy = source ? copyOf(*source) : nullptr;
     if (!copy) return nullptr;
     if (area == windowArea) {
-        const auto picked = openOverride(zqForRead); // where the window was kept
+        const auto picked = openOverride(zqForRead); // the window is stored there
         if (!picked) return nullptr;
         const auto& w = picked->window;
         zqdbHostApplicationServices()->plotSettingsValidator()->setPlotWindowArea(*copy, w[0], w[1], w[2], w[3]);
@@ -170,7 +170,7 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::getExportPlotSettings() 
 void ZqPlPageSetupOverrideManager::applyExportAreaToOverride()
 {
     if (!isModelCurrent()) return;
-    // A drawing gets no settings that nobody uses.
+    // Create missing settings only if the export will use them.
     const auto own = getPageSetupOverride() ? makeOverride() : openOverride(zqForWrite);
     if (own) setPlotType(*own, getModelSpaceExportArea());
 }

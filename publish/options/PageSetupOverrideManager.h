@@ -1,17 +1,18 @@
-// How layouts are exported: the format, the area, and for each layout page settings of its own, which lie in the
-// drawing. Setters answer whether the value could be kept.
+// The settings of the EXPORT commands: the format, the area, and page settings for each layout, which are stored in the
+// drawing. The setters return false if the value could not be stored.
 #pragma once
 
 #include "host/api/Layouts.h"
 #include "host/api/PublishList.h"
 
 namespace publish {
-enum ExportArea { displayArea, extentsArea, allLayouts = 3, windowArea, layoutArea }; // as ZqDbPlotSettings counts them
+// All but allLayouts have the values of ZqDbPlotSettings::PlotType.
+enum ExportArea { displayArea, extentsArea, allLayouts = 3, windowArea, layoutArea };
 }
 
 class ZqPlPageSetupOverrideManager {
 public:
-    // Only the areas of the current space can be changed.
+    // Only the area of the current space, model or paper, can be changed.
     int getPaperSpaceExportArea() const;
     bool setPaperSpaceExportArea(int area);
     int getModelSpaceExportArea() const;
@@ -23,11 +24,13 @@ public:
     bool getPageSetupOverride() const; // whether exports use the settings below
     bool setPageSetupOverride(bool use);
 
-    // A copy of the current layout's export settings, or of its own when it has none. Null without a layout.
+    // Returns a copy of the current layout's export settings. If it has none, returns a copy of its normal plot
+    // settings. Null if there is no layout.
     ZqDbPtr<ZqDbPlotSettings> getOverrideSettings() const;
     bool saveOverrideSettings(const ZqDbPlotSettings& settings);
 
-    // A page setup by name: the current drawing's own object, or a copy out of the drawing at the path.
+    // Finds a page setup by name. Without a path, returns the object in the current drawing, otherwise a copy from the
+    // drawing at that path. Null if it is not found.
     ZqDbPtr<ZqDbPlotSettings> importNamedPageSetup(ZqText name, ZqText drawing = {}) const;
 
     // The settings to export the current layout with; null: its own.

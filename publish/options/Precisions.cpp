@@ -22,7 +22,7 @@ double inInches(double length, ZqText unit)
     return is(u"foot") ? length * 12 : length;
 }
 
-// Empty when nobody knows where the user's files are.
+// Empty if the folder of the user's files is not known.
 ZqString precisionProfilePath()
 {
     ZqString folder;

@@ -1,12 +1,12 @@
-// The package format that users get when they ask for none.
+// The default package format: QVX6 or QVXx.
 #pragma once
 
-// The package format of new lists: anything but 0 is QVXx.
+// Sets the default format of new publish lists. 0: QVX6, anything else: QVXx.
 void ZqPlSetPublishQvxDefault(int qvxx);
 
 namespace publish {
 
-bool qvxxIsDefault(); // when nothing was chosen yet, QVXx is chosen now
+bool qvxxIsDefault(); // stores QVXx as the default if there is none yet
 void setQvxxDefault(bool qvxx);
 
 void cmdQvxFormat();
