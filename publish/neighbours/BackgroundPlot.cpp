@@ -13,7 +13,7 @@ ZqString& currentSheet()
     return path;
 }
 
-// The module's function, after loading the module if need be. Null when there is none.
+// Finds a function of the background plot module, and loads the module if necessary. Null if it is not available.
 template<class Function> Function* function(ZqText name)
 {
     if (!zqrxServiceIsRegistered(service)) zqrxLoadModule(moduleFile, false, true);

@@ -1,4 +1,4 @@
-// The module that plots in the background, if there is one, and the sheet that is being published.
+// Calls the module that plots in the background, if there is one, and keeps track of the sheet that is being published.
 #pragma once
 
 #include "host/api/Document.h"
@@ -14,10 +14,11 @@ namespace publish {
 void setCurrentPublishedSheet(const ZqPlDSDEntry& entry, int number, int count, bool preview);
 void noPublishedSheet();
 
-bool publishInBackground(ZqPlDSDData& list); // false: nobody took the list
+bool publishInBackground(ZqPlDSDData& list); // false if there is no such module or it refused the list
 void tellBackgroundOfFile(ZqText path);
 
-// Notes for the module lie in the drawing: made before a copy is saved, applied when a job opens one.
+// The module can store data for the background job in a drawing. It creates the data before a copy of the drawing is
+// saved, and applies it when a job opens the copy.
 void createBackgroundDictionary();
 void applyBackgroundDictionary();
 

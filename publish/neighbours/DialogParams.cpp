@@ -1,7 +1,8 @@
 #include "publish/neighbours/DialogParams.h"
 #include "publish/base/Lifetime.h"
 
-// The dictionary keeps the classes, so nothing here points to one that is gone.
+// Looks up the class in the host on every call. The host deletes it when the module is unloaded, so a static pointer
+// could dangle.
 #define DIALOG_PARAMS(Class) \
     ZqRxClass* Class::desc() { return newZqRxClass(u"" #Class, u"ZqApHostDialogParams"); }
 

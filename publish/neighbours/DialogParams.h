@@ -1,4 +1,4 @@
-// Parameters that the publish dialogs get from this module and hand back. Whatever they point to stays the caller's.
+// The input and output parameters of the publish dialogs. The caller owns all objects that they point to.
 #pragma once
 
 #include "host/api/Dialogs.h"
@@ -8,7 +8,7 @@ class DirtyKrtHelper;
 class ZqDbPlotSettings;
 struct ZqPlPlotConfig;
 
-// PUBLISH gives the copies of changed drawings, +PUBLISH the path of a list, other modules a list with all the rest.
+// PUBLISH sets dirtyKrtHelper, +PUBLISH sets dsdPath, and other modules set dsdData and the fields after dsdPath.
 class ZqApPublishDialogParams : public ZqApHostDialogParams {
 public:
     ZQRX(ZqApPublishDialogParams);
@@ -18,7 +18,7 @@ public:
     ZqString dsdPath;
     ZqPlPlotConfig* plotConfig = nullptr;
     ZqArray<ZqString> npsArray;     // page setups to choose from
-    ZqArray<ZqString> npsKrtsArray; // the drawing of each
+    ZqArray<ZqString> npsKrtsArray; // the drawing of each page setup
     ZqString optsDlgTitle;
     ZqString optsBtnText;
 };
@@ -31,7 +31,7 @@ public:
     bool isSaveDlg = false;
     ZqPlPlotConfig* plotConfig = nullptr;
     ZqPlDSDData* dsdData = nullptr;
-    ZqString optDlgTiltle; // other modules know it by this spelling
+    ZqString optDlgTiltle; // misspelled, but other modules use this name
 };
 
 class ZqApHostDialogQVXPasswordParams : public ZqApHostDialogParams {
@@ -45,7 +45,7 @@ class ZqApHostDialogNavFileParams : public ZqApHostDialogParams {
 public:
     ZQRX(ZqApHostDialogNavFileParams);
 
-    ZqString fileName; // the answer
+    ZqString fileName; // result: the file that the user chose
     ZqString initFilePath;
     ZqString initFileName;
     ZqPlDSDData::FolioFormat folioFormat = ZqPlDSDData::PDF;
@@ -76,7 +76,7 @@ public:
 
 namespace publish {
 
-// The classes are there from the module's loading to its unloading.
+// Registers the classes above with the host until the module is unloaded.
 void registerDialogParams();
 
 }

@@ -1,24 +1,24 @@
-// The dialogs of the module with the prompts, by the names under which it offers them.
+// The publish dialogs. Another module implements them and offers them under the names below.
 #pragma once
 
 #include "publish/neighbours/DialogParams.h"
 
-// The quick-publish options are shown by an object of that module, which also answers for the list that they edit.
+// The dialog for quick-publish options, with access to the publish list that it edits.
 class IZqApHostDialogQuickPublishOpts : public IZqApHostDialog {
 public:
     virtual ZqPlDSDData* dialogDSDData() = 0;
 };
 
-// Stands for that object, and loads its module when that is needed.
+// Forwards calls to the dialog object of the other module, and loads that module if necessary.
 class ZqApHostDialogQuickPublishOpts : public IZqApHostDialogQuickPublishOpts {
 public:
     static ZqApHostDialogQuickPublishOpts& instance();
 
     bool hasHost() const { return host_; }
-    void setHost(IZqApHostDialogQuickPublishOpts* host) { host_ = host; } // null before that module goes
+    void setHost(IZqApHostDialogQuickPublishOpts* host) { host_ = host; } // reset it to null before deleting the host
 
-    ZqStatus showDialog(ZqApHostDialogParams* params) override; // zqFailed when there is no such object
-    ZqPlDSDData* dialogDSDData() override;                      // null, likewise
+    ZqStatus showDialog(ZqApHostDialogParams* params) override; // zqFailed without a host
+    ZqPlDSDData* dialogDSDData() override;                      // null without a host
 
 private:
     IZqApHostDialogQuickPublishOpts* host();
@@ -30,29 +30,29 @@ namespace publish {
 
 inline constexpr ZqText dialogModule = u"libzqpublishui.so";
 
-// With ZqApPublishDialogParams.
+// Dialogs with ZqApPublishDialogParams.
 inline constexpr ZqText publishDialog = u"ZqApHostDialogPublish";
 inline constexpr ZqText publishSelectedLayoutsDialog = u"ZqApHostDialogPublishSelectedLayouts";
 inline constexpr ZqText plusPublishDialog = u"ZqApHostDialogPlusPublish";
 inline constexpr ZqText publishFromApiDialog = u"ZqApHostDialogPublishFromAPI";
 
-// With ZqApHostDialogPublishOptsParams.
+// Dialogs with ZqApHostDialogPublishOptsParams.
 inline constexpr ZqText publishOptionsDialog = u"ZqApHostDialogPublishOpts";
 inline constexpr ZqText autoPublishOptionsDialog = u"ZqApHostDialogAutoPublishOpts";
 
-// With ZqApHostDialogQVXPasswordParams. The second one compares, and is confirmed only when both are equal.
+// Dialogs with ZqApHostDialogQVXPasswordParams. The second one asks for the same password again.
 inline constexpr ZqText passwordDialog = u"ZqApHostDialogQVXPassword";
 inline constexpr ZqText confirmPasswordDialog = u"ZqApHostDialogConfirmPassword";
 
-// With ZqApHostDialogNavFileParams.
+// Dialogs with ZqApHostDialogNavFileParams.
 inline constexpr ZqText pickListDialog = u"ZqApHostDialogPickDSDFile";
 inline constexpr ZqText outputFileDialog = u"ZqApHostDialogFolioFilePathName";
 inline constexpr ZqText modelFileDialog = u"ZqApHostDialog3dQvxNav";
 
-// With ZqApHostDialog3dQvxPublishOptsParams.
+// A dialog with ZqApHostDialog3dQvxPublishOptsParams.
 inline constexpr ZqText modelOptionsDialog = u"ZqApHostDialog3dQvxPublishOpts";
 
-// With ZqApHostDialogPublishSaveParams and ZqApHostDialogPageSetupParams.
+// Dialogs with ZqApHostDialogPublishSaveParams and ZqApHostDialogPageSetupParams.
 inline constexpr ZqText saveExportDialog = u"ZqApHostDialogPublishSave";
 inline constexpr ZqText pageSetupDialog = u"ZqApHostDialogPageSetup";
 

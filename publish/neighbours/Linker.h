@@ -1,4 +1,4 @@
-// Finds what other modules offer by name.
+// Finds functions of other modules by name, and calls them safely.
 #pragma once
 
 #include "host/api/Editor.h"
@@ -10,13 +10,13 @@ namespace publish {
 
 inline ZqRxDynamicLinker& linker() { return *zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker")); }
 
-// Null when there is no such function. Its type is up to the caller.
+// Returns null if there is no such function. The caller must specify its right type; it is not checked.
 template<class Function> Function* findFunction(ZqText service, ZqText name)
 {
     return reinterpret_cast<Function*>(linker().symbol(service, name));
 }
 
-// For calls of other modules at the end of a scope, where nothing may be thrown. The command fails instead.
+// Calls a function of another module in a destructor, which must not throw. Exceptions make the command fail instead.
 template<class Call> void callAtEnd(const Call& call)
 {
     const auto fail = [](const ZqString& reason) {

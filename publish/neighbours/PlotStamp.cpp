@@ -15,7 +15,7 @@ template<class Function> Function* function(ZqText name)
 // An empty path means that the stamp needs no settings.
 bool hasSettings(ZqText path) { return path.empty() || publish::isThere(path); }
 
-// Whether there is something to stamp. The user gets the chance to make missing settings.
+// Returns whether the stamp has the settings that it needs. If they are missing, the user can create them in a dialog.
 bool checkSettings()
 {
     auto* const getPath = PlotStampHelper::getGetPSSFileFuncPtr();
@@ -65,7 +65,7 @@ PlotStampOverride::PlotStampOverride(const ZqPlDSDData& list)
     if (!isOn || isOn() == wish) return;
     before_ = isOn();
     changed_ = true;
-    // The list's wish, not ours: a stamp that is on without settings stays on.
+    // Not `wish`: a stamp that is already on stays on, even without settings.
     if (auto* set = PlotStampHelper::getSetPlotStampOnFuncPtr()) set(list.plotStampOn);
 }
 

@@ -16,7 +16,7 @@ public:
     static void setPlotStampDrawingName(const ZqString* drawing); // null: none
 };
 
-// Switches the stamp as a list asks, until the end of the scope.
+// Switches plot stamps on or off, as the list says, until the end of the scope.
 class PlotStampOverride {
 public:
     explicit PlotStampOverride(const ZqPlDSDData& list);

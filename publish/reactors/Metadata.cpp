@@ -33,7 +33,7 @@ struct BlockReader {
 
 using Path = ZqQXREntityInfo::Path;
 
-// The node of the innermost block reference on the path that has one; 0 when none has.
+// Returns the node of the innermost block reference on the path that has a node, or 0.
 int enclosingNode(const ZqQXREntityInfo& info, Path path)
 {
     int node = 0;
@@ -68,7 +68,7 @@ void linkAttributes(ZqQXREntityInfo& info, const ZqDbBlockReference& reference)
             info.addToNode(attribute, path, node);
 }
 
-// Describes the sheets and entities of one job.
+// Adds properties to the sheets and entities of one job.
 class SheetReactor : public ZqQXRReactor {
 public:
     bool includesBlocks = false;
@@ -105,6 +105,8 @@ private:
         return {.name = ZqString(name), .value = ZqString(value), .mark = u"hidden"};
     }
 
+    // Adds the properties that the template defines to a block reference. Other entities are added to the node of the
+    // block reference around them, so that they share its properties.
     static void describeBlock(ZqQXREntityInfo& info)
     {
         const ZqDbObjectId id = info.entity->objectId();
@@ -122,15 +124,15 @@ private:
     bool isExcluded_ = false;
 };
 
-// Lets a sheet reactor work for as long as a job runs.
+// Creates a SheetReactor for each job that makes packages, and deletes it when the job has ended.
 class JobFollower : public ZqPublishReactor {
 public:
     ~JobFollower() override { end(); }
 
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
-        end();                                                      // a job that failed early does not tell
-        if (!info.dsdData || !makesPackages(*info.dsdData)) return; // the others have no place for metadata
+        end();                                                      // there is no notification if a job fails early
+        if (!info.dsdData || !makesPackages(*info.dsdData)) return; // only packages can hold metadata
         sheets_ = std::make_unique<SheetReactor>();
         if (info.dsdData->includeBlockInfo && !info.dsdData->blockTemplatePath.empty())
             sheets_->includesBlocks = openTemplate(info.dsdData->blockTemplatePath, info.plotLogger);
@@ -156,7 +158,7 @@ private:
         };
         if (!isThere(path)) return refuse(zqMsg::noBlockTemplate);
         const BlockReader& reader = the<BlockReader>();
-        if (!reader.host) zqapLoadDialogs(dialogModule); // it may bring one
+        if (!reader.host) zqapLoadDialogs(dialogModule); // the module may set one
         if (reader.host) reader.host->openTemplate(path);
         return (reader.host && reader.host->lastOpenSucceeded()) || refuse(zqMsg::unreadableBlockTemplate);
     }
@@ -170,7 +172,7 @@ private:
     std::unique_ptr<SheetReactor> sheets_;
 };
 
-// In the managers' lists as long as the module is loaded.
+// This module's own reactors. They are registered as long as the module is loaded.
 struct OwnReactors {
     OwnReactors()
     {
@@ -193,7 +195,7 @@ struct OwnReactors {
 
 void registerMetadataReactors()
 {
-    the<BlockReader>(); // the reactors need it to the last
+    the<BlockReader>(); // created first, because the reactors use it until they are destroyed
     the<OwnReactors>();
 }
 

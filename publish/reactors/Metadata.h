@@ -1,14 +1,15 @@
-// This module's own additions to the metadata of sheets and entities.
+// The metadata of sheets and entities that this module adds itself.
 #pragma once
 
 #include "host/api/Metadata.h"
 
-// Reads the properties of blocks from now on; null: nobody does. It has to outlive its use here.
+// Sets the object that reads the properties of blocks, or removes it (null). The caller owns it, and must remove it
+// before deleting it.
 void setPublishMgdServicesHost(IPublishMgdServicesHost* host);
 
 namespace publish {
 
-// While the module loads, when the managers are there.
+// Call this when the module is loaded, after the reactor managers have been created.
 void registerMetadataReactors();
 
 ZqQXRReactorMgr* folioReactorMgr(); // of the metadata service; null without the service

@@ -1,30 +1,31 @@
-// How other modules take part in publishing: derive from a reactor, override what you need, register it. It stays
-// yours; take it out before it goes. Only the loaded module takes reactors: whoever may come first loads it.
+// Reactors let other modules take part in publishing. Derive from one of these classes, override the notifications that
+// you need, and register the object. You own it, and must remove it before deleting it. Registering has no effect while
+// the publishing module is not loaded.
 #pragma once
 
 #include "publish/reactors/ReactorInfo.h"
 
-// Never defined: a prompt has no such interface, so every pointer to one is null.
+// Never defined. The dialogs are text prompts without such an interface, so these pointers are always null.
 struct IUnknown;
 
-// Follows publish jobs.
+// Is notified of the stages of publish jobs.
 class ZqPublishReactor : public ZqRxObject {
 public:
     ~ZqPublishReactor() override;
 
     virtual void OnAboutToBeginBackgroundPublishing(ZqPublishBeforeJobInfo&) {}
     virtual void OnAboutToBeginPublishing(ZqPublishBeginJobInfo&) {}
-    virtual void OnBeginSheet(ZqPublishSheetInfo&) {} // for packages and PDF files only
+    virtual void OnBeginSheet(ZqPublishSheetInfo&) {} // not for sheets that are plotted to devices
     virtual void OnBeginAggregation(ZqPublishAggregationInfo&) {}
     virtual void OnAboutToEndPublishing(ZqPublishReactorInfo&) {}
     virtual void OnAboutToMoveFile(ZqPublishReactorInfo&) {}
-    virtual void OnEndPublishing(ZqPublishReactorInfo&) {}               // the one moment to publish something else
-    virtual void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) {} // comes twice for some jobs
+    virtual void OnEndPublishing(ZqPublishReactorInfo&) {}               // only here can you start another job
+    virtual void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) {} // can be called twice for a job
 };
 void ZqGlobAddPublishReactor(ZqPublishReactor* reactor);
 void ZqGlobRemovePublishReactor(ZqPublishReactor* reactor);
 
-// Adds its own settings to the dialogs, and keeps them below the key that it is told.
+// Adds settings to the publish dialogs, and stores them below the registry key that it is given.
 class ZqPublishUIReactor : public ZqRxObject {
 public:
     ~ZqPublishUIReactor() override;
@@ -44,7 +45,7 @@ public:
 void ZqGlobAddPublishUIReactor(ZqPublishUIReactor* reactor);
 void ZqGlobRemovePublishUIReactor(ZqPublishUIReactor* reactor);
 
-// Hands a job its table of contents.
+// Provides the table of contents for a job.
 class ZqBookmarkReactor : public ZqRxObject {
 public:
     ~ZqBookmarkReactor() override;

@@ -1,4 +1,4 @@
-// The contents of a publish job's notifications. They describe the notification in progress only.
+// The data that reactors get with a notification. It is only valid during that notification.
 #pragma once
 
 #include "host/api/Metadata.h"
@@ -9,7 +9,7 @@ class ZqPublishGlobalMetadata : public ZqQXRGlobalMetadata {
 public:
     ZqArray<ZqQXRProperty> properties;
     ZqArray<ZqQXRResource> resources;
-    const ZqQXRBookmark* bookmarks = nullptr; // stays with the reactor that handed it in
+    const ZqQXRBookmark* bookmarks = nullptr; // owned by the reactor that set it
     ZqString password;
 
     const ZqArray<ZqQXRProperty>& GetGlobalProperties() const override { return properties; }
@@ -27,13 +27,13 @@ struct ZqPublishListInfo {
 
     ZqArray<ZqNameValuePair> GetPrivateData(ZqText section) const;
 
-    // Takes the place of the whole section. False, and nothing changes, without a list, without data, and for sections
-    // that belong to the list itself.
+    // Replaces the whole section. Returns false and changes nothing if there is no list or no data, or if the section
+    // belongs to the list itself.
     bool WritePrivateSection(ZqText section, const ZqArray<ZqNameValuePair>& data);
 };
 
 struct ZqPublishBeforeJobInfo : ZqPublishListInfo {
-    void* context = nullptr; // the sender's own business
+    void* context = nullptr; // for the sender's own use
 };
 
 struct ZqPublishBeginJobInfo : ZqPublishListInfo {
@@ -47,7 +47,7 @@ struct ZqPublishSheetInfo {
     ZqPlPlotLogger* plotLogger = nullptr;
 };
 
-// Where results go: one file for all sheets, or the file that is about to be moved to its place.
+// The output of a job: the file with all sheets, or the file that is about to be moved to its destination.
 struct ZqPublishReactorInfo {
     const ZqPublishGlobalMetadata* globalMetadata = nullptr;
     ZqString destinationName;
@@ -57,7 +57,7 @@ struct ZqPublishReactorInfo {
     ZqText GetPassword() const { return globalMetadata ? globalMetadata->GetPassword() : ZqText(); }
 };
 
-// The last moment to add to what is said about all sheets. Without a job, what is added is dropped.
+// Lets reactors add metadata for the whole job, just before the output is written. Ignored if no job is running.
 struct ZqPublishAggregationInfo {
     ZqString destinationName;
     ZqPlPlotLogger* plotLogger = nullptr;
@@ -72,5 +72,5 @@ struct ZqBookmarkReactorInfo {
     const ZqQXRBookmark* bookmarks = nullptr;
     ZqPublishGlobalMetadata* globalMetadata = nullptr; // of the running job
 
-    void SetBookmarks(const ZqQXRBookmark* tree); // the job gets it too
+    void SetBookmarks(const ZqQXRBookmark* tree); // also for the running job, if there is one
 };

@@ -5,7 +5,8 @@
 #include <exception>
 #include <utility>
 
-// Defined here so that the classes have their identity in this library, wherever reactors derive from them.
+// Defined here so that the type information of these classes exists only in this library. Reactors of other modules
+// share it.
 ZqPublishReactor::~ZqPublishReactor() = default;
 ZqPublishUIReactor::~ZqPublishUIReactor() = default;
 ZqPublishUIReactor2::~ZqPublishUIReactor2() = default;
@@ -50,8 +51,8 @@ void Manager::SendEndNotification()
     const publish::ValueOverride over(isPublishing, false);
     std::exception_ptr failure;
     send([&](auto& reactor) {
-        const publish::ValueOverride asBefore(
-            reactorInfo, ZqPublishReactorInfo(reactorInfo)); // whatever the reactor publishes
+        // The reactor may run another job, which overwrites reactorInfo.
+        const publish::ValueOverride asBefore(reactorInfo, ZqPublishReactorInfo(reactorInfo));
         try {
             reactor.OnEndPublishing(reactorInfo);
         } catch (...) {

@@ -1,5 +1,6 @@
-// Sends the notifications of publish jobs and dialogs. Whoever sends one fills the information first. A reactor that
-// throws ends the notification, and the sender hears of it; only the end of a job reaches all others first.
+// The managers keep the registered reactors and notify them of publish jobs and dialogs. The sender fills in the
+// matching ...Info member first. If a reactor throws, the sender gets the exception and the remaining reactors are not
+// notified. Only SendEndNotification notifies all reactors before it throws.
 #pragma once
 
 #include "publish/reactors/Reactor.h"
@@ -39,7 +40,7 @@ public:
     ZqPublishSheetInfo sheetInfo;
     ZqPublishAggregationInfo aggregationInfo;
 
-    // Nothing else can be published meanwhile, but whoever hears of the end may begin the next.
+    // While this is true, no other job can start. It is false during SendEndNotification, where reactors can start one.
     bool isPublishing = false;
 
     int PublishReactorCount() const { return list_->count(); }
@@ -85,7 +86,7 @@ ZqPublishReactorManager* ZqPublishGetReactorMgr();
 ZqPublishUIReactorManager* GetPublishUIReactorMgr();
 ZqBookmarkReactorManager* ZqBookmarkGetReactorMgr();
 
-// The same notifications for those who have no manager at hand. Without one nothing happens.
+// Sends the same notifications without access to the manager. Does nothing while the module is not loaded.
 struct ZqPublishReactorManagerWrapper {
     static void SendAboutToBeginPublishingNotification();
     static void SendAboutToBeginBackgroundPublishingNotification();
@@ -97,5 +98,5 @@ struct ZqPublishReactorManagerWrapper {
     static void SendOnCancelledOrFailedNotification();
 };
 
-// Changes the list that the begin-job information carries, and answers the one before.
+// Sets the list in ZqPublishReactorManager::beginJobInfo, and returns the previous one.
 ZqPlDSDData* zqplSetDSDData(ZqPlDSDData* list);
