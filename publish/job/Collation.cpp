@@ -14,8 +14,9 @@ const ZqString& pageSetupDrawing(const ZqPlDSDEntry& entry)
     return entry.NPSSourceKRT.empty() ? entry.krtName : entry.NPSSourceKRT;
 }
 
-// The kind of file that the device of a sheet's page setup makes. None for a real device, and for one with values of its
-// own, which such files would not have.
+// Returns the sheet type that publishes the same kind of file as the device of the sheet's page setup. Returns
+// std::nullopt if that is a real device or a configuration of the user's own, because publishing files always uses the
+// standard configuration.
 std::optional<int> sheetTypeOfDevice(const ZqPlDSDEntry& entry)
 {
     if (entry.setupType != entry.ofDrawing && entry.setupType != entry.ofOtherDrawing) return {};

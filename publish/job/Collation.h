@@ -1,12 +1,13 @@
-// Puts sheets for devices together.
+// Decides whether the sheets of a list for devices become one document.
 #pragma once
 
 #include "host/api/PublishList.h"
 
 namespace publish {
 
-// Sheets for devices that share one page setup become one document: a file, if the setup's device makes such files, and
-// no other device takes its place.
+// If all sheets of a list for devices share one page setup, they are plotted as one document, unless PUBLISHCOLLATE is
+// off. If the device of that page setup makes PDF files or packages, and no other device replaces it, the list is
+// changed to publish one such file.
 void applyPublishCollate(ZqPlDSDData& list, bool hasOtherDevice);
 
 }

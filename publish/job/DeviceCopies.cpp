@@ -10,17 +10,17 @@ namespace {
 
 constexpr int blockSize = 4096;
 
-// The way to the devices. It stays open as long as the device is the same.
+// The connection to a device. It is kept open while the next plots are for the same device.
 class Channel {
 public:
-    // Answers the text that tells what went wrong, or 0.
+    // Returns 0 or the number of an error message.
     unsigned send(const WaitingPlot& plot, int copy, ZqPlPlotProgressDialog& dialog)
     {
         if (device_ != plot.device && !attach(plot.device)) return zqMsg::noDevice;
         io_->beginJob(drawingOf(*plot.sheet), plot.sheet->layout, copy);
         if (!io_->ready()) return zqMsg::deviceNotReady;
         const unsigned problem = sendFile(zqNativePath(plot.file), dialog);
-        if (problem) return problem; // the device never sees a job that has no end
+        if (problem) return problem; // without endJob(), the device ignores the incomplete job
         io_->endJob();
         return io_->ready() ? 0 : zqMsg::deviceNotReady;
     }
@@ -30,7 +30,7 @@ private:
     {
         device_.reset();
         ZqPlPlotConfig config = *device;
-        if (config.connectionKind == 3) config.connectionMode = 6; // how such a device takes finished files
+        if (config.connectionKind == 3) config.connectionMode = 6; // such devices need this mode for finished files
         try {
             io_->attach(config);
         } catch (const std::runtime_error&) {
@@ -89,7 +89,7 @@ std::set<ZqString> DeviceCopies::send() const
         for (WaitingPlot& plot : plots) {
             const int sheet = number++;
             if (!plot.device) continue;
-            if (dialog.isPlotCancelled()) { // this ends all copies, and is told once
+            if (dialog.isPlotCancelled()) { // cancels all remaining copies, but is logged only once
                 giveUp(plot, zqMsg::cancelled);
                 return devices;
             }

@@ -8,14 +8,14 @@
 
 namespace publish {
 
-// A file that waits for the whole job to be plotted. Whoever made it removes it.
+// A finished plot file that is sent to its device after all sheets have been plotted. Its creator deletes the file.
 struct WaitingPlot {
-    ZqPlDSDEntry* sheet; // the first one in it
+    ZqPlDSDEntry* sheet; // the first sheet in the file
     ZqString file;
-    std::shared_ptr<const ZqPlPlotConfig> device; // null once it was given up: no copy that follows tries it again
+    std::shared_ptr<const ZqPlPlotConfig> device; // null after an error, so that no further copies are sent
 };
 
-ZqString nameOf(const ZqPlPlotConfig& device); // for messages, with the folder that takes its jobs
+ZqString nameOf(const ZqPlPlotConfig& device); // for messages; includes the folder that receives the plots, if any
 
 struct DeviceCopies {
     const ZqPlDSDData& list;
@@ -24,7 +24,7 @@ struct DeviceCopies {
     JobLog& log;
     PlotProgressHelper& progress;
 
-    std::set<ZqString> send() const; // the names of the devices that have got a plot
+    std::set<ZqString> send() const; // returns the names of the devices that received a plot
 
 private:
     void giveUp(WaitingPlot& plot, unsigned reason, ZqText detail = {}) const;

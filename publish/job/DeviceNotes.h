@@ -1,11 +1,12 @@
-// Notes for a device on the sheet that it is about to plot.
+// Tells a device about the job and the sheet that it is going to plot.
 #pragma once
 
 #include "publish/job/JobPlotter.h"
 
 namespace publish {
 
-// Before the plot begins, so that whoever follows it knows this too, and may change it.
+// Sets the options of the device that describe the job and its current sheet. Call this before the plot begins, so that
+// plot reactors can read and change them.
 void tellDevice(ZqPlPlotConfig& device, const ZqPublishJobPlotter& job);
 
 }

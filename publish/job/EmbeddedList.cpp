@@ -9,7 +9,7 @@ EmbeddedList::EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name)
 {
     for (ZqPlDSDEntry& entry : list.entries)
         if (!entry.orgSheetPath.empty()) entry.krtName = entry.orgSheetPath;
-    ZqString& output = list.destinationName; // needs a folder in a list
+    ZqString& output = list.destinationName; // list files must name a folder here
     if (!output.empty() && output.find(u'/') == output.npos) output = u"./" + output;
     list.jobID = 0;
     list.logFilePath.clear();

@@ -1,5 +1,6 @@
-// The file of a publish list that goes into packages, so that they can be published anew. It names the user's drawings,
-// never temporary copies, and nothing that holds for one job only. It lies in a private folder, and goes with this.
+// A temporary file with the publish list that is embedded in packages, so that they can be published again. The list
+// names the original drawings instead of temporary copies, and leaves out settings for a single job. The file is
+// deleted with this object.
 #pragma once
 
 #include "publish/job/JobLog.h"
@@ -10,17 +11,17 @@ namespace publish {
 
 class EmbeddedList {
 public:
-    // The file's name is what the package calls the list.
+    // `name` becomes the name of the list in the package.
     EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name);
     ~EmbeddedList();
     EmbeddedList(const EmbeddedList&) = delete;
     EmbeddedList& operator=(const EmbeddedList&) = delete;
 
-    ZqString path; // empty when it could not be written, as the log says
+    ZqString path; // empty if the file could not be written, which is logged
 
 private:
     const std::filesystem::path folder_;
-    bool isMade_ = false; // by this object
+    bool isMade_ = false;
 };
 
 }

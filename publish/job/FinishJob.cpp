@@ -47,14 +47,14 @@ QVXGlobalSectionMetadata describe(const ZqPublishGlobalMetadata& from)
         metadata.properties.push_back(folioReactorMgr()->makeProperty(property));
     for (const ZqQXRResource& resource : from.resources)
         metadata.resources.push_back(makeResource(resource));
-    if (from.bookmarks) { // below a root that has no name
+    if (from.bookmarks) { // they need an unnamed root
         metadata.bookmarks = std::make_unique<QVXToolkit::QVXBookmark>();
         metadata.bookmarks->children.push_back(makeBookmark(*from.bookmarks));
     }
     return metadata;
 }
 
-// For each package that can come of the job.
+// Returns the global metadata for each package that the job can make.
 std::vector<QVXGlobalSectionMetadata> describePackages(const JobRun& job, const ZqString& list)
 {
     ZqPublishGlobalMetadata global;
@@ -71,7 +71,7 @@ std::vector<QVXGlobalSectionMetadata> describePackages(const JobRun& job, const 
     return metadata;
 }
 
-// False when nothing may be written.
+// Returns false if the packages must not be written, because their password is missing.
 bool writePackages(JobRun& job)
 {
     if (!job.package.makesPackages()) return true;
@@ -91,7 +91,7 @@ bool writePackages(JobRun& job)
     return true;
 }
 
-// The last moment for others to add to the result.
+// Lets reactors add bookmarks and other metadata before the output is written.
 void beginAggregation(JobRun& job)
 {
     ZqPublishReactorManager& reactors = *job.log.reactors;
@@ -110,7 +110,7 @@ bool upload(ZqText source, ZqText target, bool mayReplace)
     return inet && inet->TransferFile(target, source, toRemote, mayReplace) == done;
 }
 
-// An old target stays until the new one is whole. Answers 0 or an errno.
+// Replaces an existing target only when the copy is complete. Returns 0 or an errno value.
 int copy(ZqText source, ZqText target)
 {
     std::ifstream in(zqNativePath(source), std::ios::binary);
@@ -125,7 +125,7 @@ int copy(ZqText source, ZqText target)
     return out.error();
 }
 
-// False when it could not be brought there.
+// Copies or uploads a finished file to its destination. Returns false and logs the reason if that fails.
 bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool mayReplace = true)
 {
     const bool isPdf = zqLower(target).ends_with(extensionOf(ZqPlDSDData::PDF));
@@ -136,7 +136,7 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
     if (IsUrl(target)) {
         if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::fileNotSent, target);
     } else {
-        if (!zqIsPlotFile(target, {})) return fail(zqMsg::noPlotFile, target); // it may be a link
+        if (!zqIsPlotFile(target, {})) return fail(zqMsg::noPlotFile, target); // possible if it is a link
         if (const int error = copy(source, target))
             return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::fileNotMoved,
                 target + u": " + QVXCore::toUtf16(std::strerror(error)));
@@ -159,7 +159,7 @@ void deliverSheets(JobRun& job)
     if (isAnnounced) beginAggregation(job);
     try {
         if (!writePackages(job)) return;
-    } catch (const QVXCore::QVXException& error) { // the others are whole
+    } catch (const QVXCore::QVXException& error) { // the other packages are complete
         job.log.error(zqMsg::fileNotFinished, error.explanation());
     }
     for (const ZqPlDSDEntry& entry : job.entries) {
@@ -222,7 +222,7 @@ ZqPublishJobResult finishPlots(JobRun& job)
     return job.log.finish();
 }
 
-// Numbered when there is such a file.
+// Adds a number to the name if the file already exists.
 ZqString freeName(const ZqString& path)
 {
     ZqString name = path;
@@ -247,7 +247,7 @@ bool deliverAll(JobRun& job, const ZqString& source, ZqString target)
 
 ZqPublishJobResult finishJob(JobRun& job)
 {
-    if (zqedIsEnding()) { // nobody is there to look at a part of the sheets
+    if (zqedIsEnding()) { // the host is being shut down; don't deliver an incomplete result
         job.pages = 0;
         job.log.isCancelled = true;
         job.log.error(zqMsg::cancelled);

@@ -1,12 +1,12 @@
-// Ends a job: brings what was plotted to its place, and tells everybody how it went.
+// Finishes a job: moves the files to their destinations, sends the plots to their devices, and reports the result.
 #pragma once
 
 #include "publish/job/JobRun.h"
 
 namespace publish {
 
-// Brings the one file of all sheets to its place. When sheets are missing, an older file stays, and the new one gets
-// the next free number. False when it could not be brought there.
+// Delivers the file that contains all sheets. If some sheets are missing, it does not replace an existing file, but
+// gets the next free number. Returns false if it could not be delivered.
 bool deliverAll(JobRun& job, const ZqString& source, ZqString target);
 
 ZqPublishJobResult finishJob(JobRun& job);

@@ -1,4 +1,4 @@
-// Describes a job to the job plotter. It owns nothing but shares the device.
+// The input of a publish job. The caller owns the objects behind the plain pointers.
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -11,7 +11,7 @@ enum ZqPublishJobResult {
     zqPublishedWithErrors,
     zqPublishedWithErrorsAndWarnings,
     zqNothingPublished,
-    zqPreviewNext, // these tell what the user wants after a preview
+    zqPreviewNext, // this and the following: what the user chose in a preview
     zqPreviewPrevious,
     zqPreviewExport,
 };
@@ -20,18 +20,21 @@ struct ZqPublishJobData {
     ZqPlDSDData* jobData = nullptr; // the list
     bool quietMode = true;
     CWnd* parent = nullptr;
-    std::shared_ptr<ZqPlPlotConfig> overridePlotConfig;       // takes the place of the sheets' devices
-    ZqPublishKrtInfo* publishKrtInfo = nullptr;               // a job needs one,
-    ZqPublishSheetValidator* publishSheetValidator = nullptr; // and one of these over it
-    ZqString place; // the answer: a device, or the file of a part of the sheets; empty: where the list says
+    std::shared_ptr<ZqPlPlotConfig> overridePlotConfig;       // replaces the sheets' own devices
+    ZqPublishKrtInfo* publishKrtInfo = nullptr;               // required
+    ZqPublishSheetValidator* publishSheetValidator = nullptr; // required; must use publishKrtInfo
+
+    // Result: the devices that received plots, or the new name of a file in which sheets are missing. Empty: everything
+    // is where the list says.
+    ZqString place;
 };
 
 namespace publish {
 
-// The file with a user's changes to a device for one job, in the temporary folder.
+// A file in the temporary folder with the device settings that the user has changed for one job.
 inline constexpr ZqText oneOffDevice = u"OneOffPlotCfg.KPC";
 
-// A job over a list, with all that it needs.
+// A job for a publish list, with the objects that its data points to.
 struct Job {
     explicit Job(ZqPlDSDData& list)
     {

@@ -24,7 +24,7 @@ void JobDocuments::closeOpened()
         opened_, [](ZqApDocument* document) { return zqDocManagerPtr()->appContextCloseDocument(document) == zqOk; });
 }
 
-// Only for the first of its sheets: the others are to show the same, whoever saves it meanwhile.
+// Reloads a drawing whose file has changed, but only before its first sheet: all its sheets must show the same state.
 bool JobDocuments::bringUpToDate(ZqApDocument& document)
 {
     if (std::ranges::count(upToDate_, &document) > 0) return true;
@@ -34,7 +34,8 @@ bool JobDocuments::bringUpToDate(ZqApDocument& document)
     return true;
 }
 
-// Sheets of several drawings can show the same one, and a drawing whose sheets stand apart is read for each of them.
+// Logs a warning if the drawing or one that it links to has changed since the job last read it. A file can be read more
+// than once: several drawings may link to it, and a drawing is reopened if its sheets are not together in the list.
 void JobDocuments::compare(const ZqApDocument& document)
 {
     ZqArray<ZqString> files{document.fileName};
@@ -53,7 +54,7 @@ ZqApDocument* JobDocuments::open(ZqText path)
     ZqApDocument* open = manager.document(path);
     if (open && open == manager.currentDocument()) return bringUpToDate(*open) ? open : nullptr;
     closeOpened();
-    open = manager.document(path); // none that was just closed
+    open = manager.document(path); // again, because it may just have been closed
     if (open) {
         if (!bringUpToDate(*open) || manager.activateDocument(open) != zqOk) return nullptr;
     } else {

@@ -1,5 +1,5 @@
-// Opens the drawings that a job plots, one at a time, and warns when one is no longer as earlier sheets show it.
-// Afterwards the user's documents are as they were.
+// Opens the drawings of a job, one at a time. Logs a warning if a drawing has been saved since earlier sheets were
+// plotted from it. The destructor closes the opened drawings and makes the user's document current again.
 #pragma once
 
 #include "host/api/Document.h"
@@ -30,7 +30,7 @@ private:
     const ValueOverride<bool> activation_;
     ZqArray<ZqApDocument*> opened_; // more than one only when the host would not close the others
     ZqArray<ZqApDocument*> upToDate_;
-    std::map<ZqString, ZqFileState> states_; // how each file was when it was read
+    std::map<ZqString, ZqFileState> states_; // the state of each file when it was last read
 };
 
 }

@@ -78,7 +78,7 @@ JobLog::~JobLog()
     try {
         writeXml(xmlPath_, xmlErrors_);
     } catch (const QVXCore::QVXException&) {
-        // The job has ended, and its other log has the same errors.
+        // The job has already ended, and the host's log contains the same errors.
     }
 }
 
@@ -90,7 +90,7 @@ void JobLog::startJob(const ZqPlDSDData& list, bool quiet)
     handler_.emplace(logger_);
     handler_->quiet = quiet;
     lock_.emplace(&*handler_);
-    if (lock_->status != zqOk) releaseErrorHandler(); // somebody else hears of errors
+    if (lock_->status != zqOk) releaseErrorHandler(); // another handler is active
     logPath_ = list.logFilePath;
     logger_->setLogFilePath(logPath_);
 
@@ -195,7 +195,7 @@ void JobLog::tellOfEnd()
 {
     isEndTold_ = true;
     if (!isPublished) return reactors->SendOnCancelledOrFailedNotification();
-    // Whoever hears of it may publish something else, with its own log and errors.
+    // A reactor may start another job, which needs the log and the error handler for itself.
     const std::shared_ptr<void> goesOn = logger_ ? logger_->setAside() : nullptr;
     const bool hasLock = lock_.has_value();
     lock_.reset();
@@ -207,8 +207,8 @@ void JobLog::tellOfEnd()
 
 void JobLog::endJob(ZqPlLogEnd how)
 {
-    if (isEndTold_ && how == zqLogOnError) return; // the published files are there
-    ZqPlLogEnd outcome = zqLogOnError;             // when a reactor fails, or nothing was published
+    if (isEndTold_ && how == zqLogOnError) return; // the files have already been published
+    ZqPlLogEnd outcome = zqLogOnError;             // stays so if a reactor throws or nothing was published
     const AtExit end([&] {
         if (logger_) logger_->endJob(outcome, now());
     });
@@ -220,7 +220,7 @@ ZqPublishJobResult JobLog::finish()
 {
     if (!logger_) return zqNothingPublished;
     const ZqPublishJobResult result = this->result();
-    if (!isCancelled) announceEnd(); // while the log is open, for reactors may fail
+    if (!isCancelled) announceEnd(); // before the log is closed, so that errors in reactors can be logged
     const AtExit end([this] {
         logger_ = nullptr;
         auto* const services = ZqPlGetHostAppServices();

@@ -1,5 +1,5 @@
-// Where a job reports: the host's log, its error handler, and an XML file when one was asked for. Each of them may be
-// absent.
+// Reports the progress and the errors of a job to the host's log, to its error handler and to an optional XML file. Any
+// of the three may be missing.
 #pragma once
 
 #include "host/api/PlotServices.h"
@@ -11,45 +11,46 @@
 
 namespace publish {
 
-// The name by which users know the drawing of a sheet, also when it was never saved.
+// The name of a sheet's drawing for messages: the original path, or a text if the drawing was never saved.
 ZqString drawingOf(const ZqPlDSDEntry& sheet);
 
 class JobLog {
 public:
-    explicit JobLog(ZqText xmlPath); // empty: none
-    ~JobLog();                       // writes it
+    explicit JobLog(ZqText xmlPath); // empty: no XML file
+    ~JobLog();                       // writes the XML file
     JobLog(const JobLog&) = delete;
     JobLog& operator=(const JobLog&) = delete;
 
-    // The result follows from these, besides the errors and warnings.
+    // The job's result depends on these, and on the errors and warnings.
     bool isPublished = false;
     bool isCancelled = false;
     bool wantsNext = false;
     bool wantsPrevious = false;
     bool wantsExport = false;
 
-    ZqPublishReactorManager* reactors = nullptr; // hear of the end; null until the job knows them
+    ZqPublishReactorManager* reactors = nullptr; // notified when the job ends; set when it begins
 
     void startJob(const ZqPlDSDData& list, bool quiet);
     ZqPlPlotLogger* logger() const { return logger_; }
 
-    // Without a detail, the log names what the text is about, as far as the sheet tells.
+    // If `detail` is empty, the log adds the drawing, layout or page setup that the message is about.
     void error(unsigned text, ZqText detail = {});
     void error(ZqStatus status, ZqText detail = {});
-    void invalidEntry(unsigned validatorStatus); // a line for each bit
+    void invalidEntry(unsigned validatorStatus); // logs an error for each bit
     void warning(unsigned text, ZqText detail = {});
-    void refuseJob(); // tells the user as well that one sheet keeps all others from being published
+    void refuseJob(); // also tells the user that nothing is published, because of an invalid sheet
 
     void field(ZqPlLogField field, ZqText value);
-    void sheet(const ZqPlDSDData& list, const ZqPlDSDEntry& entry); // all fields at once
+    void sheet(const ZqPlDSDData& list, const ZqPlDSDEntry& entry); // sets the fields for a new sheet
     void startSheet();
     void endSheet(ZqPlLogEnd how);
 
-    // For jobs that make files. Others announce their end in finish().
-    void announceEnd(); // counts once
-    void tellOfEnd();   // from then on the job has not failed, whatever the reactors do
+    // Notify the reactors that the job is about to end, and that it has ended. Only call these for jobs that make
+    // files. For other jobs, finish() announces the end.
+    void announceEnd(); // later calls do nothing
+    void tellOfEnd();   // after this, errors in reactors no longer make the job fail
 
-    // Both tell the reactors. Afterwards errors still count, but nothing more reaches the host's log.
+    // End the job in the host's log, and notify the reactors. After finish(), errors only reach the XML file.
     void endJob(ZqPlLogEnd how);
     ZqPublishJobResult finish(); // zqNothingPublished without a log
 
@@ -65,7 +66,7 @@ private:
     ZqPlPlotLogger* logger_ = nullptr;
     std::optional<ZqPlPlotLoggingErrorHandler> handler_;
     std::optional<ZqPlPlotErrorHandlerLock> lock_;
-    ZqPlDSDEntry sheet_; // in hand
+    ZqPlDSDEntry sheet_; // the current sheet
     bool isEndAnnounced_ = false;
     bool isEndTold_ = false;
     bool errors_ = false;

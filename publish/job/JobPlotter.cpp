@@ -19,7 +19,7 @@ using namespace publish;
 
 namespace {
 
-// Lets the module that keeps sheet sets, if there is one, bring a set up to date for the job.
+// Lets the module for sheet sets, if there is one, update the set before the job and clean up after it.
 class SheetSet {
 public:
     explicit SheetSet(ZqPlDSDData& list)
@@ -54,7 +54,7 @@ ZqStatus newEngine(const JobRun& job, int sheet, std::unique_ptr<ZqPlPlotEngine>
     return ZqPlPlotFactory::createPreviewEngine(engine, ways);
 }
 
-// Sheets that share a file or a document stand or fall together.
+// If the sheets share a file or a document, a single sheet that fails makes the whole job fail.
 void settleCollation(JobRun& job)
 {
     const bool isShared = job.toDevices ? job.list.isHomogeneous : IsMultiSheetDSD(job.list);
@@ -62,10 +62,11 @@ void settleCollation(JobRun& job)
     job.oneDocument = job.allOrNothing && (!job.toDevices || intVariable(u"PUBLISHCOLLATE") == 1);
 }
 
-// Leaves out sheets that no file of the job can take. Without them the job is whole.
+// Removes sheets that cannot be part of the output: 3D models in PDF files, and layouts that were never set up. The job
+// counts as complete without them.
 void leaveOutUnfit(JobRun& job)
 {
-    const bool takesModels = job.toDevices || makesPackages(job.list); // devices tell of them by themselves
+    const bool takesModels = job.toDevices || makesPackages(job.list); // for devices, the validator rejects them
     std::erase_if(job.entries, [&](const ZqPlDSDEntry& entry) {
         const bool isModel = entry.has3dQvxSetup && !takesModels;
         const bool isUninitialized = !job.list.acceptUninitialized &&
@@ -84,8 +85,9 @@ void leaveOutUnfit(JobRun& job)
     });
 }
 
-// The list may bring a device for all sheets. Without it their own would get what was meant for another, but a user's
-// changes for one job are gone with the host that they were made in. False when the job cannot go on.
+// Loads the device that the list specifies for all sheets. Returns false if the job must not run because the file of
+// the device is missing: the sheets would go to their own devices instead. This is only acceptable for
+// oneOffDevice, because that file is deleted when the host ends.
 bool findDevice(JobRun& job)
 {
     const ZqString& file = job.list.tempQVXKPCPath;
@@ -111,7 +113,7 @@ ZqArray<ZqPublishJobPlotter::SheetInfo> describeSheets(const JobRun& job)
     return sheets;
 }
 
-// Tells of all sheets that keep the others from being published.
+// Returns whether all sheets can be plotted. Logs the problems of those that cannot.
 bool canPublishAll(const JobRun& job)
 {
     bool all = true;
@@ -155,7 +157,7 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
 {
     if (!data || !data->jobData) return zqNothingPublished;
     ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
-    if (reactors && std::exchange(reactors->isPublishing, true)) { // a reactor asks for it
+    if (reactors && std::exchange(reactors->isPublishing, true)) { // called by a reactor during a job
         publish::refuse(zqMsg::alreadyPublishing);
         return zqNothingPublished;
     }
@@ -206,7 +208,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (isRepublishing) job.republishList.emplace(log_, job.list, u"dsd for markup republish.dsd");
     const SheetSet sheetSet(job.list);
     if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);
-    job.package.open(job.list); // others may have changed its format
+    job.package.open(job.list); // not earlier, because reactors may change the list's format
     if (makesPackages(job.list) && !job.package.makesPackages())
         return refuse(zqMsg::noConfiguration, zqplGetQvxConfigName(job.list));
     if (makesPackages(job.list) && job.lacksPassword() && !job.isPreview) return refuse(zqMsg::noPassword);
@@ -220,7 +222,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     return finishJob(job);
 }
 
-// False when a part of the host is missing.
+// Notifies the reactors that the job begins. Returns false if a part of the host is missing.
 bool ZqPublishJobPlotter::tellOfBegin(JobRun& job)
 {
     log_.reactors = ZqPublishGetReactorMgr();
@@ -237,7 +239,7 @@ bool ZqPublishJobPlotter::tellOfBegin(JobRun& job)
     reactors.sheetInfo = {&job.entries.front(), log_.logger()};
     if (job.isPreview) return true;
     reactors.SendAboutToBeginPublishingNotification();
-    FixDestinationExtension(job.list); // others may have changed the list
+    FixDestinationExtension(job.list); // again, because reactors may have changed the list
     reactors.reactorInfo.destinationName = job.list.destinationName;
     globalMetadata_.password = job.list.password;
     the<CZq3dPublishApp>().SetCurrentJobPlotter(this);

@@ -1,5 +1,5 @@
-// Runs one publish job, from its list to the finished files. Made for a single call of plotIt, which has to come from
-// the application context.
+// Runs a publish job, from the list to the finished files. Use a new object for each job, and call plotIt in the
+// application context.
 #pragma once
 
 #include "host/api/FolioPackages.h"
@@ -26,16 +26,16 @@ public:
     ZqPublishJobPlotter(const ZqPublishJobPlotter&) = delete;
     ZqPublishJobPlotter& operator=(const ZqPublishJobPlotter&) = delete;
 
-    // A preview shows the sheet with that number only.
+    // A preview only shows the sheet with the given index.
     jobResult plotIt(ZqPublishJobData* data, bool preview, int previewIndex);
 
     ZqPlDSDData* jobData = nullptr;
     bool isRepublishing = false;
     ZqString sheetName;                     // of the sheet that is being plotted
     ZqArray<SheetInfo> sheetInfo;           // of all that will be plotted
-    std::shared_ptr<CRepublishData> origin; // of the sheet, when a package is published anew
+    std::shared_ptr<CRepublishData> origin; // of the current sheet, if a package is published again
 
-    // Where the next jobs write their errors as XML; empty: nowhere. Whoever sets it clears it.
+    // The XML file for the errors of the following jobs; empty: none. Clear it after the job.
     static ZqString msRequiredCloudLogFileName;
 
 private:

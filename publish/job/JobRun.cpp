@@ -32,7 +32,7 @@ JobRun::JobRun(
     for (size_t i = 0; i < entries.size(); ++i) {
         ZqPlDSDEntry& entry = entries[i];
         entry.number = i;
-        entry.finalFilePath.clear();                         // where an earlier job has put it
+        entry.finalFilePath.clear();                         // may be left from an earlier job
         if (entry.title.empty()) entry.title = entry.layout; // bookmarks, progress and log use it
     }
 }

@@ -1,4 +1,4 @@
-// Shared by the steps of a running job.
+// The state of a running job, shared by the steps that plot and finish it.
 #pragma once
 
 #include "publish/job/DeviceCopies.h"
@@ -9,7 +9,7 @@
 
 namespace publish {
 
-// Names temporary files, and removes them when it goes.
+// Creates names for temporary files, and deletes the files in its destructor.
 class TemporaryFiles {
 public:
     TemporaryFiles() = default;
@@ -33,22 +33,22 @@ struct JobRun {
     JobLog& log;
     ZqPlPlotProgressDialog* const dialog; // may be null
     const bool isPreview;
-    const bool toDevices; // else to files of the list's format
+    const bool toDevices; // false: to files in the list's format
     const PlottableTest isPlottable;
 
     std::shared_ptr<ZqPlPlotConfig> device; // for all sheets; null: each has its own
-    ZqArray<ZqPlDSDEntry> entries;          // a copy, to take notes on
+    ZqArray<ZqPlDSDEntry> entries;          // a copy of the list's entries, with the state of each sheet
     bool allOrNothing = false;              // a sheet that fails ends the job
-    bool oneDocument = false;
-    int pages = 0;          // in the one file of all sheets
-    bool embedsList = true; // in packages, unless they hold models or are published anew
-    bool isStopped = false; // by the user
+    bool oneDocument = false;               // all sheets are plotted as one document
+    int pages = 0;                          // finished so far
+    bool embedsList = true;                 // in packages, unless they hold 3D models or are published again
+    bool isStopped = false;                 // by the user
     ZqArray<WaitingPlot> plots;
 
-    bool hasFile = false;       // something lies where the list wants it
-    std::set<ZqString> devices; // the names of all that have got a plot
+    bool hasFile = false;       // at least one file has been delivered
+    std::set<ZqString> devices; // the names of the devices that received a plot
 
-    std::optional<EmbeddedList> republishList; // of a package that is published anew; it goes there again
+    std::optional<EmbeddedList> republishList; // the list to embed if a package is published again
     ZqPlPackageManager package;
     TemporaryFiles temporaryFiles;
     SheetFiles sheetFiles{list};

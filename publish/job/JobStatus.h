@@ -1,4 +1,4 @@
-// Tells the host how a job goes, for the user.
+// Reports the progress of a job to the host, which shows it to the user.
 #pragma once
 
 #include "publish/job/JobData.h"
@@ -6,7 +6,7 @@
 namespace publish {
 
 void notifyJobStart(bool oneDocument);
-void notifyOutputFile(ZqText path, bool view); // when the file is where it belongs
+void notifyOutputFile(ZqText path, bool view); // call this when the file is at its destination
 void notifyJobEnd(ZqPublishJobResult result);
 
 }

@@ -51,7 +51,7 @@ void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqStri
     ZqFolioPackages::Package& target = joins
         ? *packages_->packages.front()
         : packages_->addPackage(QVXFile(package.c_str()), packages_->password, source);
-    if (!joins || models_.empty()) { // the first model in it
+    if (!joins || models_.empty()) { // the first model in this package
         target.writer->setContentMergeMode(1);
         publish::addProxyPage(*target.writer);
     }

@@ -1,4 +1,4 @@
-// The packages of a job, and the one file that takes all its sheets until it is moved to its place.
+// Manages the packages of a job, and the path of the temporary file that collects all sheets.
 #pragma once
 
 #include "host/api/FolioPackages.h"
@@ -11,22 +11,25 @@ public:
     ZqPlPackageManager() = default;
     ~ZqPlPackageManager();
 
-    // From then on, layouts that name no device are plotted with that of the list's format.
+    // Prepares the packages for a list. Until this object is destroyed, layouts without a device of their own are
+    // plotted with the standard device for the list's format.
     void open(const ZqPlDSDData& list);
 
     ZqString packagePath; // empty until the first sheet is plotted
 
     bool makesPackages() const { return packages_ != nullptr; }
-    void protectWith(const ZqString& password); // before the first sheet; empty: not at all
+    void protectWith(const ZqString& password); // call this before the first sheet; empty: no protection
     bool isProtected() const { return packages_ && !packages_->password.empty(); }
-    // Takes the model of a sheet over from the package that was written of it alone, into the one with that name or
-    // that of all sheets. Throws what the toolkit does.
+
+    // Adds the 3D model of a sheet, which the package file `model` contains. It is added to a new package with the name
+    // `package`, or to the existing one if all sheets share a package. Throws QVXException.
     void addSheetPackage(const ZqPlDSDEntry& entry, const ZqString& model, const ZqString& package);
-    // Each when all its sheets are there. Throws what the toolkit does.
+
+    // Writes all packages. Call this after all sheets have been plotted. Throws QVXException.
     void write(std::span<QVXGlobalSectionMetadata> metadata);
 
 private:
-    std::vector<std::unique_ptr<QVXToolkit::QVXPackageReader>> models_; // the packages read them when they are written
+    std::vector<std::unique_ptr<QVXToolkit::QVXPackageReader>> models_; // kept open, because write() reads them
     std::shared_ptr<ZqFolioPackages> packages_;                         // null when the job makes none
     std::optional<publish::ValueOverride<ZqString>> defaultConfigName_;
 };

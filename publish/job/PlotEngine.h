@@ -6,7 +6,7 @@
 
 namespace publish {
 
-// Passes each stage on to the engine that a factory has put into it. Without one every stage fails.
+// Forwards each stage to `engine`. Without an engine, every stage fails.
 class PlotEngine {
 public:
     PlotEngine() = default;
@@ -28,7 +28,7 @@ public:
     bool isDocumentOpen() const { return documentIsOpen_; }
     void leavePage(); // ends it if it is open
 
-    void destroy(); // ends what is open, from the inside out, and then the engine
+    void destroy(); // ends all open stages, the innermost first, and destroys the engine
 
 private:
     bool plotIsOpen_ = false;
@@ -37,7 +37,7 @@ private:
     bool graphicsAreOpen_ = false;
 };
 
-// Shows nothing. Whoever wants to cancel it has only Ctrl-C.
+// A progress dialog that shows nothing. The user can only cancel with Ctrl-C.
 class HiddenPlotProgress : public ZqPlPlotProgressDialog {
 public:
     bool isPlotCancelled() override { return zqedIsInterrupted(); }

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int lowestResolution = 150, highestResolution = 40000;
 
-// On the sheet, in units of the drawing.
+// Returns how many drawing units one inch of paper shows.
 double unitsPerInch(const ZqDbLayout& layout)
 {
     const double unit = layout.plotPaperUnits == 1 ? millimetresPerInch : 1;
@@ -34,7 +34,7 @@ double inchesPerUnit(int unit)
     }
 }
 
-// How much the most reduced viewport reduces. The first one is the sheet itself.
+// Returns how many times the viewport with the smallest scale is reduced. The first viewport is the sheet itself.
 double viewportScale(const ZqDbLayout& layout)
 {
     if (layout.modelType) return 1;
@@ -52,7 +52,7 @@ Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout, in
     const ZqPlPrecisionEntry entry = currentPrecision(list);
     Resolutions result{lowestResolution, entry.gradientResolution, entry.colorResolution, entry.monoResolution};
     if (!layout) return result;
-    // Without a scale or a precision there is nothing to ask for, and the others decide.
+    // This is not finite if there is no scale or no precision. Then only the other resolutions count.
     const double smallest = entry.desiredPrecision / inchesPerUnit(unit);
     const double wanted = viewportScale(*layout) * unitsPerInch(*layout) * 2 / smallest + 0.5;
     const int vector = std::isfinite(wanted) ? int(std::clamp<double>(wanted, 0, highestResolution)) : 0;

@@ -1,4 +1,4 @@
-// Fits a device to a sheet: how fine it must be, and what goes into the file.
+// Adapts the options of a device to a sheet, such as the resolution and the contents of the file.
 #pragma once
 
 #include "host/api/Layouts.h"
@@ -7,15 +7,15 @@
 
 namespace publish {
 
-// In dots per inch, from the list's current precision, the scales of the layout, and the unit of its drawing as
-// insunits counts it.
+// The resolutions in dots per inch that the list's current precision requires for a layout. `unit` is the value of
+// ZqDbDatabase::insunits.
 struct Resolutions {
     int vector, gradient, color, mono;
 };
 Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout, int unit);
 
-// Changes a device until the end of the scope, when it is again as it was, whoever else has changed it. The answer is
-// zqMissingPart when the device has no such option; nothing changes then.
+// Changes the options of a device until the end of the scope. Then the whole device is restored, including anything
+// that others have changed. The setters return zqMissingPart and change nothing if the device has no such option.
 class PlotOptionOverrides {
 public:
     explicit PlotOptionOverrides(std::shared_ptr<ZqPlPlotConfig> config);
@@ -25,7 +25,7 @@ public:
 
     ZqStatus setOption(ZqText name, const ZqPlOption& value);
     ZqStatus setVectorResolution(int dpi); // the option, and the device's own resolution
-    ZqStatus setViewNewFile(bool view);    // only a PDF file can do it; others are left alone
+    ZqStatus setViewNewFile(bool view);    // does nothing for devices other than PDF files
     void setLineMerge(bool merge);
 
 private:

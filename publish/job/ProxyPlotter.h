@@ -1,4 +1,4 @@
-// Runs jobs in the application context, wherever the caller stands.
+// Runs publish jobs in the application context. Can be called from any context.
 #pragma once
 
 #include "host/api/PlotEngine.h"
@@ -9,6 +9,6 @@ public:
     ZqPublishJobResult plotIt(ZqPublishJobData& data, bool preview, int firstSheet, ZqPlPlotProgressDialog* progress);
 };
 
-// Runs a job from its first message to the last, in the background if the host can. The data's list is not used: the
-// job gets this one. The plain run shows its progress.
+// Runs a job, including the messages at its start and end. Uses the background if the host supports it. The job
+// publishes `list`; the list that `data` points to is ignored. The progress is only shown if `plainProxyRun` is set.
 void BgPackagingAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainProxyRun);

@@ -22,10 +22,10 @@
 namespace publish {
 namespace {
 
-// How a validator finds another paper than the one that was asked for.
+// Values of ZqPlPlotInfoValidator::mediaMatchingPolicy: what to use if the device does not have the requested paper.
 constexpr int nearestPaper = 2, customPaper = 3;
 
-// Restores the paper that a layout had before it was plotted, also if it had none.
+// Restores a layout's paper size when the scope ends.
 class PaperAsBefore {
 public:
     explicit PaperAsBefore(ZqDbObjectId id) : id_(id)
@@ -78,7 +78,7 @@ ZqString configurationOf(const ZqPlPlotInfo& info)
     return (info.overrideSettings ? info.overrideSettings : layout.get())->plotCfgName;
 }
 
-// Some devices make packages.
+// Returns whether a device makes packages and has no password set. Only such devices have a password option.
 bool makesOpenPackages(const ZqPlPlotConfig& device)
 {
     const auto password = device.options.find(u"Password");
@@ -139,7 +139,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
-    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(zqMsg::modelInPdf); // others changed the format
+    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(zqMsg::modelInPdf); // changed by a reactor
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(zqMsg::unreadableDrawing);
@@ -173,15 +173,16 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     return !isCancelled() && plotPage(entry, info, drawing);
 }
 
-// The model gets a package of its own first.
+// Exports the 3D model to a temporary package, and adds it to the job's package from there.
 bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
 {
     CZq3dPublishApp& app = the<CZq3dPublishApp>();
-    const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // previews have none
+    const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // null in a preview
     if (!publisher) return fail(zqMsg::modelNotWritten);
     if (!chooseSheetFile(entry, true)) return false;
     ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
-    drawing.currentLayout = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->layoutId; // the model gets its view
+    // The model gets the view of model space.
+    drawing.currentLayout = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace)->layoutId;
     const ZqString model = job_.temporaryFiles.add(u"QVX", u".qvx");
     bool isExported = false;
     {
@@ -236,7 +237,7 @@ bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& l
     } else if (entry.setupType != entry.ofLayout && entry.setupType != entry.alsoOfLayout) {
         return fail(zqMsg::noPageSetup);
     }
-    if (settings && settings->paperWidth == 0) { // a page setup need not tell the paper
+    if (settings && settings->paperWidth == 0) { // without a paper size, use the paper of the layout
         auto own = std::make_unique<ZqDbPlotSettings>(settings->modelType);
         own->copyFrom(settings.get());
         own->canonicalMediaName = layout.canonicalMediaName;
@@ -247,7 +248,7 @@ bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& l
     return !job_.plotter.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
 }
 
-// Sheets that come back with remarks show the part of model space that was remarked upon.
+// If a package is published again with remarks, plots the part of model space that the remarks are about.
 bool SheetPlotter::chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings)
 {
     const auto [left, right] = std::minmax({entry.llx, entry.urx}); // any two corners will do
@@ -274,14 +275,14 @@ bool SheetPlotter::chooseDevice(Device& device)
         if (!device) job_.log.error(why, name);
         return device != nullptr;
     }
-    if (engine_.isDocumentOpen()) { // the sheets that follow go on with the device of the first
+    if (engine_.isDocumentOpen()) { // all sheets of a document use the device of the first one
         device = devices.currentConfig();
         if (ZqPlOption* const collate = device->option(u"Publish Collate")) *collate = true;
     }
-    return true; // without one, the layout names it
+    return true; // without a device, that of the layout is used
 }
 
-// A device that cannot be fitted plots this sheet, but no other.
+// If the device lacks one of the options, logs an error and cancels the job after this sheet.
 void SheetPlotter::fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layout)
 {
     const ZqPlDSDData& list = job_.list;
@@ -319,7 +320,8 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     return isRight || fail(zqMsg::wrongConfiguration);
 }
 
-// A file can have paper of any size, unless the size makes no sense.
+// For a paper that the device does not have. Files can have any reasonable size, so this tries a custom paper first,
+// and then the nearest paper of the device.
 ZqStatus SheetPlotter::findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info)
 {
     constexpr struct {
@@ -370,7 +372,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     file_.clear();
     if (!isFinal_) {
         job_.sheetFiles.giveNone(entry.number);
-        if (job_.list.noOfCopies > 1 || job_.oneDocument) file_ = temporary(); // until all sheets are plotted
+        if (job_.list.noOfCopies > 1 || job_.oneDocument) file_ = temporary(); // sent when all sheets are plotted
         return true;
     }
     file_ = job_.sheetFiles.give(entry.number, wantedFile(job_.list, entry, device.defaultExtension));
@@ -379,7 +381,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::noPlotFile, file_);
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
     std::error_code none;
-    if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // nobody knows yet whether it will be whole
+    if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // delivered when it is complete
         target_ = std::exchange(file_, temporary());
     return true;
 }
@@ -391,7 +393,7 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
     const ZqString file = entry.finalFilePath;
     job_.log.reactors->SendBeginSheet();
-    zqDocManagerPtr()->setCurrentDocument(document); // others may have opened another one
+    zqDocManagerPtr()->setCurrentDocument(document); // a reactor may have opened another one
     if (entry.finalFilePath != file) entry.finalFilePath = job_.sheetFiles.exchange(file, entry.finalFilePath);
 }
 
@@ -422,7 +424,7 @@ bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqTex
     job_.log.wantsNext |= wish == zqPageNext;
     job_.log.wantsPrevious |= wish == zqPagePrevious;
 
-    // Sheets that follow go into the document, if there is one, whatever became of this sheet.
+    // The document stays open for the following sheets, even if this one has failed.
     const bool staysOpen = engine_.isDocumentOpen() && !endsDocument();
     return (staysOpen || finishDocument()) && isPlotted;
 }
@@ -448,6 +450,8 @@ bool SheetPlotter::finishDocument()
     return isDone(engine_.endPlot()) && isFinished;
 }
 
+// Takes care of a finished document for a device or a plot file. A temporary file is sent to its device later, with all
+// others. A plot that went directly to the device is only recorded.
 void SheetPlotter::deliverPlot()
 {
     if (!isFinal_ && !file_.empty()) {

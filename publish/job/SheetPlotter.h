@@ -15,14 +15,14 @@ public:
     SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine);
 
     Outcome plot(ZqPlDSDEntry& entry);
-    bool finishDocument(); // needed at the end, for the last sheets may have failed and left it open
+    bool finishDocument(); // call this after the last sheet, because a failed sheet may leave the document open
 
 private:
     using Layout = ZqDbPtr<ZqDbLayout>;
     using Settings = ZqDbPtr<ZqDbPlotSettings>;
     using Device = std::shared_ptr<ZqPlPlotConfig>;
 
-    // The steps of a sheet. Each answers whether to go on, and has logged why not.
+    // The steps of plotting a sheet. They return false if the sheet is cancelled, or if it fails; then they log why.
     bool plotSheet(ZqPlDSDEntry& entry);
     bool plotDrawing(ZqPlDSDEntry& entry, ZqText drawing);
     bool exportModel(ZqPlDSDEntry& entry);
@@ -50,16 +50,16 @@ private:
     JobDocuments documents_;
     PlotEngine engine_;
 
-    Outcome outcome_ = failed; // unless the sheet is plotted
-    int number_ = 0;           // of the sheet
-    const int count_;
+    Outcome outcome_ = failed; // the reason if the current sheet is not plotted
+    int number_ = 0;           // of the current sheet, from 1
+    const int count_;          // of the sheets to plot
 
-    // The document that is open, or the next one.
-    ZqPlDSDEntry* first_ = nullptr; // of its sheets
+    // The current document, or the next one if none is open.
+    ZqPlDSDEntry* first_ = nullptr; // its first sheet
     Device device_;
     ZqString file_;        // empty: it goes straight to the device
-    ZqString target_;      // where the file of several sheets belongs; empty: it lies there
-    bool isFinal_ = false; // the file is where it belongs
+    ZqString target_;      // the destination if file_ is temporary; otherwise empty
+    bool isFinal_ = false; // the result is a file; false: it goes to a device
     int pages_ = 0;
 };
 
