@@ -22,7 +22,7 @@ namespace {
 
 enum When { afterSave, atClose };
 
-// A save or a close announces the run that follows it. Any other is the user's own wish.
+// Tells whether the next run was triggered by saving or closing a drawing. Otherwise, the user has called the command.
 struct NextRun {
     bool isAutomatic = false;
 };
@@ -61,7 +61,8 @@ bool userAgrees()
                text(outputFormats[FolioFormatOfList(list)].question), text(zqMsg::autoPublishCaption), yesOrNo) == yes;
 }
 
-// A question that no command of theirs asks would take the next line of a script.
+// Returns whether an automatic run should publish now, and asks the user if the options say so. It does not ask in
+// scripts: the question would consume their next line.
 bool isDue(When when, const ZqDbDatabase& drawing)
 {
     const uint32_t on = publishOn();
@@ -72,10 +73,10 @@ bool isDue(When when, const ZqDbDatabase& drawing)
     return false;
 }
 
-// Where the user wants this run to publish.
+// Where to publish this time.
 struct Place {
-    ZqString folder;      // empty: the options tell
-    bool isCloud = false; // a folder that others watch: it gets the errors too, and no options of this user
+    ZqString folder;      // empty: as the options say
+    bool isCloud = false; // other programs watch the folder; write the errors there, too, and ignore the user's options
 };
 
 std::optional<ZqString> pickFolder()
@@ -122,7 +123,7 @@ ZqString folderByOptions(const ZqAutoPublishOptions& options, const ZqString& dr
     if (options.publishToOption != 2) return drawingFolder;
     const ZqString folder = drawingFolder + u"QVX and PDF/";
     std::error_code none;
-    create_directory(zqNativePath(folder), none); // the job tells when it is not there
+    create_directory(zqNativePath(folder), none); // if this fails, the job reports an error
     return folder;
 }
 
@@ -142,7 +143,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     ZqPlDSDData list;
     const int layouts = layoutsToInclude(options.includeOption);
     buildLayoutEntries(drawing, list.entries, layouts);
-    const bool isIdle = isAutomatic && list.entries.empty(); // no reason for a save to fail
+    const bool isIdle = isAutomatic && list.entries.empty(); // saving a drawing without sheets is not an error
     if (layouts & paperLayouts) tellOfLayoutsWithoutPaper(drawing, !isIdle);
     if (isIdle) return;
     options.UpdateDSD(list, false);
@@ -153,7 +154,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     FixDestinationExtension(list);
     list.promptForQvxName = false;
     list.autoPublish = true;
-    list.acceptUninitialized = true; // model space that nobody has set up is published as EXPORTPDF does it
+    list.acceptUninitialized = true; // as in EXPORTPDF, model space does not need a paper size
 
     const AtExit noErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
     if (place.isCloud)

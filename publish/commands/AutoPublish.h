@@ -5,11 +5,11 @@ extern "C" {
 
 void autoPublish();
 void autoPublishOnClose();
-bool publishOnSave(); // whether a save is to be followed by publishing
+bool publishOnSave(); // returns whether to call autoPublish() after a save
 }
 
 namespace publish {
 
-void watchSaves(); // while the module loads
+void watchSaves(); // call this when the module is loaded
 
 }

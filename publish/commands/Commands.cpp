@@ -10,7 +10,7 @@ namespace publish {
 namespace {
 
 constexpr ZqText group = u"ZQCORE_PUBLISH";
-constexpr int forOtherHosts = 0x2000000; // this one does not look at it
+constexpr int forOtherHosts = 0x2000000; // ignored by this host
 constexpr int inApplicationContext = 0x200000;
 
 constexpr struct {

@@ -1,9 +1,9 @@
-// The module's commands. Each is defined in the file of what it does, and has its row in Commands.cpp.
+// The module's commands. The table in Commands.cpp lists their names.
 #pragma once
 
 namespace publish {
 
-void registerCommands(); // they go when the module does
+void registerCommands(); // until the module is unloaded
 
 void cmdPublish();
 void cmdPublishCli();

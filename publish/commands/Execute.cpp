@@ -23,7 +23,7 @@ struct LastList {
     ZqString path;
 };
 
-// Where the list's files go, as far as the list tells.
+// The output file or folder that the list specifies. Can be empty.
 const ZqString& target(const ZqPlDSDData& list)
 {
     return IsMultiSheetDSD(list) ? list.destinationName : list.projectPath;
@@ -110,7 +110,7 @@ void setSetupTypeAndPath(ZqPlDSDData& list)
 {
     for (ZqPlDSDEntry& entry : list.entries) {
         if (entry.setupType == entry.forExport) continue;
-        // The user knows the drawing, not the copy of it that is published.
+        // orgSheetPath is the drawing that the user knows, not the temporary copy that is published.
         if (!isTemporaryCopy(entry.krtName) || entry.orgSheetPath.empty()) entry.orgSheetPath = entry.krtName;
         const ZqString& source = entry.NPSSourceKRT;
         const bool isOwn = isSameFile(source, entry.krtName) || isSameFile(source, entry.orgSheetPath);
@@ -129,7 +129,8 @@ extern "C" void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotCon
     const ModuleResources resources;
     const TemporaryResourceOverride texts;
     setSetupTypeAndPath(list);
-    if (plotsToDevices(list)) list.promptForQvxName = false; // nobody expects a question for what may become one file
+    // applyPublishCollate may turn a list for devices into one for a file. Users don't expect a question for its name.
+    if (plotsToDevices(list)) list.promptForQvxName = false;
     applyPublishCollate(list, device != nullptr);
     Job job(list);
     job.data.overridePlotConfig = std::move(device);

@@ -1,4 +1,5 @@
-// The ways into a publish job. The plain names can be found through the service "CvanPublish".
+// The functions that start a publish job. Other modules can also find the extern "C" functions by name, in the service
+// "CvanPublish".
 #pragma once
 
 #include "host/api/PlotEngine.h"
@@ -6,19 +7,20 @@
 
 extern "C" {
 
-// Publishes a list, after asking for what it leaves open. The device, if given, takes the place of the sheets' own.
+// Publishes a list, after asking the user for missing inputs. If `device` is not null, it replaces the sheets' own.
 void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotConfig> device, bool plainProxyRun);
 
-// Publishes a list file. Answers the job's result, and 4 when it was refused.
+// Publishes a list file. Returns a ZqPublishJobResult, which is zqNothingPublished if the job could not start.
 int publishDSD(ZqText path, ZqPlPlotProgressDialog* progress);
 }
 
-// Works out where the plot settings of each sheet come from, and which drawing the user knows it by.
+// Sets setupType and orgSheetPath of all sheets: where their plot settings come from, and the drawings the user knows.
 void setSetupTypeAndPath(ZqPlDSDData& list);
 
 namespace publish {
 
-// The road of -PUBLISH and publishDSD. Called from the latter, it neither looks for folders nor copies drawings.
+// Implements -PUBLISH and publishDSD. With `fromExport`, it neither checks the output folder nor copies drawings with
+// unsaved changes.
 int publishListFile(ZqText path, ZqPlPlotProgressDialog* progress, bool fromExport);
 
 }

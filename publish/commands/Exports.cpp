@@ -28,8 +28,8 @@ using Format = ZqPlDSDData::FolioFormat;
 
 ZqPlPageSetupOverrideManager& settings() { return *zqplPageSetupOverrideManagerPtr(); }
 
-// The export settings of the current layout, to be changed and saved. Null when no drawing is open; the user then hears
-// of it.
+// Returns a copy of the current layout's export settings, to be changed and saved. If no drawing is open, tells the
+// user and returns null.
 ZqDbPtr<ZqDbPlotSettings> layoutSettings()
 {
     auto own = settings().getOverrideSettings();
@@ -42,7 +42,8 @@ bool hasWindow(const ZqDbPlotSettings& own)
     return std::ranges::any_of(own.window, [](double corner) { return corner != 0; });
 }
 
-// One that was picked in another drawing is no use in this one.
+// If exports use a window, makes sure that the current drawing has one. The export area is a setting of the user, but
+// each drawing has its own window.
 bool hasWindowIfNeeded()
 {
     if (settings().getModelSpaceExportArea() != windowArea) return true;
@@ -51,12 +52,12 @@ bool hasWindowIfNeeded()
     return zqedIsAttended() ? PromptWindowSelection(true) : refuse(zqMsg::noWindow);
 }
 
-// The layouts that are exported, and the copy of a changed drawing that they are taken from.
+// The publish list for an export, and the temporary copy of the drawing if it has unsaved changes.
 class ExportList {
 public:
     ExportList(Format format, bool askForFile);
 
-    bool isComplete = false; // else there is nothing to export, or the user has cancelled
+    bool isComplete = false; // false: there is nothing to export, or the user has cancelled
     ZqPlDSDData list;
 
 private:
@@ -70,7 +71,7 @@ ExportList::ExportList(Format format, bool askForFile)
     isComplete = (document || refuseInBox(zqMsg::noOpenDrawing)) && hasWindowIfNeeded() &&
         buildExportList(list, *document->database(), format, askForFile);
     if (!isComplete) return;
-    document->pushDbmod(); // an export is no reason to save the drawing
+    document->pushDbmod(); // an export does not count as an unsaved change
     settings().applyExportAreaToOverride();
     document->popDbmod();
     copies_.saveCurrentDocument(document);
@@ -85,7 +86,7 @@ std::unique_ptr<ZqPlPlotConfig> configFor(Format format)
     return configs->config(zqplGetQvxConfigName(configs, format));
 }
 
-// The one file that a typed export goes into.
+// Asks for the output file of -EXPORT.
 bool askForFile(ZqPlDSDData& list, Format format)
 {
     BrixPlotInternalServices& plotting = *ZqPlGetHostAppServices()->internalServices();
@@ -96,7 +97,7 @@ bool askForFile(ZqPlDSDData& list, Format format)
     FixDestinationExtension(list);
     if (!plotting.promptPlotFileName(list.destinationName)) return false;
     FixDestinationExtension(list);
-    // Where a user answers, the job asks this itself.
+    // If the user answers the questions, the job itself asks whether to replace the file.
     const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
     if (!mustAsk || !isReplaced(list.destinationName)) return true;
     const auto answer = askKeyword(text(zqMsg::mayReplaceTyped, list.destinationName), zqMsg::yesNoKeywords);
@@ -163,7 +164,7 @@ void exportWindow(bool asBefore)
     if (button == exportIt) exportLayouts(settings().getExportFormat(), false);
 }
 
-// The three questions below answer false when the user cancels.
+// The next three functions return false if the user cancels.
 bool askForFormat(Format& format)
 {
     const ZqString present = text(outputFormats[format].keywordText);

@@ -9,7 +9,8 @@ namespace {
 
 int setClient(int client) { return std::exchange(ZqPlGetHostAppServices()->internalServices()->currentClient, client); }
 
-// A variable that is on already is left alone, so that the user keeps its very value.
+// The variables that are switched on or off while publishing. A variable that is already in the right state is not
+// changed at all, so that it keeps its exact value.
 constexpr struct {
     ZqText name;
     bool on;
@@ -32,7 +33,7 @@ PublishGuard::PublishGuard(bool singleDocumentAllowed)
     tookEffect = singleDocumentAllowed || intVariable(u"SDI").value_or(0) == 0 ||
         refuseInBox(zqMsg::needsOtherDrawings, zqMsg::publishCaption);
     if (!tookEffect) return;
-    if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // it will be so afterwards
+    if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // restored to 1 afterwards
     for (const auto& [name, on] : switches)
         if (const auto value = intVariable(name); value && (*value != 0) != on) variables_.emplace_back(name, int(on));
     ZqValue font;

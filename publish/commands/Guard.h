@@ -1,4 +1,4 @@
-// Settings that hold while a command or an exported function publishes.
+// Settings of the host that are changed while a command or an exported function publishes, and restored afterwards.
 #pragma once
 
 #include "publish/base/Scope.h"
@@ -8,7 +8,7 @@
 
 namespace publish {
 
-// Tells who plots: 2 publishing, 3 the preview of an export. Afterwards it is whoever it was before.
+// Tells the host who is plotting, until the end of the scope. 2: publishing, 3: the preview of an export.
 class PlotClient {
 public:
     explicit PlotClient(int client);
@@ -20,8 +20,8 @@ private:
     int old_ = 0;
 };
 
-// Keeps the host from asking, saving and regenerating in between. Each guard puts back what it found, so they may nest.
-// Look at tookEffect before you go on: when the host holds one drawing only, the user has been told that this won't do.
+// Prevents questions, automatic saves and regeneration in the host while publishing. Guards can be nested. Check
+// tookEffect first: it is false if the host can only have one drawing open. The user has been told then.
 class PublishGuard {
 public:
     explicit PublishGuard(bool singleDocumentAllowed = false);
@@ -42,7 +42,7 @@ public:
     ModuleResources& operator=(const ModuleResources&) = delete;
 };
 
-// Lets the help key show a page of its own while questions are asked.
+// Makes the help key show the page `topic` until the end of the scope.
 template<const char16_t* topic> class HelpOn {
 public:
     HelpOn() { zqedRegisterFilterWinMsg(show); }

@@ -57,7 +57,7 @@ bool applyQuickPublishFormat(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format,
     return confirmed;
 }
 
-// Sheets that become files of their own would replace those of the last time.
+// Asks once for all sheets if at least one of their files already exists.
 bool mayReplaceSheets(const ZqPlDSDData& list)
 {
     SheetFiles files(list);
@@ -142,7 +142,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     if (exports.getModelSpaceExportArea() != layoutArea) layouts |= modelLayout;
     if (exports.getPaperSpaceExportArea() != allLayouts) layouts |= currentLayoutOnly | uninitializedToo;
     list.entries.clear();
-    list.acceptUninitialized = true; // a view on the screen needs no paper of its own
+    list.acceptUninitialized = true; // what the screen shows can be exported without a paper size
     buildLayoutEntries(drawing, list.entries, layouts);
     if (!(layouts & uninitializedToo)) tellOfLayoutsWithoutPaper(drawing);
     if (list.entries.empty()) return refuseInBox(zqMsg::layoutNeverSetUp);
@@ -152,7 +152,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
 bool setExportPlotArea(ZqDbPlotSettings& settings, int area)
 {
     ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
-    // Without a window in the drawing, exports of model space would be refused from now on.
+    // Don't store windowArea without a window: all further exports of model space would be refused.
     if (area == windowArea && !(pickExportWindow(settings) && exports.saveOverrideSettings(settings))) return false;
     exports.setModelSpaceExportArea(area);
     return true;

@@ -1,5 +1,5 @@
-// Prepares a publish list: asks for what it leaves open, and settles what follows from the rest. False from a question
-// means that the user cancelled; nothing is to be published then.
+// Completes a publish list before it is published, and asks the user for missing inputs. If one of these functions
+// returns false, the user has cancelled, and nothing must be published.
 #pragma once
 
 #include "host/api/Layouts.h"
@@ -8,26 +8,27 @@
 
 namespace publish {
 
-// Every job has to pass this, for a protected package without a password must not be written. Asks for the password
-// when the list has none. When nobody gives one, the log and the user are told.
+// Asks for the password of a protected package if the list does not contain it. Call this before every job, because
+// such a package must not be written without a password. If the user gives none, the command fails.
 bool promptForPassword(ZqPlDSDData& list);
 
-// The password, output file and folder, and leave to overwrite.
+// Asks for the password, the output file, and permission to replace existing files.
 bool promptForInputs(ZqPlDSDData& list);
 
-// Asks if there is such a file. A script has nobody to ask, and replaces it.
+// Asks whether to replace a file, if it exists. In scripts, returns true without asking.
 bool mayReplace(const ZqString& file, unsigned question = zqMsg::mayReplace);
 
-// Asks scripts too: what lies there cannot be made again from the drawings.
+// Does the same, but also asks in scripts. For files that cannot be published again, such as lists.
 bool mayReplaceInScripts(const ZqString& file, unsigned question = zqMsg::mayReplace);
 
-bool promptForListFile(ZqString& path); // the path is the default, and becomes the answer
+bool promptForListFile(ZqString& path); // `path` is the default and the result
 
-// The layouts that an export takes, with the quick-publish options. Also false when there are none.
+// Fills the list with the layouts to export and the quick-publish options. Also returns false if there are no layouts.
 bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::FolioFormat format, bool askToSave);
 
-// Keeps the area for exports of model space. A window is picked first, and lies in the settings and the drawing.
+// Stores the area for exports of model space. For windowArea, the user first picks a window, which is stored in
+// `settings` and in the drawing.
 bool setExportPlotArea(ZqDbPlotSettings& settings, int area);
-bool pickExportWindow(ZqDbPlotSettings& settings); // also false for the settings of a sheet
+bool pickExportWindow(ZqDbPlotSettings& settings); // also false if the settings are not for model space
 
 }

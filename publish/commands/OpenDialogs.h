@@ -1,5 +1,5 @@
-// The publish dialogs for other modules. They publish what the user confirms through zqplPublishExecute; nothing here
-// runs a job. The plain names can be found through the service "CvanPublish".
+// Functions for other modules that open the publish dialogs. When the user confirms a dialog, it starts the job itself
+// through zqplPublishExecute. The extern "C" functions can also be found by name, in the service "CvanPublish".
 #pragma once
 
 #include "host/api/PlotConfig.h"
@@ -7,12 +7,13 @@
 
 extern "C" {
 
-// The device, if given, takes the place of the sheets' own. The page setups, each with its drawing, are offered for
-// them.
+// If `config` is not null, it replaces the sheets' own devices. The user can choose from `pageSetups`;
+// pageSetupDrawings has the drawing of each.
 void ZqPlPublishDialog(ZqPlDSDData list, ZqPlPlotConfig* config, ZqArray<ZqString> pageSetups,
     ZqArray<ZqString> pageSetupDrawings, ZqString optionsTitle, ZqString optionsButton);
 
-// Changes the list and the device. The list remembers where the changed device was saved.
+// Lets the user change the options of the list and the device. The changed device is saved to a temporary file, whose
+// path is stored in the list.
 void ZqPlFolioOptionsDialog(ZqPlDSDData* list, ZqPlPlotConfig** config, ZqString title);
 
 void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed);

@@ -1,4 +1,4 @@
-// The dialogs of publishing, each as a few questions in a shell. False: the user cancelled, and nothing was changed.
+// The publish dialogs, implemented as questions in a shell. If the user cancels, they return false and change nothing.
 #pragma once
 
 #include "publish/neighbours/Dialogs.h"
@@ -7,18 +7,19 @@ namespace publishui {
 
 bool publishSheets(ZqApPublishDialogParams& params);
 
-// The format of new lists: the one chosen last, else the package format that is set, else PDF.
+// The format of new lists: the one that was chosen last, otherwise the default package format, otherwise PDF.
 ZqPlDSDData::FolioFormat usualFormat();
 
-ZqString formatKeywords(); // in the order of their numbers
+ZqString formatKeywords(); // sorted by format id, separated by spaces
 
-// The options of a list go into it and nowhere else, unless they are to be kept for the lists that follow.
+// Edit the options of params.dsdData. With `areKept`, they also become the defaults for further lists. Without
+// this argument, that only happens if there is no list.
 bool publishOptions(ZqApHostDialogPublishOptsParams& params);
 bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept);
 bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params);
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams& params);
 
-// The options of exports, with the precisions that they offer.
+// The dialog for the options of the EXPORT commands. Its list contains the precisions to choose from.
 class QuickPublishOptions : public IZqApHostDialogQuickPublishOpts {
 public:
     QuickPublishOptions();
@@ -36,9 +37,9 @@ bool password(ZqApHostDialogQVXPasswordParams& params);
 bool confirmPassword(ZqApHostDialogQVXPasswordParams& params);
 
 ZqString absolutePath(ZqText path);
-ZqString folderOf(ZqText path); // empty for a mere name
-ZqString listName(ZqText path); // with the ending of a publish list, without which none is read
-void rememberList(ZqText path); // for the next time that somebody picks one
+ZqString folderOf(ZqText path); // empty if the path is only a file name
+ZqString listName(ZqText path); // appends ".dsd" if it is missing
+void rememberList(ZqText path); // adds the path to the recently used lists
 bool pickList(ZqApHostDialogNavFileParams& params);
 bool outputFile(ZqApHostDialogNavFileParams& params);
 bool modelFile(ZqApHostDialogNavFileParams& params);

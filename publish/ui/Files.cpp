@@ -19,7 +19,7 @@ struct RecentLists : CZqMRUList {
     RecentLists() : CZqMRUList(u"RecentLists", 9) { Init(); }
 };
 
-// A name without a folder stands in the one that is given.
+// Adds the folder to a name that has none.
 ZqString inFolder(ZqString folder, const ZqString& name)
 {
     if (!folderOf(name).empty()) return name;
@@ -27,7 +27,8 @@ ZqString inFolder(ZqString folder, const ZqString& name)
     return folder + name;
 }
 
-// Asks until a file may be written. One that is to stay is not offered again, for then Enter would go round for ever.
+// Asks until the user gives a file that may be written. A file that the user does not want to replace is no longer the
+// default; otherwise, pressing Enter would repeat the same questions forever.
 template<class Complete> void askForFile(Form& form, ZqString& path, const Complete& complete)
 {
     for (bool isOffered = true;; isOffered = false) {
@@ -92,7 +93,8 @@ bool outputFile(ZqApHostDialogNavFileParams& params)
     return form && !params.fileName.empty();
 }
 
-// Beside the drawing, unless the caller knows better. The ending decides about the form.
+// Asks for the file of a 3D model. The default is next to the drawing, unless the caller suggests another file. The
+// file extension determines the package format.
 bool modelFile(ZqApHostDialogNavFileParams& params)
 {
     ZqPlDSDData list;
@@ -116,7 +118,7 @@ bool modelFile(ZqApHostDialogNavFileParams& params)
     return true;
 }
 
-// Offers the same each time: the folder of the options, else the current one.
+// The default is the path in the list, not the file that was exported last.
 bool saveExport(ZqApHostDialogPublishSaveParams& params)
 {
     Form form;

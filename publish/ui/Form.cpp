@@ -9,7 +9,7 @@
 namespace publishui {
 namespace {
 
-constexpr ZqText nothing = u"-"; // empties what Enter would keep
+constexpr ZqText nothing = u"-"; // the answer that clears the current value
 
 ZqString withDefault(ZqText question, ZqText value)
 {
@@ -28,7 +28,7 @@ ZqArray<ZqString> words(ZqText text)
 
 ZqString numberText(int number) { return QVXCore::toUtf16(std::to_string(number)); }
 
-// Tells those who ask for help what a question accepts.
+// Makes the help key show the possible answers until the end of the scope.
 class Hint {
 public:
     explicit Hint(ZqText text)
@@ -51,7 +51,7 @@ private:
     static inline ZqString shown;
 };
 
-// -1 for what is none.
+// Returns -1 if the text is not a number.
 int readNumber(ZqText text)
 {
     const std::string digits = QVXCore::toUtf8(text);
@@ -145,7 +145,7 @@ void Form::folder(ZqText question, ZqString& value)
         std::error_code none;
         if (answer == nothing) return value.clear();
         if (IsUrl(answer) || is_directory(path, none)) {
-            if (answer == value) return; // as it was spelled
+            if (answer == value) return; // don't make a path absolute that the user has not changed
             value = IsUrl(answer) ? answer : QVXCore::toUtf16(absolute(path, none).lexically_normal().native());
             return;
         }

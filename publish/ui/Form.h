@@ -1,5 +1,5 @@
-// Questions that belong together. Each shows the present value, which Enter keeps. Once the user cancels, the rest is
-// skipped.
+// A series of questions in the shell. Each question shows the current value, and Enter keeps it. After the user has
+// cancelled, all further questions are skipped.
 #pragma once
 
 #include "host/api/Editor.h"
@@ -9,28 +9,28 @@ namespace publishui {
 class Form {
 public:
     explicit operator bool() const { return !isCancelled_; }
-    bool askAgain(ZqText reason); // for an answer that won't do; false, and cancelled, where nobody can be asked
+    bool askAgain(ZqText reason); // after an invalid answer; in scripts, cancels the form and returns false
 
-    // One of the keywords: itself, its number from 0, or Yes and No.
+    // Ask for one of the keywords, which are separated by spaces. The value is the keyword, its index, or true for Yes.
     void choose(ZqText question, ZqText keywords, ZqString& value);
     void choose(ZqText question, ZqText keywords, int& value);
     void decide(ZqText question, bool& value);
 
     void text(ZqText question, ZqString& value);
     void number(ZqText question, int least, int most, int& value);
-    ZqArray<int> numbers(ZqText question, int most); // any of 1 to the last one; none when the user thinks better of it
-    void folder(ZqText question, ZqString& value);   // one that exists; what is typed becomes absolute
+    ZqArray<int> numbers(ZqText question, int most); // any numbers from 1 to `most`; can be empty
+    void folder(ZqText question, ZqString& value);   // an existing folder; the answer becomes an absolute path
 
-    // The file lies in a folder that exists; a folder alone keeps the name. What is not offered is not kept by Enter
-    // either.
+    // Asks for a file in an existing folder. If the answer is only a folder, the file name stays the same. If
+    // `isOffered` is false, the current value is not shown, and Enter does not keep it.
     void file(ZqText question, ZqString& value, bool isOffered = true);
 
-    // Neither is shown. One that differs the second time is asked for anew.
+    // The answers are not displayed. samePassword asks for the password again, until both answers are the same.
     void password(ZqText question, ZqString& value);
     void samePassword(ZqString& value);
 
 private:
-    // False: cancelled, or there is none. The hint says what can be answered.
+    // Returns false if the user cancelled or gave no answer. `hint` is shown if the user asks for help.
     bool answers(ZqText question, ZqText present, ZqText hint, ZqString& answer);
 
     bool isCancelled_ = false;

@@ -17,7 +17,7 @@ namespace {
 
 using Manager = ZqPublishUIReactorManager;
 
-// How the others hear of a dialog.
+// The notifications that the reactors of other modules get from a dialog.
 struct Others {
     void (Manager::*persist)(ZqText, bool);
     void (Manager::*begin)(IUnknown**, ZqPublishUIReactorInfo&);
@@ -29,7 +29,8 @@ constexpr Others autoPublishing{
 constexpr Others exporting{
     &Manager::PersistenceRegistryForExportOptionsDialog, &Manager::SendOnInitExportOptionsDialog};
 
-// Other modules load and keep their settings along with ours, and may put private data into the list.
+// Shows a dialog. First lets other modules load their settings and add private data to the list. Returns false if the
+// user cancelled.
 template<class Ask> bool edit(const ZqString& key, const Others& others, ZqPlDSDData* list, const Ask& ask)
 {
     Manager& manager = *GetPublishUIReactorMgr();
@@ -46,7 +47,7 @@ template<class Ask> bool edit(const ZqString& key, const Others& others, ZqPlDSD
 
 void letKeep(const Others& others, const ZqString& key) { (GetPublishUIReactorMgr()->*others.persist)(key, true); }
 
-// Data that the other modules have just kept is for the job at hand, too.
+// Copies the private data that other modules have just saved into the list, so that it also applies to this job.
 void takePrivateData(ZqPlDSDData& list, const ZqString& key)
 {
     ZqPublishOptionsBase options;
@@ -71,7 +72,8 @@ bool makesPackages(const ZqPublishOptionsBase& options)
     return !format || publish::outputFormats[*format].isPackage;
 }
 
-// All but the first two matter to packages only. A password is typed where it is remembered.
+// Only the first two questions apply to all formats, the others only to packages. passwordModes must not contain "Type"
+// if the options are saved, because the password would be lost.
 void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordModes = u"None Ask Type")
 {
     form.decide(u"Include the layers", options.includeLayerInfo);
@@ -88,12 +90,12 @@ void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordMo
     if (!options.includeBlockInfo) return;
     const ZqString known = options.blockTemplateFile;
     form.text(u"Block template", options.blockTemplateFile);
-    // It is to be found from other folders, too.
+    // An absolute path, so that the template is found from any folder.
     if (!options.blockTemplateFile.empty() && options.blockTemplateFile != known)
         options.blockTemplateFile = absolutePath(options.blockTemplateFile);
 }
 
-// Asks for the number of a precision. Those of the user's profile are shown with stars.
+// Asks for the number of a precision. Precisions of the user's profile are marked with stars.
 void choosePrecision(Form& form, const ZqPlDSDData& list, int& index)
 {
     if (!form) return;
@@ -121,7 +123,7 @@ void askForPrecision(Form& form, ZqPlDSDData& list)
     choosePrecision(form, offered, index);
     if (!form || index == shown) return;
     list.currentPrecision = titles[size_t(index)];
-    publish::findPrecision(list); // so that colleagues get it with the list
+    publish::findPrecision(list); // copies it to the list, so that other users of the list have it, too
 }
 
 void askForSheets(Form& form, ZqPublishOptions& options)
@@ -193,7 +195,8 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept)
         *params.dsdData = std::move(list);
     }
     if (!areKept) return true;
-    shown.publishFormat = usual.publishFormat; // the type was chosen before, as an answer like the others
+    // The user has chosen the type before this dialog. Compare it with the defaults, so that a change is saved, too.
+    shown.publishFormat = usual.publishFormat;
     shown.isMultiSheetFolio = usual.isMultiSheetFolio;
     options.SaveChangesToRegistry(key, shown);
     letKeep(publishing, key);

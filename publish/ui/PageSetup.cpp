@@ -2,7 +2,7 @@
 #include "publish/neighbours/Linker.h"
 #include "publish/ui/Dialogs.h"
 
-// The host has questions of its own for a sheet. Exports choose their device and their area elsewhere.
+// Lets the host ask for the plot settings, except for the area and the device, which exports choose elsewhere.
 bool publishui::pageSetup(ZqApHostDialogPageSetupParams& params)
 {
     constexpr int allButTheArea = 935, allAnswered = 100;

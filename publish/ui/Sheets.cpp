@@ -18,8 +18,8 @@
 namespace publishui {
 namespace {
 
-// The sheets of all drawings that there are copies for, else of the current one. Model space is for those without
-// sheets.
+// Adds the sheets of all drawings in `copies`, or those of the current drawing if there are none. If a drawing has no
+// sheets, adds its model space.
 void addSheets(ZqArray<ZqPlDSDEntry>& entries, const DirtyKrtHelper& copies)
 {
     for (const ZqApDocument* const document : zqDocManagerPtr()->documents) {
@@ -38,7 +38,7 @@ bool begin(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
 {
     if (params.dsdData) list = *params.dsdData;
     if (!params.dsdPath.empty()) {
-        if (list.readDSD(params.dsdPath) != zqOk) return false; // it has told why
+        if (list.readDSD(params.dsdPath) != zqOk) return false; // the user has been told why
         rememberList(params.dsdPath);
     }
     if (!params.dirtyKrtHelper) return true;
@@ -65,7 +65,7 @@ void show(const ZqPlDSDData& list)
 {
     zqutPrintf(outputOf(list) + u'\n');
     const auto nameOf = [](const ZqPlDSDEntry& sheet) { return sheet.title.empty() ? sheet.layout : sheet.title; };
-    std::map<ZqString, int> count; // of the sheets with this name, which their drawings and layouts tell apart
+    std::map<ZqString, int> count; // sheets with the same name are shown with their drawings and layouts
     for (const ZqPlDSDEntry& sheet : list.entries)
         ++count[nameOf(sheet)];
     for (size_t i = 0; i < list.entries.size(); ++i) {
@@ -108,8 +108,8 @@ void choosePageSetup(Form& form, ZqPlDSDData& list, const ZqApPublishDialogParam
 
 void chooseType(Form& form, ZqPlDSDData& list)
 {
-    constexpr int device = std::size(publish::outputFormats); // after the formats
-    constexpr int mostCopies = 9999;                          // that a list can ask for
+    constexpr int device = std::size(publish::outputFormats); // the keyword after those of the formats
+    constexpr int mostCopies = 9999;                          // the limit of publish lists
     int type = publish::plotsToDevices(list) ? device : int(FolioFormatOfList(list));
     bool oneFile = IsMultiSheetDSD(list);
     form.choose(u"Type", formatKeywords() + u" Device", type);
@@ -129,7 +129,7 @@ void chooseFile(Form& form, ZqPlDSDData& list)
 {
     if (!IsMultiSheetDSD(list)) {
         form.folder(u"Folder", list.projectPath);
-        // Devices may still make one file of sheets that share a page setup.
+        // Sheets for devices may still become one file if they share a page setup. This is its folder.
         if (publish::plotsToDevices(list)) PathAddAndFixSlash(list.destinationName = list.projectPath);
         return;
     }
@@ -147,7 +147,7 @@ bool changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
     return publishOptions(options, params.dirtyKrtHelper);
 }
 
-// Where the list is kept, and how the file was when it was read or saved.
+// The file of the list, and its state when it was last read or saved.
 struct ListFile {
     explicit ListFile(ZqText name) : path(name), state(ZqFileState::of(name)), hash(zqFileHash(name)) {}
 
@@ -156,8 +156,8 @@ struct ListFile {
     size_t hash;
 };
 
-// A list that somebody else has saved there meanwhile goes only when the user says so, and a file that is no list stays
-// in any case.
+// If somebody else has changed the list file in the meantime, asks before it is replaced. A file that is not a publish
+// list is never replaced.
 bool mayReplaceList(const ZqString& path, const ListFile& own)
 {
     const ZqFileState now = ZqFileState::of(path);
@@ -180,7 +180,7 @@ bool save(Form& form, ZqPlDSDData list, ListFile& own)
     form.file(u"Publish list", path);
     path = listName(path);
     if (!form || path.empty() || !mayReplaceList(path, own)) return false;
-    ZqString& output = list.destinationName; // needs a folder in a list
+    ZqString& output = list.destinationName; // list files must name a folder here
     if (!output.empty() && folderOf(output).empty()) output = u"./" + output;
     if (list.writeDSD(path) != zqOk) {
         zqutPrintf(u"Not saved: " + path + u'\n');
@@ -214,13 +214,13 @@ bool publishSheets(ZqApPublishDialogParams& params)
         if (action == u"PAgesetup") choosePageSetup(form, list, params);
         const bool isDone =
             (action != u"Options" || changeOptions(list, params)) && (action != u"Save" || save(form, list, file));
-        if (!isDone && !zqedIsAttended()) { // the lines that follow count on it
+        if (!isDone && !zqedIsAttended()) { // the next lines of a script expect that this step has succeeded
             zqedFailCommand();
             return false;
         }
         if (!form || action == u"Close") return false;
     }
-    if (!hasSheets(list)) return false; // any more
+    if (!hasSheets(list)) return false; // the user may have removed all
     zqplPublishExecute(
         std::move(list), params.plotConfig ? std::make_shared<ZqPlPlotConfig>(*params.plotConfig) : nullptr, false);
     return true;
