@@ -37,7 +37,7 @@ void loadCompanions()
 
 void load(void* packet)
 {
-    beginLife();
+    setLoaded();
     linker().attach(packet);
     zqrxRegisterAppMDIAware(packet);
     registerService();
@@ -61,6 +61,6 @@ extern "C" int zqrxGetApiVersion() { return ZQHOST_API; }
 extern "C" int zqrxEntryPoint(int message, void* packet)
 {
     if (message == 1 && !publish::isLoaded()) publish::load(packet);
-    if (message == 2 && publish::isLoaded()) publish::endLife();
+    if (message == 2 && publish::isLoaded()) publish::unload();
     return 0;
 }

@@ -34,7 +34,7 @@ bool IsValidPath(ZqText path)
     return name.Parse(path) && publish::isFolder(path.substr(0, path.rfind(u'/') + 1));
 }
 
-bool publish::isThere(ZqText path)
+bool publish::pathExists(ZqText path)
 {
     std::error_code none;
     return std::filesystem::exists(zqNativePath(path), none);
@@ -46,13 +46,13 @@ bool publish::isFolder(ZqText path)
     return std::filesystem::is_directory(zqNativePath(path), none);
 }
 
-bool publish::isReplaced(ZqText path)
+bool publish::wouldReplaceFile(ZqText path)
 {
     std::error_code none;
-    return isThere(path) && !is_other(zqNativePath(path), none);
+    return pathExists(path) && !is_other(zqNativePath(path), none);
 }
 
 bool publish::isSameFile(ZqText a, ZqText b)
 {
-    return zqIsSameFile(a, b) || (zqStricmp(a, b) == 0 && !(isThere(a) && isThere(b)));
+    return zqIsSameFile(a, b) || (zqStricmp(a, b) == 0 && !(pathExists(a) && pathExists(b)));
 }

@@ -12,9 +12,9 @@ bool IsValidPath(ZqText path); // has a file name and an existing folder
 
 namespace publish {
 
-bool isThere(ZqText path);
+bool pathExists(ZqText path);
 bool isFolder(ZqText path);
-bool isReplaced(ZqText path);        // false for new files, devices and pipes
+bool wouldReplaceFile(ZqText path);  // false for new files, devices and pipes
 bool isSameFile(ZqText a, ZqText b); // like zqIsSameFile, but ignores letter case unless both files exist
 
 }

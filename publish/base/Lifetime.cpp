@@ -8,7 +8,7 @@ namespace {
 
 bool loaded = false;
 
-std::vector<void (*)()>& endings()
+std::vector<void (*)()>& unloadFunctions()
 {
     static std::vector<void (*)()> functions;
     return functions;
@@ -19,18 +19,18 @@ std::vector<void (*)()>& endings()
 bool isLoaded() { return loaded; }
 ZqModule ownModule() { return zqModuleHandle(u"libzqpublish.so"); }
 
-void beginLife() { loaded = true; }
+void setLoaded() { loaded = true; }
 
-void endLife()
+void unload()
 {
-    while (!endings().empty()) {
-        const auto function = endings().back();
-        endings().pop_back();
+    while (!unloadFunctions().empty()) {
+        const auto function = unloadFunctions().back();
+        unloadFunctions().pop_back();
         function();
     }
     loaded = false;
 }
 
-void atUnload(void (*function)()) { endings().push_back(function); }
+void atUnload(void (*function)()) { unloadFunctions().push_back(function); }
 
 }

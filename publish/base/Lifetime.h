@@ -10,8 +10,8 @@ namespace publish {
 bool isLoaded();
 ZqModule ownModule(); // the handle of this shared library
 
-void beginLife();
-void endLife(); // calls the functions that atUnload has registered
+void setLoaded();
+void unload(); // calls the functions that atUnload has registered
 
 // Registers a function to call when the module is unloaded. The functions are called in reverse order.
 void atUnload(void (*function)());

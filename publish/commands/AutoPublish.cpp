@@ -143,9 +143,9 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     ZqPlDSDData list;
     const int layouts = layoutsToInclude(options.includeOption);
     buildLayoutEntries(drawing, list.entries, layouts);
-    const bool isIdle = isAutomatic && list.entries.empty(); // saving a drawing without sheets is not an error
-    if (layouts & paperLayouts) tellOfLayoutsWithoutPaper(drawing, !isIdle);
-    if (isIdle) return;
+    const bool isSkipped = isAutomatic && list.entries.empty(); // saving a drawing without sheets is not an error
+    if (layouts & paperLayouts) reportLayoutsWithoutPaper(drawing, !isSkipped);
+    if (isSkipped) return;
     options.UpdateDSD(list, false);
     if (isAutomatic && list.pwdProtectPublishedQVX && makesPackages(list) && !zqedIsAttended())
         return print(zqMsg::nobodyToAsk, drawing.fileName);
@@ -156,7 +156,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     list.autoPublish = true;
     list.acceptUninitialized = true; // as in EXPORTPDF, model space does not need a paper size
 
-    const AtExit noErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
+    const AtExit clearErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
     if (place.isCloud)
         ZqPublishJobPlotter::msRequiredCloudLogFileName =
             folder + u"publishLog" + QVXCore::toUtf16(std::to_string(getpid())) + u".xml";

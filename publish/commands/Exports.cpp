@@ -99,7 +99,7 @@ bool askForFile(ZqPlDSDData& list, Format format)
     FixDestinationExtension(list);
     // If the user answers the questions, the job itself asks whether to replace the file.
     const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
-    if (!mustAsk || !isReplaced(list.destinationName)) return true;
+    if (!mustAsk || !wouldReplaceFile(list.destinationName)) return true;
     const auto answer = askKeyword(text(zqMsg::mayReplaceTyped, list.destinationName), zqMsg::yesNoKeywords);
     return answer && *answer == u"Yes";
 }
@@ -130,13 +130,13 @@ void previewExport()
     if (!sheets.isComplete) return;
     sheets.list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
     Job job(sheets.list);
-    ZqPublishJobResult wish = zqNothingPublished;
-    for (int sheet = currentSheet(sheets.list);; sheet += wish == zqPreviewNext ? 1 : -1) {
-        wish = ZqPublishProxyPlotter().plotIt(job.data, true, sheet, nullptr);
-        if (wish != zqPreviewNext && wish != zqPreviewPrevious) break;
+    ZqPublishJobResult result = zqNothingPublished;
+    for (int sheet = currentSheet(sheets.list);; sheet += result == zqPreviewNext ? 1 : -1) {
+        result = ZqPublishProxyPlotter().plotIt(job.data, true, sheet, nullptr);
+        if (result != zqPreviewNext && result != zqPreviewPrevious) break;
     }
-    if (wish == zqPreviewExport) exportLayouts(format, false);
-    if (wish >= zqPublishedWithErrors && wish <= zqNothingPublished) zqedFailCommand();
+    if (result == zqPreviewExport) exportLayouts(format, false);
+    if (result >= zqPublishedWithErrors && result <= zqNothingPublished) zqedFailCommand();
 }
 
 void editPageSetup()
@@ -150,11 +150,11 @@ void editPageSetup()
     if (!settings().getPageSetupOverride()) print(zqMsg::setupIsNotUsed);
 }
 
-void exportWindow(bool asBefore)
+void exportWindow(bool reuseWindow)
 {
     const auto own = settings().getOverrideSettings();
     const bool isPicked = own && own->modelType && hasWindow(*own);
-    if (!(asBefore && isPicked) && !PromptWindowSelection(true)) return;
+    if (!(reuseWindow && isPicked) && !PromptWindowSelection(true)) return;
     settings().setModelSpaceExportArea(windowArea);
     KqHostTaskDialog next;
     if (!next.loadFromFile(u"Export.SelectWindowSuccessful")) return;

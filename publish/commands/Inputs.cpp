@@ -61,10 +61,10 @@ bool applyQuickPublishFormat(ZqPlDSDData& list, ZqPlDSDData::FolioFormat format,
 bool mayReplaceSheets(const ZqPlDSDData& list)
 {
     SheetFiles files(list);
-    const ZqText ending = extensionOf(FolioFormatOfList(list));
+    const ZqText extension = extensionOf(FolioFormatOfList(list));
     for (size_t i = 0; i < list.entries.size(); ++i) {
-        const ZqString file = files.give(i, wantedFile(list, list.entries[i], ending));
-        if (isReplaced(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
+        const ZqString file = files.assign(i, wantedFile(list, list.entries[i], extension));
+        if (wouldReplaceFile(file)) return mayReplace(file, zqMsg::mayReplaceSeveral);
     }
     return true;
 }
@@ -111,7 +111,8 @@ bool mayReplace(const ZqString& file, unsigned question)
 bool mayReplaceInScripts(const ZqString& file, unsigned question)
 {
     constexpr int yesOrNo = 52, yes = 6;
-    return !isReplaced(file) || zqMessageBox(text(question, file), text(zqMsg::publishingCaption), yesOrNo) == yes;
+    return !wouldReplaceFile(file) ||
+        zqMessageBox(text(question, file), text(zqMsg::publishingCaption), yesOrNo) == yes;
 }
 
 bool promptForListFile(ZqString& path)
@@ -144,7 +145,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     list.entries.clear();
     list.acceptUninitialized = true; // what the screen shows can be exported without a paper size
     buildLayoutEntries(drawing, list.entries, layouts);
-    if (!(layouts & uninitializedToo)) tellOfLayoutsWithoutPaper(drawing);
+    if (!(layouts & uninitializedToo)) reportLayoutsWithoutPaper(drawing);
     if (list.entries.empty()) return refuseInBox(zqMsg::layoutNeverSetUp);
     return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
 }

@@ -75,7 +75,7 @@ void ZqPlFolioOptionsDialog(ZqPlDSDData* list, ZqPlPlotConfig** config, ZqString
     params.dsdData = list;
     params.optDlgTiltle = std::move(title);
     if (!showDialog(publishOptionsDialog, params) || !*config) return;
-    const ZqString edited = zqdbHostApplicationServices()->tempFolder() + ZqString(publish::oneOffDevice);
+    const ZqString edited = zqdbHostApplicationServices()->tempFolder() + ZqString(publish::oneOffDeviceFile);
     if (zqplPlotConfigManagerPtr()->save(**config, edited) == zqOk) list->tempQVXKPCPath = edited;
 }
 

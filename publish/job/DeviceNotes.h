@@ -7,6 +7,6 @@ namespace publish {
 
 // Sets the options of the device that describe the job and its current sheet. Call this before the plot begins, so that
 // plot reactors can read and change them.
-void tellDevice(ZqPlPlotConfig& device, const ZqPublishJobPlotter& job);
+void setJobOptions(ZqPlPlotConfig& device, const ZqPublishJobPlotter& job);
 
 }

@@ -16,16 +16,16 @@ EmbeddedList::EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name)
     list.brixProfile.clear();
     list.tempQVXKPCPath.clear();
     std::error_code none;
-    isMade_ = std::filesystem::create_directory(folder_, none);
+    isFolderCreated_ = std::filesystem::create_directory(folder_, none);
     const ZqString file = QVXCore::toUtf16((folder_ / zqNativePath(name)).native());
-    if (isMade_ && list.writeDSD(file) == zqOk) path = file;
+    if (isFolderCreated_ && list.writeDSD(file) == zqOk) path = file;
     if (path.empty()) log.error(zqMsg::unreadableResource, name);
 }
 
 EmbeddedList::~EmbeddedList()
 {
     std::error_code none;
-    if (isMade_) remove_all(folder_, none);
+    if (isFolderCreated_) remove_all(folder_, none);
 }
 
 }

@@ -21,7 +21,7 @@ public:
 
 private:
     const std::filesystem::path folder_;
-    bool isMade_ = false;
+    bool isFolderCreated_ = false;
 };
 
 }

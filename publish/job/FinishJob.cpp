@@ -164,7 +164,7 @@ void deliverSheets(JobRun& job)
     }
     for (const ZqPlDSDEntry& entry : job.entries) {
         if (entry.plotStatus != 0 || entry.tempQvxPath.empty()) continue;
-        if (!isThere(entry.tempQvxPath)) {
+        if (!pathExists(entry.tempQvxPath)) {
             job.log.error(zqMsg::noPublishedFile, entry.finalFilePath);
             continue;
         }
@@ -178,8 +178,8 @@ void deliverDocument(JobRun& job)
     const ZqString& file = job.package.packagePath;
     beginAggregation(job);
     if (!writePackages(job)) return;
-    if (!isThere(file)) return job.log.error(zqMsg::noPublishedFile);
-    job.hasFile |= deliverAll(job, file, job.list.destinationName);
+    if (!pathExists(file)) return job.log.error(zqMsg::noPublishedFile);
+    job.hasFile |= deliverCombinedFile(job, file, job.list.destinationName);
 }
 
 ZqPublishJobResult finishFiles(JobRun& job)
@@ -194,11 +194,11 @@ ZqPublishJobResult finishFiles(JobRun& job)
     }
     job.log.isPublished = job.hasFile;
     if (isOneFile) job.log.announceEnd();
-    job.log.tellOfEnd();
+    job.log.notifyEnd();
     return job.log.finish();
 }
 
-void tellOfMissingSheets(const JobRun& job)
+void logMissingSheets(const JobRun& job)
 {
     const auto number = [](size_t n) { return QVXCore::toUtf16(std::to_string(n)); };
     job.log.error(zqMsg::jobNotWhole,
@@ -209,16 +209,16 @@ ZqPublishJobResult finishPlots(JobRun& job)
 {
     if (!job.plots.empty() && !job.isStopped) {
         PlotProgressHelper progress(job.data.parent, false, int(job.plots.size()), job.dialog, true, !job.allOrNothing);
-        job.devices.merge(DeviceCopies{job.list, job.plots, job.allOrNothing, job.log, progress}.send());
+        job.plottedDevices.merge(DeviceCopies{job.list, job.plots, job.allOrNothing, job.log, progress}.send());
     }
-    if (!job.devices.empty()) {
+    if (!job.plottedDevices.empty()) {
         ZqString& place = job.data.place;
-        for (const ZqString& device : job.devices)
+        for (const ZqString& device : job.plottedDevices)
             place += (place.empty() ? u"" : u", ") + device;
         print(zqMsg::sentTo, place);
-        if (job.allOrNothing && !job.isWhole()) tellOfMissingSheets(job);
+        if (job.allOrNothing && !job.isComplete()) logMissingSheets(job);
     }
-    job.log.isPublished = job.hasFile || !job.devices.empty();
+    job.log.isPublished = job.hasFile || !job.plottedDevices.empty();
     return job.log.finish();
 }
 
@@ -226,22 +226,22 @@ ZqPublishJobResult finishPlots(JobRun& job)
 ZqString freeName(const ZqString& path)
 {
     ZqString name = path;
-    for (int number = 2; isThere(name); ++number)
+    for (int number = 2; pathExists(name); ++number)
         name = numbered(path, number);
     return name;
 }
 
 }
 
-bool deliverAll(JobRun& job, const ZqString& source, ZqString target)
+bool deliverCombinedFile(JobRun& job, const ZqString& source, ZqString target)
 {
-    const bool isWhole = job.isWhole();
-    if (!isWhole) target = freeName(target);
+    const bool isComplete = job.isComplete();
+    if (!isComplete) target = freeName(target);
     if (!job.toDevices) announceMove(job, source, target);
-    if (!deliver(job, source, target, isWhole)) return false;
-    if (isWhole) return true;
+    if (!deliver(job, source, target, isComplete)) return false;
+    if (isComplete) return true;
     job.data.place = target;
-    tellOfMissingSheets(job);
+    logMissingSheets(job);
     return true;
 }
 
@@ -256,7 +256,7 @@ ZqPublishJobResult finishJob(JobRun& job)
         job.log.isPublished = job.pages > 0;
         return job.log.finish();
     }
-    const bool hasPlots = job.hasFile || !job.devices.empty() || !job.plots.empty();
+    const bool hasPlots = job.hasFile || !job.plottedDevices.empty() || !job.plots.empty();
     const bool isPlotted = job.toDevices ? hasPlots : job.pages > 0;
     if (isPlotted && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
     job.log.reactors->SendOnCancelledOrFailedNotification();

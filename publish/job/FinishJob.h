@@ -7,7 +7,7 @@ namespace publish {
 
 // Delivers the file that contains all sheets. If some sheets are missing, it does not replace an existing file, but
 // gets the next free number. Returns false if it could not be delivered.
-bool deliverAll(JobRun& job, const ZqString& source, ZqString target);
+bool deliverCombinedFile(JobRun& job, const ZqString& source, ZqString target);
 
 ZqPublishJobResult finishJob(JobRun& job);
 

@@ -32,7 +32,7 @@ struct ZqPublishJobData {
 namespace publish {
 
 // A file in the temporary folder with the device settings that the user has changed for one job.
-inline constexpr ZqText oneOffDevice = u"OneOffPlotCfg.KPC";
+inline constexpr ZqText oneOffDeviceFile = u"OneOffPlotCfg.KPC";
 
 // A job for a publish list, with the objects that its data points to.
 struct Job {

@@ -30,13 +30,13 @@ bool JobDocuments::bringUpToDate(ZqApDocument& document)
     if (std::ranges::count(upToDate_, &document) > 0) return true;
     if (document.refresh() != zqOk) return false;
     upToDate_.push_back(&document);
-    compare(document);
+    warnIfChanged(document);
     return true;
 }
 
 // Logs a warning if the drawing or one that it links to has changed since the job last read it. A file can be read more
 // than once: several drawings may link to it, and a drawing is reopened if its sheets are not together in the list.
-void JobDocuments::compare(const ZqApDocument& document)
+void JobDocuments::warnIfChanged(const ZqApDocument& document)
 {
     ZqArray<ZqString> files{document.fileName};
     for (const ZqDbObjectId id : zqdbGetHostKrtXrefGraph(document.database()))
@@ -61,7 +61,7 @@ ZqApDocument* JobDocuments::open(ZqText path)
         if (manager.appContextOpenDocument(path) != zqOk) return nullptr;
         opened_.push_back(manager.currentDocument());
         upToDate_.push_back(manager.currentDocument());
-        compare(*manager.currentDocument());
+        warnIfChanged(*manager.currentDocument());
     }
     applyBackgroundDictionary();
     return manager.currentDocument();

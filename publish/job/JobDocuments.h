@@ -23,7 +23,7 @@ public:
 private:
     void closeOpened();
     bool bringUpToDate(ZqApDocument& document);
-    void compare(const ZqApDocument& document);
+    void warnIfChanged(const ZqApDocument& document);
 
     JobLog& log_;
     ZqApDocument* const before_;

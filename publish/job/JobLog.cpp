@@ -26,7 +26,8 @@ ZqString jobName(const ZqPlDSDData& list)
     if (list.entries.empty()) return {};
     const ZqPlDSDEntry& first = list.entries.front();
     CKqUiPathname drawing;
-    return drawing.Parse(first.krtName) && isThere(first.krtName) ? first.layout + drawing.GetBasename() : first.layout;
+    return drawing.Parse(first.krtName) && pathExists(first.krtName) ? first.layout + drawing.GetBasename()
+                                                                     : first.layout;
 }
 
 unsigned textFor(ZqStatus status)
@@ -105,15 +106,15 @@ void JobLog::error(unsigned id, ZqText detail)
 {
     if (!xmlPath_.empty()) xmlErrors_.push_back(text(id));
     errors_ = true;
-    if (handler_) handler_->error(textLibrary(), id, detail.empty() ? culprit(id) : detail);
+    if (handler_) handler_->error(textLibrary(), id, detail.empty() ? subjectOf(id) : detail);
 }
 
-ZqText JobLog::culprit(unsigned id) const
+ZqText JobLog::subjectOf(unsigned id) const
 {
     static constexpr struct {
         unsigned text;
         ZqString ZqPlDSDEntry::*of;
-    } culprits[] = {
+    } subjects[] = {
         {zqMsg::drawingIsLocked, &ZqPlDSDEntry::krtName},
         {zqMsg::unreadableDrawing, &ZqPlDSDEntry::krtName},
         {zqMsg::noDrawing, &ZqPlDSDEntry::krtName},
@@ -125,8 +126,8 @@ ZqText JobLog::culprit(unsigned id) const
         {zqMsg::noForeignPageSetup, &ZqPlDSDEntry::NPS},
         {zqMsg::unreadableSetupDrawing, &ZqPlDSDEntry::NPSSourceKRT},
     };
-    const auto* const found = std::ranges::find(culprits, id, [](const auto& row) { return row.text; });
-    return found == std::end(culprits) ? ZqText() : ZqText(sheet_.*found->of);
+    const auto* const found = std::ranges::find(subjects, id, [](const auto& row) { return row.text; });
+    return found == std::end(subjects) ? ZqText() : ZqText(sheet_.*found->of);
 }
 
 void JobLog::error(ZqStatus status, ZqText detail) { error(textFor(status), detail); }
@@ -140,7 +141,7 @@ void JobLog::invalidEntry(unsigned status)
 void JobLog::warning(unsigned id, ZqText detail)
 {
     warnings_ = true;
-    if (handler_) handler_->warning(textLibrary(), id, detail.empty() ? culprit(id) : detail);
+    if (handler_) handler_->warning(textLibrary(), id, detail.empty() ? subjectOf(id) : detail);
 }
 
 void JobLog::refuseJob()
@@ -191,12 +192,12 @@ void JobLog::announceEnd()
     if (reactors && !std::exchange(isEndAnnounced_, true)) reactors->SendAboutToEndPublishingNotification();
 }
 
-void JobLog::tellOfEnd()
+void JobLog::notifyEnd()
 {
-    isEndTold_ = true;
+    isEndNotified_ = true;
     if (!isPublished) return reactors->SendOnCancelledOrFailedNotification();
     // A reactor may start another job, which needs the log and the error handler for itself.
-    const std::shared_ptr<void> goesOn = logger_ ? logger_->setAside() : nullptr;
+    const std::shared_ptr<void> suspendedLog = logger_ ? logger_->setAside() : nullptr;
     const bool hasLock = lock_.has_value();
     lock_.reset();
     const AtExit lockAgain([&] {
@@ -207,8 +208,8 @@ void JobLog::tellOfEnd()
 
 void JobLog::endJob(ZqPlLogEnd how)
 {
-    if (isEndTold_ && how == zqLogOnError) return; // the files have already been published
-    ZqPlLogEnd outcome = zqLogOnError;             // stays so if a reactor throws or nothing was published
+    if (isEndNotified_ && how == zqLogOnError) return; // the files have already been published
+    ZqPlLogEnd outcome = zqLogOnError;                 // stays so if a reactor throws or nothing was published
     const AtExit end([&] {
         if (logger_) logger_->endJob(outcome, now());
     });

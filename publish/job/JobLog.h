@@ -48,7 +48,7 @@ public:
     // Notify the reactors that the job is about to end, and that it has ended. Only call these for jobs that make
     // files. For other jobs, finish() announces the end.
     void announceEnd(); // later calls do nothing
-    void tellOfEnd();   // after this, errors in reactors no longer make the job fail
+    void notifyEnd();   // after this, errors in reactors no longer make the job fail
 
     // End the job in the host's log, and notify the reactors. After finish(), errors only reach the XML file.
     void endJob(ZqPlLogEnd how);
@@ -58,7 +58,7 @@ private:
     void releaseErrorHandler();
     ZqPublishJobResult result() const;
 
-    ZqText culprit(unsigned text) const;
+    ZqText subjectOf(unsigned text) const;
 
     ZqString xmlPath_;
     ZqArray<ZqString> xmlErrors_;
@@ -68,7 +68,7 @@ private:
     std::optional<ZqPlPlotErrorHandlerLock> lock_;
     ZqPlDSDEntry sheet_; // the current sheet
     bool isEndAnnounced_ = false;
-    bool isEndTold_ = false;
+    bool isEndNotified_ = false;
     bool errors_ = false;
     bool warnings_ = false;
 };

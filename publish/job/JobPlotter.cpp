@@ -49,9 +49,9 @@ ZqStatus newEngine(const JobRun& job, int sheet, std::unique_ptr<ZqPlPlotEngine>
 {
     if (!job.isPreview) return ZqPlPlotFactory::createPublishEngine(engine);
     const int last = int(job.entries.size()) - 1;
-    const int ways =
+    const int navigation =
         (last > 0 && sheet < last ? zqPreviewHasNext : 0) | (last > 0 && sheet > 0 ? zqPreviewHasPrevious : 0);
-    return ZqPlPlotFactory::createPreviewEngine(engine, ways);
+    return ZqPlPlotFactory::createPreviewEngine(engine, navigation);
 }
 
 // If the sheets share a file or a document, a single sheet that fails makes the whole job fail.
@@ -64,7 +64,7 @@ void settleCollation(JobRun& job)
 
 // Removes sheets that cannot be part of the output: 3D models in PDF files, and layouts that were never set up. The job
 // counts as complete without them.
-void leaveOutUnfit(JobRun& job)
+void removeUnsupportedSheets(JobRun& job)
 {
     const bool takesModels = job.toDevices || makesPackages(job.list); // for devices, the validator rejects them
     std::erase_if(job.entries, [&](const ZqPlDSDEntry& entry) {
@@ -87,14 +87,14 @@ void leaveOutUnfit(JobRun& job)
 
 // Loads the device that the list specifies for all sheets. Returns false if the job must not run because the file of
 // the device is missing: the sheets would go to their own devices instead. This is only acceptable for
-// oneOffDevice, because that file is deleted when the host ends.
+// oneOffDeviceFile, because that file is deleted when the host ends.
 bool findDevice(JobRun& job)
 {
     const ZqString& file = job.list.tempQVXKPCPath;
     if (job.device || file.empty()) return true;
     job.device = zqplPlotConfigManagerPtr()->load(file);
     if (job.device) return true;
-    if (job.toDevices && !file.ends_with(oneOffDevice)) return false;
+    if (job.toDevices && !file.ends_with(oneOffDeviceFile)) return false;
     job.log.warning(zqMsg::noConfiguration, file);
     return true;
 }
@@ -127,7 +127,7 @@ bool canPublishAll(const JobRun& job)
     return all;
 }
 
-void forgetJob()
+void clearJobInfo()
 {
     the<CZq3dPublishApp>().SetCurrentJobPlotter(nullptr);
     if (ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr()) {
@@ -161,11 +161,11 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
         publish::refuse(zqMsg::alreadyPublishing);
         return zqNothingPublished;
     }
-    const AtExit noJob(forgetJob);
+    const AtExit clearJob(clearJobInfo);
     const VariableOverride wholeDrawings(u"OPENPARTIAL", 0);
     zqDocManagerPtr()->pushHostResources();
-    const AtExit ownResources([] { zqDocManagerPtr()->popResources(); });
-    const AtExit noSheet(noPublishedSheet);
+    const AtExit popResources([] { zqDocManagerPtr()->popResources(); });
+    const AtExit clearSheet(clearCurrentPublishedSheet);
     if (!preview) data->publishKrtInfo->jobPlotterSubsetOnly = true;
     jobData = data->jobData;
     isRepublishing = jobData->republish;
@@ -197,7 +197,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (!findPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
     if (!findDevice(job)) return refuse(zqMsg::noConfiguration, job.list.tempQVXKPCPath);
     if (job.list.plotStampOn && !PlotStampHelper::LoadPlotStampZqm()) log_.warning(zqMsg::noPlotStamps);
-    leaveOutUnfit(job);
+    removeUnsupportedSheets(job);
     if (job.entries.empty()) return refuse(zqMsg::noSheets);
     std::unique_ptr<ZqPlPlotEngine> engine;
     if (newEngine(job, previewIndex, engine) != zqOk) return refuse(zqMsg::plottingFailed);
@@ -207,7 +207,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     job.embedsList = !isRepublishing;
     if (isRepublishing) job.republishList.emplace(log_, job.list, u"dsd for markup republish.dsd");
     const SheetSet sheetSet(job.list);
-    if (!tellOfBegin(job)) return refuse(zqMsg::hostPartMissing);
+    if (!notifyBegin(job)) return refuse(zqMsg::hostPartMissing);
     job.package.open(job.list); // not earlier, because reactors may change the list's format
     if (makesPackages(job.list) && !job.package.makesPackages())
         return refuse(zqMsg::noConfiguration, zqplGetQvxConfigName(job.list));
@@ -223,7 +223,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 }
 
 // Notifies the reactors that the job begins. Returns false if a part of the host is missing.
-bool ZqPublishJobPlotter::tellOfBegin(JobRun& job)
+bool ZqPublishJobPlotter::notifyBegin(JobRun& job)
 {
     log_.reactors = ZqPublishGetReactorMgr();
     ZqBookmarkReactorManager* const bookmarks = ZqBookmarkGetReactorMgr();

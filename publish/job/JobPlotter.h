@@ -42,7 +42,7 @@ private:
     jobResult run(publish::JobRun& job, int previewIndex);
     jobResult refuse(unsigned reason, ZqText detail = {});
     jobResult giveUp();
-    bool tellOfBegin(publish::JobRun& job);
+    bool notifyBegin(publish::JobRun& job);
     void plotSheets(publish::JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine, int previewIndex);
 
     ZqPlPlotProgressDialog* const progress_;

@@ -10,9 +10,9 @@ TemporaryFiles::~TemporaryFiles()
         std::filesystem::remove(zqNativePath(path), none);
 }
 
-ZqString TemporaryFiles::add(ZqText name, ZqText ending)
+ZqString TemporaryFiles::add(ZqText name, ZqText extension)
 {
-    files_.push_back(zqTempFileName(name, {}) + ZqString(ending));
+    files_.push_back(zqTempFileName(name, {}) + ZqString(extension));
     return files_.back();
 }
 

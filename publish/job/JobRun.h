@@ -17,7 +17,7 @@ public:
     TemporaryFiles(const TemporaryFiles&) = delete;
     TemporaryFiles& operator=(const TemporaryFiles&) = delete;
 
-    ZqString add(ZqText name, ZqText ending);
+    ZqString add(ZqText name, ZqText extension);
 
 private:
     ZqArray<ZqString> files_;
@@ -45,15 +45,15 @@ struct JobRun {
     bool isStopped = false;                 // by the user
     ZqArray<WaitingPlot> plots;
 
-    bool hasFile = false;       // at least one file has been delivered
-    std::set<ZqString> devices; // the names of the devices that received a plot
+    bool hasFile = false;              // at least one file has been delivered
+    std::set<ZqString> plottedDevices; // the names of the devices that received a plot
 
     std::optional<EmbeddedList> republishList; // the list to embed if a package is published again
     ZqPlPackageManager package;
     TemporaryFiles temporaryFiles;
     SheetFiles sheetFiles{list};
 
-    bool isWhole() const { return pages == int(entries.size()); }
+    bool isComplete() const { return pages == int(entries.size()); }
     bool lacksPassword() const { return list.pwdProtectPublishedQVX && list.password.empty(); }
     void logProblems(const ZqPlDSDEntry& entry) const; // for an entry that cannot be plotted
 };

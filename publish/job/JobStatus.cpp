@@ -6,30 +6,30 @@
 namespace publish {
 namespace {
 
-void tell(ZqPlJobCode code, const ZqString* text = nullptr) { ZqPlGetHostAppServices()->jobStatus(code, text); }
+void notify(ZqPlJobCode code, const ZqString* text = nullptr) { ZqPlGetHostAppServices()->jobStatus(code, text); }
 
 }
 
 void notifyJobStart(bool oneDocument)
 {
     const ZqString message = text(zqMsg::publishing);
-    tell(zqJobStarted, &message);
-    if (oneDocument) tell(zqJobMakesOneDocument);
+    notify(zqJobStarted, &message);
+    if (oneDocument) notify(zqJobMakesOneDocument);
 }
 
 void notifyOutputFile(ZqText path, bool isViewed)
 {
     const ZqString file(path);
     if (zqedIsInBackgroundMode())
-        tellBackgroundOfFile(path);
+        notifyBackgroundOfFile(path);
     else if (!file.empty())
-        tell(zqJobWroteFile, &file);
-    if (isViewed) tell(zqJobShowsFile);
+        notify(zqJobWroteFile, &file);
+    if (isViewed) notify(zqJobShowsFile);
 }
 
 void notifyJobEnd(ZqPublishJobResult result)
 {
-    tell(result == zqPublished ? zqJobSucceeded : result <= zqNothingPublished ? zqJobFailed : zqJobEnded);
+    notify(result == zqPublished ? zqJobSucceeded : result <= zqNothingPublished ? zqJobFailed : zqJobEnded);
 }
 
 }

@@ -45,13 +45,13 @@ void ZqPlPackageManager::addSheetPackage(const ZqPlDSDEntry& entry, const ZqStri
     QVXSection* const section = sections->get();
     section->readDescriptor(nullptr);
 
-    const bool joins = packages_->isMultiSheet && !packages_->packages.empty();
+    const bool addsToExisting = packages_->isMultiSheet && !packages_->packages.empty();
     const QVXSource source(
         entry.orgSheetPath.c_str(), zqdbHostApplicationServices()->product().name.c_str(), QVXCore::QVXString());
-    ZqFolioPackages::Package& target = joins
+    ZqFolioPackages::Package& target = addsToExisting
         ? *packages_->packages.front()
         : packages_->addPackage(QVXFile(package.c_str()), packages_->password, source);
-    if (!joins || models_.empty()) { // the first model in this package
+    if (!addsToExisting || models_.empty()) { // the first model in this package
         target.writer->setContentMergeMode(1);
         publish::addProxyPage(*target.writer);
     }

@@ -26,9 +26,9 @@ namespace {
 constexpr int nearestPaper = 2, customPaper = 3;
 
 // Restores a layout's paper size when the scope ends.
-class PaperAsBefore {
+class PaperSizeRestorer {
 public:
-    explicit PaperAsBefore(ZqDbObjectId id) : id_(id)
+    explicit PaperSizeRestorer(ZqDbObjectId id) : id_(id)
     {
         const auto layout = zqdbOpen<ZqDbLayout>(id);
         if (!layout) return;
@@ -37,7 +37,7 @@ public:
         width_ = layout->paperWidth;
         height_ = layout->paperHeight;
     }
-    ~PaperAsBefore()
+    ~PaperSizeRestorer()
     {
         if (!isKnown_) return;
         const auto layout = zqdbOpen<ZqDbLayout>(id_, zqForWrite);
@@ -46,8 +46,8 @@ public:
         layout->paperWidth = width_;
         layout->paperHeight = height_;
     }
-    PaperAsBefore(const PaperAsBefore&) = delete;
-    PaperAsBefore& operator=(const PaperAsBefore&) = delete;
+    PaperSizeRestorer(const PaperSizeRestorer&) = delete;
+    PaperSizeRestorer& operator=(const PaperSizeRestorer&) = delete;
 
 private:
     const ZqDbObjectId id_;
@@ -79,7 +79,7 @@ ZqString configurationOf(const ZqPlPlotInfo& info)
 }
 
 // Returns whether a device makes packages and has no password set. Only such devices have a password option.
-bool makesOpenPackages(const ZqPlPlotConfig& device)
+bool makesUnprotectedPackages(const ZqPlPlotConfig& device)
 {
     const auto password = device.options.find(u"Password");
     return password != device.options.end() && password->second == ZqPlOption(ZqString());
@@ -145,7 +145,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     if (!document) return fail(zqMsg::unreadableDrawing);
     if (isCancelled()) return false;
     document->pushDbmod();
-    const AtExit countNoChange([document] { document->popDbmod(); });
+    const AtExit restoreDbmod([document] { document->popDbmod(); });
     const ZqAxDocLock lock(document);
     if (lock.lockStatus != zqOk) return fail(zqMsg::drawingIsLocked);
     return plotDrawing(entry, drawing);
@@ -154,9 +154,9 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
 bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
 {
     ZqDbDatabase& database = *zqdbHostApplicationServices()->workingDatabase();
-    const ValueOverride layoutAsBefore(database.currentLayout, database.currentLayout);
-    const ValueOverride viewportAsBefore(database.cvport, database.cvport);
-    const PaperAsBefore paper(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(entry.layout));
+    const ValueOverride layoutRestorer(database.currentLayout, database.currentLayout);
+    const ValueOverride viewportRestorer(database.cvport, database.cvport);
+    const PaperSizeRestorer paper(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(entry.layout));
     Layout layout;
     if (!showLayout(entry, layout)) return false;
     if (entry.has3dQvxSetup) return exportModel(entry);
@@ -165,7 +165,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     Device device;
     if (!chooseSettings(entry, *layout, settings) || !chooseDevice(device)) return false;
     PlotOptionOverrides options(device);
-    if (!job_.toDevices) fitDevice(options, *layout);
+    if (!job_.toDevices) setDeviceOptions(options, *layout);
     ZqPlPlotInfo info{layout->objectId(), settings.get(), device, !job_.toDevices, nullptr, nullptr};
     if (!validate(info) || !chooseFile(entry, info.validatedConfig)) return false;
     if (!job_.toDevices) beginSheet(entry);
@@ -283,7 +283,7 @@ bool SheetPlotter::chooseDevice(Device& device)
 }
 
 // If the device lacks one of the options, logs an error and cancels the job after this sheet.
-void SheetPlotter::fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layout)
+void SheetPlotter::setDeviceOptions(PlotOptionOverrides& device, const ZqDbLayout& layout)
 {
     const ZqPlDSDData& list = job_.list;
     const auto check = [this](ZqStatus status) {
@@ -315,9 +315,9 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     const ZqPlPlotConfig& device = *info.validatedConfig;
     job_.log.field(zqLogPaper, device.localMediaName(info.validatedSettings->canonicalMediaName));
     job_.log.field(zqLogDevice, device.deviceName);
-    if (job_.toDevices && job_.lacksPassword() && makesOpenPackages(device)) return fail(zqMsg::noPassword);
-    const bool isRight = job_.toDevices || device.modelName == outputFormats[FolioFormatOfList(job_.list)].model;
-    return isRight || fail(zqMsg::wrongConfiguration);
+    if (job_.toDevices && job_.lacksPassword() && makesUnprotectedPackages(device)) return fail(zqMsg::noPassword);
+    const bool hasRightDriver = job_.toDevices || device.modelName == outputFormats[FolioFormatOfList(job_.list)].model;
+    return hasRightDriver || fail(zqMsg::wrongConfiguration);
 }
 
 // For a paper that the device does not have. Files can have any reasonable size, so this tries a custom paper first,
@@ -350,15 +350,15 @@ bool SheetPlotter::chooseFile(ZqPlDSDEntry& entry, const Device& device)
 
 bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
 {
-    const ZqText ending = extensionOf(FolioFormatOfList(job_.list));
+    const ZqText extension = extensionOf(FolioFormatOfList(job_.list));
     const bool isMultiSheet = IsMultiSheetDSD(job_.list);
     if (isMultiSheet) {
-        if (job_.package.packagePath.empty()) job_.package.packagePath = job_.temporaryFiles.add(u"QVX", ending);
+        if (job_.package.packagePath.empty()) job_.package.packagePath = job_.temporaryFiles.add(u"QVX", extension);
         file_ = job_.package.packagePath;
     } else {
-        entry.finalFilePath = job_.sheetFiles.give(entry.number, wantedFile(job_.list, entry, ending));
-        if (!zqIsPlotFile(entry.finalFilePath, ending)) return fail(zqMsg::noPlotFile, entry.finalFilePath);
-        file_ = entry.tempQvxPath = job_.temporaryFiles.add(u"QVX", u"Temp" + ZqString(ending));
+        entry.finalFilePath = job_.sheetFiles.assign(entry.number, wantedFile(job_.list, entry, extension));
+        if (!zqIsPlotFile(entry.finalFilePath, extension)) return fail(zqMsg::noPlotFile, entry.finalFilePath);
+        file_ = entry.tempQvxPath = job_.temporaryFiles.add(u"QVX", u"Temp" + ZqString(extension));
     }
     if (isLogged) job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
     return true;
@@ -367,15 +367,15 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
 bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& device)
 {
     const auto temporary = [&] { return job_.temporaryFiles.add(u"plot", device.defaultExtension); };
-    isFinal_ = device.plotsToFile || !entry.plotToFileName.empty();
+    makesFile_ = device.plotsToFile || !entry.plotToFileName.empty();
     target_.clear();
     file_.clear();
-    if (!isFinal_) {
-        job_.sheetFiles.giveNone(entry.number);
+    if (!makesFile_) {
+        job_.sheetFiles.assignNone(entry.number);
         if (job_.list.noOfCopies > 1 || job_.oneDocument) file_ = temporary(); // sent when all sheets are plotted
         return true;
     }
-    file_ = job_.sheetFiles.give(entry.number, wantedFile(job_.list, entry, device.defaultExtension));
+    file_ = job_.sheetFiles.assign(entry.number, wantedFile(job_.list, entry, device.defaultExtension));
     const ZqString folder = file_.substr(0, file_.rfind(u'/') + 1);
     if (entry.plotToFileName.empty() && !canWriteTo(folder)) return fail(zqMsg::unwritableFolder, folder);
     if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::noPlotFile, file_);
@@ -394,15 +394,16 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
     const ZqString file = entry.finalFilePath;
     job_.log.reactors->SendBeginSheet();
     zqDocManagerPtr()->setCurrentDocument(document); // a reactor may have opened another one
-    if (entry.finalFilePath != file) entry.finalFilePath = job_.sheetFiles.exchange(file, entry.finalFilePath);
+    if (entry.finalFilePath != file) entry.finalFilePath = job_.sheetFiles.reassign(file, entry.finalFilePath);
 }
 
 bool SheetPlotter::isDone(ZqStatus stage)
 {
     if (stage == zqOk) return true;
     if (isCancelled()) return false;
-    const bool isAway = stage == zqDeviceNotReady;
-    return fail(zqMsg::plottingFailed, isAway ? text(zqMsg::deviceNotReady) + u": " + nameOf(*device_) : ZqString());
+    const bool isNotReady = stage == zqDeviceNotReady;
+    return fail(
+        zqMsg::plottingFailed, isNotReady ? text(zqMsg::deviceNotReady) + u": " + nameOf(*device_) : ZqString());
 }
 
 bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqText drawing)
@@ -414,15 +415,15 @@ bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqTex
         return (status == zqCannotCollate || isDone(status)) && isDone(engine_.endGenerateGraphics());
     };
     ZqPlPlotPageInfo page;
-    int wish = 0;
-    tellDevice(*info.validatedConfig, job_.plotter);
+    int pageStatus = 0;
+    setJobOptions(*info.validatedConfig, job_.plotter);
     const bool isPlotted = (engine_.isDocumentOpen() || beginDocument(info, drawing)) &&
-        isDone(engine_.beginPage(page, info, endsDocument())) && draw() && isDone(engine_.endPage(&wish));
+        isDone(engine_.beginPage(page, info, endsDocument())) && draw() && isDone(engine_.endPage(&pageStatus));
     if (isPlotted) ++pages_;
     engine_.leavePage();
-    job_.log.wantsExport |= wish == zqPageExport;
-    job_.log.wantsNext |= wish == zqPageNext;
-    job_.log.wantsPrevious |= wish == zqPagePrevious;
+    job_.log.wantsExport |= pageStatus == zqPageExport;
+    job_.log.wantsNext |= pageStatus == zqPageNext;
+    job_.log.wantsPrevious |= pageStatus == zqPagePrevious;
 
     // The document stays open for the following sheets, even if this one has failed.
     const bool staysOpen = engine_.isDocumentOpen() && !endsDocument();
@@ -454,15 +455,15 @@ bool SheetPlotter::finishDocument()
 // others. A plot that went directly to the device is only recorded.
 void SheetPlotter::deliverPlot()
 {
-    if (!isFinal_ && !file_.empty()) {
+    if (!makesFile_ && !file_.empty()) {
         job_.plots.push_back({first_, file_, device_});
-    } else if (!isFinal_) {
-        job_.devices.insert(device_->deviceName);
+    } else if (!makesFile_) {
+        job_.plottedDevices.insert(device_->deviceName);
     } else if (target_.empty()) {
         job_.hasFile = true;
         notifyOutputFile(file_, job_.list.viewFile);
     } else if (!zqedIsEnding()) {
-        job_.hasFile |= deliverAll(job_, file_, target_);
+        job_.hasFile |= deliverCombinedFile(job_, file_, target_);
     }
 }
 

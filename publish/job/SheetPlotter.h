@@ -30,7 +30,7 @@ private:
     bool chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings);
     bool chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings);
     bool chooseDevice(Device& device);
-    void fitDevice(PlotOptionOverrides& device, const ZqDbLayout& layout);
+    void setDeviceOptions(PlotOptionOverrides& device, const ZqDbLayout& layout);
     bool validate(ZqPlPlotInfo& info);
     ZqStatus findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info);
     bool chooseFile(ZqPlDSDEntry& entry, const Device& device);
@@ -57,9 +57,9 @@ private:
     // The current document, or the next one if none is open.
     ZqPlDSDEntry* first_ = nullptr; // its first sheet
     Device device_;
-    ZqString file_;        // empty: it goes straight to the device
-    ZqString target_;      // the destination if file_ is temporary; otherwise empty
-    bool isFinal_ = false; // the result is a file; false: it goes to a device
+    ZqString file_;          // empty: it goes straight to the device
+    ZqString target_;        // the destination if file_ is temporary; otherwise empty
+    bool makesFile_ = false; // the result is a file; false: it goes to a device
     int pages_ = 0;
 };
 

@@ -145,7 +145,8 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 {
     // Modules that are notified of the save expect this drawing to be the current one.
     ZqApDocManager& documents = *zqDocManagerPtr();
-    const publish::AtExit back([&, old = documents.currentDocument()] { documents.setCurrentDocument(old); });
+    const publish::AtExit restoreDocument(
+        [&, old = documents.currentDocument()] { documents.setCurrentDocument(old); });
     documents.setCurrentDocument(documents.document(drawing));
     publish::createBackgroundDictionary();
     if (const ZqStatus status = save(*drawing, path); status != zqOk) return status;

@@ -9,10 +9,10 @@ using publish::OutputFormat;
 
 namespace {
 
-ZqString titledFile(ZqString folder, const ZqPlDSDEntry& sheet, bool keepDots, ZqText ending)
+ZqString titledFile(ZqString folder, const ZqPlDSDEntry& sheet, bool keepDots, ZqText extension)
 {
     PathAddAndFixSlash(folder);
-    return folder + publish::fileNameOf(sheet, keepDots) + ZqString(ending);
+    return folder + publish::fileNameOf(sheet, keepDots) + ZqString(extension);
 }
 
 }
@@ -85,11 +85,11 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
     PathRenameExtensionFolio(list, file);
 }
 
-ZqString publish::withExtension(ZqText path, ZqText ending)
+ZqString publish::withExtension(ZqText path, ZqText extension)
 {
     std::error_code none;
     const bool isFile = !path.empty() && path.back() != u'/' && !is_other(zqNativePath(path), none);
-    return isFile ? ZqString(withoutExtension(path)) += ending : ZqString(path);
+    return isFile ? ZqString(withoutExtension(path)) += extension : ZqString(path);
 }
 
 ZqText publish::withoutExtension(ZqText path)
@@ -97,7 +97,7 @@ ZqText publish::withoutExtension(ZqText path)
     const size_t name = path.rfind(u'/') + 1; // 0 when there is no folder
     const size_t dot = path.rfind(u'.');
     if (dot == path.npos || dot <= name) return path;
-    const auto is = [=](ZqText ending) { return !zqStricmp(ending, path.substr(dot)); };
+    const auto is = [=](ZqText extension) { return !zqStricmp(extension, path.substr(dot)); };
     const bool isKnown = is(u".krt") || is(u".krx") || std::ranges::any_of(outputFormats, is, &OutputFormat::extension);
     return path.substr(0, isKnown ? dot : path.size());
 }
@@ -115,14 +115,14 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
     return name;
 }
 
-ZqString publish::wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText ending)
+ZqString publish::wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText extension)
 {
     const ZqString& own = sheet.plotToFileName;
-    const bool isWhole = zqIsPlotFile(own, ending) && !zqPromisesOtherForm(own, ending);
-    if (!own.empty()) return isWhole ? own : withExtension(own, ending);
+    const bool isPlotFile = zqIsPlotFile(own, extension) && !zqPromisesOtherForm(own, extension);
+    if (!own.empty()) return isPlotFile ? own : withExtension(own, extension);
     ZqString folder = list.projectPath;
     if (folder.empty() && plotsToDevices(list)) GetProjectPathInRegistry(folder);
-    return titledFile(folder, sheet, plotsToDevices(list), ending);
+    return titledFile(folder, sheet, plotsToDevices(list), extension);
 }
 
 bool publish::isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name)

@@ -32,7 +32,7 @@ bool makesPackages(const ZqPlDSDData& list);
 ZqText extensionOf(ZqPlDSDData::FolioFormat format); // ".pdf"
 
 // Replaces a known extension, or appends the new one. The paths of folders, devices and pipes are returned unchanged.
-ZqString withExtension(ZqText path, ZqText ending);
+ZqString withExtension(ZqText path, ZqText extension);
 
 // Removes the extension of a drawing or an output file. Anything else after a dot is part of the name, as in
 // "plan 12.05.2024".
@@ -44,7 +44,7 @@ ZqString fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots);
 
 // The file that the list asks for. Several sheets may ask for the same one; SheetFiles resolves that. The file gets the
 // given extension, unless the list gives it a name that is already right for a plot.
-ZqString wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText ending);
+ZqString wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText extension);
 
 bool isSheetNameUnique(const ZqArray<ZqString>& names, ZqText name); // ignores letter case
 

@@ -17,10 +17,10 @@ constexpr int highestTab = 9999; // a higher number counts as no tab
 
 bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
 {
-    const auto* judge = ZqDbViewportExclusiveViewportPE::current;
-    return judge && std::ranges::any_of(layout.viewports, [&](ZqDbObjectId id) {
+    const auto* checker = ZqDbViewportExclusiveViewportPE::current;
+    return checker && std::ranges::any_of(layout.viewports, [&](ZqDbObjectId id) {
         const auto viewport = zqdbOpen<ZqDbViewport>(id);
-        return viewport && judge->isOutOfDate(*viewport, flag);
+        return viewport && checker->isOutOfDate(*viewport, flag);
     });
 }
 
@@ -28,9 +28,10 @@ bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
 bool isOutOfDate(const ZqDbLayout& layout, ZqText documentName)
 {
     const ZqApDocument* document = documentName.empty() ? nullptr : zqDocManagerPtr()->document(documentName);
-    const auto live =
+    const auto openLayout =
         document ? zqdbOpen<ZqDbLayout>(document->database()->objectByHandle(layout.objectId().handle())) : nullptr;
-    return live && live.get() != &layout ? anyViewportOutOfDate(*live, false) : anyViewportOutOfDate(layout, true);
+    return openLayout && openLayout.get() != &layout ? anyViewportOutOfDate(*openLayout, false)
+                                                     : anyViewportOutOfDate(layout, true);
 }
 
 void readSettings(const ZqDbPlotSettings& settings, ZqPublishPlotSettingsInfo& info)

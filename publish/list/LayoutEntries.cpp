@@ -71,7 +71,7 @@ void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, i
         entries.push_back(std::move(entry));
 }
 
-void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool areMissed)
+void reportLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool countsAsFailure)
 {
     ZqString names;
     for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries) {
@@ -80,7 +80,7 @@ void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool areMissed)
         names += (names.empty() ? u"" : u", ") + name;
         // An empty layout is no loss: every new drawing has one.
         const auto sheet = zqdbOpen<ZqDbBlockTableRecord>(layout->blockTableRecordId);
-        if (areMissed && !sheet->entities.empty()) zqedLackContent();
+        if (countsAsFailure && !sheet->entities.empty()) zqedLackContent();
     }
     if (!names.empty()) print(zqMsg::layoutsWithoutPaper, names);
 }

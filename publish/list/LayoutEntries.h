@@ -18,9 +18,9 @@ enum LayoutFlags {
 // Appends the layouts in the order of their tabs. The flags are a combination of LayoutFlags.
 void buildLayoutEntries(ZqDbDatabase& drawing, ZqArray<ZqPlDSDEntry>& entries, int flags);
 
-// Tells the user which layouts were left out because they have no paper size. With `areMissed`, zqhost also ends
+// Tells the user which layouts were left out because they have no paper size. With `countsAsFailure`, zqhost also ends
 // with status 1, unless these layouts are empty.
-void tellOfLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool areMissed = true);
+void reportLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool countsAsFailure = true);
 
 // Points the entries at a temporary copy of their drawing.
 void setEntriesForTempDrawing(ZqArray<ZqPlDSDEntry>& entries, ZqText drawing, ZqText copy);

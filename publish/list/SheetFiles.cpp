@@ -23,9 +23,9 @@ size_t endOfName(const ZqString& path)
     return dot == path.npos || path.find(u'/', dot) != path.npos ? path.size() : dot;
 }
 
-ZqString endingOf(const ZqString& path) { return zqLower(path.substr(endOfName(path))); }
+ZqString extensionInPath(const ZqString& path) { return zqLower(path.substr(endOfName(path))); }
 
-bool takesAll(const ZqString& path)
+bool isDeviceOrPipe(const ZqString& path)
 {
     std::error_code none;
     return is_other(zqNativePath(path), none);
@@ -40,12 +40,12 @@ ZqString numbered(const ZqString& path, int number)
 
 SheetFiles::SheetFiles(const ZqPlDSDData& list) : sheets_(list.entries.size())
 {
-    const ZqText ending = extensionOf(FolioFormatOfList(list)); // for devices, any extension will do here
+    const ZqText extension = extensionOf(FolioFormatOfList(list)); // for devices, any extension will do here
     ZqArray<ZqString> wanted;
     for (Sheet& sheet : sheets_) {
-        wanted.push_back(wantedFile(list, list.entries[wanted.size()], ending));
+        wanted.push_back(wantedFile(list, list.entries[wanted.size()], extension));
         sheet.rival = std::exchange(names_[keyOf(wanted.back())], &sheet);
-        if (!plotsToDevices(list)) sheet.ending = endingOf(wanted.back());
+        if (!plotsToDevices(list)) sheet.extension = extensionInPath(wanted.back());
     }
     // Reserve a numbered name for each sheet that is not the first to want its name.
     for (size_t i = 0; i < sheets_.size(); ++i) {
@@ -58,23 +58,23 @@ SheetFiles::SheetFiles(const ZqPlDSDData& list) : sheets_(list.entries.size())
     }
 }
 
-ZqString SheetFiles::give(size_t i, const ZqString& wanted)
+ZqString SheetFiles::assign(size_t i, const ZqString& wanted)
 {
-    if (takesAll(wanted)) return wanted;
+    if (isDeviceOrPipe(wanted)) return wanted;
     Sheet& sheet = sheets_.at(i);
-    sheet.ending = endingOf(wanted);
+    sheet.extension = extensionInPath(wanted);
     // Find a rival whose file has the same extension, or whose extension is not known.
     const Sheet* rival = sheet.rival;
-    while (rival && rival->ending && rival->ending != sheet.ending)
+    while (rival && rival->extension && rival->extension != sheet.extension)
         rival = rival->rival;
     return unused(rival ? numbered(wanted, sheet.number) : wanted);
 }
 
-void SheetFiles::giveNone(size_t sheet) { sheets_.at(sheet).ending.emplace(); }
+void SheetFiles::assignNone(size_t sheet) { sheets_.at(sheet).extension.emplace(); }
 
-ZqString SheetFiles::exchange(const ZqString& given, const ZqString& wanted)
+ZqString SheetFiles::reassign(const ZqString& given, const ZqString& wanted)
 {
-    given_.erase(realName(given));
+    assigned_.erase(realName(given));
     return unused(wanted);
 }
 
@@ -89,11 +89,11 @@ ZqString SheetFiles::keyOf(const ZqString& file)
 // Appends a number if another sheet already has this file, which is still possible through links and reactors.
 ZqString SheetFiles::unused(const ZqString& path)
 {
-    if (takesAll(path)) return path;
+    if (isDeviceOrPipe(path)) return path;
     ZqString name = path;
-    for (int& number = given_[realName(path)]; number++ > 0;) {
+    for (int& number = assigned_[realName(path)]; number++ > 0;) {
         name = numbered(path, number);
-        if (!names_.contains(keyOf(name)) && given_.try_emplace(realName(name), 1).second) break;
+        if (!names_.contains(keyOf(name)) && assigned_.try_emplace(realName(name), 1).second) break;
     }
     return name;
 }

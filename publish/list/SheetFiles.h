@@ -21,16 +21,16 @@ public:
 
     // Returns the file of a sheet. `sheet` is its index in the list; the calls must be in the list's order. Files with
     // different extensions can have the same name. Several sheets can use the same device or pipe.
-    ZqString give(size_t sheet, const ZqString& wanted);
-    void giveNone(size_t sheet); // it needs no file
+    ZqString assign(size_t sheet, const ZqString& wanted);
+    void assignNone(size_t sheet); // it needs no file
 
-    ZqString exchange(const ZqString& given, const ZqString& wanted); // if a reactor wants another file
+    ZqString reassign(const ZqString& given, const ZqString& wanted); // if a reactor wants another file
 
 private:
     struct Sheet {
-        const Sheet* rival = nullptr;   // the previous sheet that wants the same name, with any extension
-        int number = 1;                 // for the file name, if a rival has the same extension
-        std::optional<ZqString> ending; // empty until the sheet's device is known
+        const Sheet* rival = nullptr;      // the previous sheet that wants the same name, with any extension
+        int number = 1;                    // for the file name, if a rival has the same extension
+        std::optional<ZqString> extension; // empty until the sheet's device is known
     };
 
     ZqString keyOf(const ZqString& file);
@@ -39,7 +39,7 @@ private:
     std::vector<Sheet> sheets_;
     std::map<ZqString, const Sheet*> names_; // wanted names without extensions, each with the last sheet that wants it
     std::map<ZqString, ZqString> folders_;   // the real path of each folder
-    std::map<ZqString, int> given_;          // files in use, each with the highest number that was tried
+    std::map<ZqString, int> assigned_;       // files in use, each with the highest number that was tried
 };
 
 }

@@ -30,7 +30,7 @@ ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validateEnt
 ZqPublishSheetValidator::DSDEntryReadStatus ZqPublishSheetValidator::validate(const ZqPlDSDEntry& entry)
 {
     if (entry.has3dQvxSetup && jobType == toDevices) return modelForDevice;
-    const bool isKnown = publish::isThere(entry.krtName) || zqDocManagerPtr()->document(entry.krtName);
+    const bool isKnown = publish::pathExists(entry.krtName) || zqDocManagerPtr()->document(entry.krtName);
     if (!isKnown && !IsUrl(entry.krtName)) return noDrawing;
     const DSDEntryReadStatus layout = doLayoutValidationOnly(entry);
     if (layout != valid || entry.NPS.empty()) return layout;

@@ -42,10 +42,10 @@ void setCurrentPublishedSheet(const ZqPlDSDEntry& entry, int number, int count, 
 {
     currentSheet() = entry.orgSheetPath;
     if (!zqedIsInBackgroundMode() || preview) return;
-    if (auto* tell = function<decltype(zqbgCurrentSheetInfo)>(u"zqbgCurrentSheetInfo")) tell(entry, number, count);
+    if (auto* notify = function<decltype(zqbgCurrentSheetInfo)>(u"zqbgCurrentSheetInfo")) notify(entry, number, count);
 }
 
-void noPublishedSheet() { currentSheet().clear(); }
+void clearCurrentPublishedSheet() { currentSheet().clear(); }
 
 bool publishInBackground(ZqPlDSDData& list)
 {
@@ -53,9 +53,9 @@ bool publishInBackground(ZqPlDSDData& list)
     return run && run(list);
 }
 
-void tellBackgroundOfFile(ZqText path)
+void notifyBackgroundOfFile(ZqText path)
 {
-    if (auto* tell = function<decltype(zqbgQVXOutput)>(u"zqbgQVXOutput")) tell(path);
+    if (auto* notify = function<decltype(zqbgQVXOutput)>(u"zqbgQVXOutput")) notify(path);
 }
 
 void createBackgroundDictionary()

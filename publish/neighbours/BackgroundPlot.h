@@ -12,10 +12,10 @@ bool ZqPlGetCurrentPublishedSheetPath(ZqString& path);
 namespace publish {
 
 void setCurrentPublishedSheet(const ZqPlDSDEntry& entry, int number, int count, bool preview);
-void noPublishedSheet();
+void clearCurrentPublishedSheet();
 
 bool publishInBackground(ZqPlDSDData& list); // false if there is no such module or it refused the list
-void tellBackgroundOfFile(ZqText path);
+void notifyBackgroundOfFile(ZqText path);
 
 // The module can store data for the background job in a drawing. It creates the data before a copy of the drawing is
 // saved, and applies it when a job opens the copy.

@@ -13,7 +13,7 @@ template<class Function> Function* function(ZqText name)
 }
 
 // An empty path means that the stamp needs no settings.
-bool hasSettings(ZqText path) { return path.empty() || publish::isThere(path); }
+bool hasSettings(ZqText path) { return path.empty() || publish::pathExists(path); }
 
 // Returns whether the stamp has the settings that it needs. If they are missing, the user can create them in a dialog.
 bool checkSettings()
@@ -60,12 +60,12 @@ void PlotStampHelper::setPlotStampDrawingName(const ZqString* drawing)
 PlotStampOverride::PlotStampOverride(const ZqPlDSDData& list)
 {
     if (!PlotStampHelper::LoadPlotStampZqm()) return;
-    const bool wish = list.plotStampOn && checkSettings();
+    const bool wantsStamp = list.plotStampOn && checkSettings();
     auto* const isOn = PlotStampHelper::getGetPlotStampOnFuncPtr();
-    if (!isOn || isOn() == wish) return;
+    if (!isOn || isOn() == wantsStamp) return;
     before_ = isOn();
     changed_ = true;
-    // Not `wish`: a stamp that is already on stays on, even without settings.
+    // Not `wantsStamp`: a stamp that is already on stays on, even without settings.
     if (auto* set = PlotStampHelper::getSetPlotStampOnFuncPtr()) set(list.plotStampOn);
 }
 

@@ -8,8 +8,8 @@
 namespace publish {
 
 // Publish lists and the registry store the password mode as two flags. These classes convert it from and to the flags.
-// When reading, Protects must be assigned before Asks.
-template<class Mode> struct Protects {
+// When reading, ProtectionFlag must be assigned before PromptFlag.
+template<class Mode> struct ProtectionFlag {
     Mode& mode;
 
     operator bool() const
@@ -21,7 +21,7 @@ template<class Mode> struct Protects {
         mode = on ? ZqPublishOptionsBase::passwordInOptions : ZqPublishOptionsBase::noPassword;
     }
 };
-template<class Mode> struct Asks {
+template<class Mode> struct PromptFlag {
     Mode& mode;
 
     operator bool() const { return mode == ZqPublishOptionsBase::askWhenPublishing; }
@@ -38,8 +38,8 @@ void fields(const auto& io, auto& options, auto& list)
     io(u"FolioFormat", options.publishFormat);
     io(u"MultiSheetFile", options.isMultiSheetFolio);
     io(u"MergeControl", options.isLineMerge);
-    io(u"QvxPwdProtected", Protects{options.passwordProtection}, list.pwdProtectPublishedQVX);
-    io(u"PromptForPwd", Asks{options.passwordProtection}, list.promptForPassword);
+    io(u"QvxPwdProtected", ProtectionFlag{options.passwordProtection}, list.pwdProtectPublishedQVX);
+    io(u"PromptForPwd", PromptFlag{options.passwordProtection}, list.promptForPassword);
     io(u"IncludeLayerInfo", options.includeLayerInfo, list.includeLayerInfo);
     io(u"IncludeBlockInfo", options.includeBlockInfo, list.includeBlockInfo);
     io(u"BlockTmplFilePath", options.blockTemplateFile, list.blockTemplatePath);

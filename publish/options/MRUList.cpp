@@ -52,7 +52,7 @@ bool CZqMRUList::Init()
     const size_t last = std::min<size_t>(count, zqRegValues(ZqCurrentUser, key_).size()); // the count may be damaged
     for (size_t i = 0; i < last; ++i) {
         ZqString path;
-        if (ReadZqPublishDlgRegKey(ZqCurrentUser, key_, fileName(i), path) && publish::isThere(path))
+        if (ReadZqPublishDlgRegKey(ZqCurrentUser, key_, fileName(i), path) && publish::pathExists(path))
             items_.push_back(path);
     }
     return true;

@@ -111,7 +111,7 @@ private:
     const Values before_, now_;
 };
 
-ZqString nameWithoutEnding(ZqText path)
+ZqString nameWithoutExtension(ZqText path)
 {
     return ZqString(publish::withoutExtension(path.substr(path.rfind(u'/') + 1)));
 }
@@ -224,7 +224,7 @@ void ZqPublishOptions::InitializeFromDSD(const ZqPlDSDData& list, bool partial)
     ZqPublishOptionsBase::InitializeFromDSD(list, partial);
     if (!partial) publish::publishFields(FromList(), *this, list);
     location = list.projectPath;
-    fileName = nameWithoutEnding(list.destinationName);
+    fileName = nameWithoutExtension(list.destinationName);
     useRegistrySettings = partial;
 }
 
@@ -259,10 +259,10 @@ void ZqPublishOptions::UpdateChangesInDSD(ZqPlDSDData& list, const ZqPublishOpti
     list.password = passwordProtection == passwordInOptions ? password : ZqString();
 
     const bool toFiles = !publish::plotsToDevices(list), isOneFile = toFiles && isMultiSheetFolio;
-    const bool isOther = toFiles && isMultiSheetFolio != IsMultiSheetDSD(list);
-    if (isOther) publish::setOutput(list, FolioFormatOfList(list), isMultiSheetFolio);
+    const bool changesFileCount = toFiles && isMultiSheetFolio != IsMultiSheetDSD(list);
+    if (changesFileCount) publish::setOutput(list, FolioFormatOfList(list), isMultiSheetFolio);
     // The destination only changes if the user has changed the folder, the file name or the number of files.
-    if (!isOther && !changes.has(u"Location") && !(isOneFile && changes.has(u"Name"))) return;
+    if (!changesFileCount && !changes.has(u"Location") && !(isOneFile && changes.has(u"Name"))) return;
     ZqString folder = location;
     PathAddAndFixSlash(folder);
     list.projectPath = location;
@@ -323,7 +323,8 @@ void ZqQuickPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
     if (partial) return;
     const ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
     const bool namedAfterDrawing = promptForFileName || !isMultiSheetFolio || fileName.empty();
-    const ZqString name = namedAfterDrawing ? nameWithoutEnding(document ? document->fileName : ZqString()) : fileName;
+    const ZqString name =
+        namedAfterDrawing ? nameWithoutExtension(document ? document->fileName : ZqString()) : fileName;
     list.destinationName = outputPath(location, name, zqplPageSetupOverrideManagerPtr()->getExportFormat());
 }
 

@@ -36,7 +36,7 @@ ZqArray<ZqPlPrecisionEntry> profilePrecisions()
 {
     const ZqString path = precisionProfilePath();
     ZqPlDSDData profile;
-    if (path.empty() || !isThere(path) || profile.readDSDPrecision(path) != zqOk) return {};
+    if (path.empty() || !pathExists(path) || profile.readDSDPrecision(path) != zqOk) return {};
     for (ZqPlPrecisionEntry& entry : profile.precisionEntries)
         entry.profilePrecision = true;
     return std::move(profile.precisionEntries);

@@ -125,9 +125,9 @@ private:
 };
 
 // Creates a SheetReactor for each job that makes packages, and deletes it when the job has ended.
-class JobFollower : public ZqPublishReactor {
+class JobReactor : public ZqPublishReactor {
 public:
-    ~JobFollower() override { end(); }
+    ~JobReactor() override { end(); }
 
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
@@ -156,7 +156,7 @@ private:
             if (logger) logger->logLine(text(reason), zqLogWarning);
             return false;
         };
-        if (!isThere(path)) return refuse(zqMsg::noBlockTemplate);
+        if (!pathExists(path)) return refuse(zqMsg::noBlockTemplate);
         const BlockReader& reader = the<BlockReader>();
         if (!reader.host) zqapLoadDialogs(dialogModule); // the module may set one
         if (reader.host) reader.host->openTemplate(path);
@@ -187,7 +187,7 @@ struct OwnReactors {
     OwnReactors(const OwnReactors&) = delete;
     OwnReactors& operator=(const OwnReactors&) = delete;
 
-    JobFollower job;
+    JobReactor job;
     ZqPublishUIReactor dialogs;
 };
 

@@ -52,7 +52,7 @@ void Manager::SendEndNotification()
     std::exception_ptr failure;
     send([&](auto& reactor) {
         // The reactor may run another job, which overwrites reactorInfo.
-        const publish::ValueOverride asBefore(reactorInfo, ZqPublishReactorInfo(reactorInfo));
+        const publish::ValueOverride infoRestorer(reactorInfo, ZqPublishReactorInfo(reactorInfo));
         try {
             reactor.OnEndPublishing(reactorInfo);
         } catch (...) {

@@ -12,10 +12,10 @@ ZqPlDSDData::FolioFormat usualFormat();
 
 ZqString formatKeywords(); // sorted by format id, separated by spaces
 
-// Edit the options of params.dsdData. With `areKept`, they also become the defaults for further lists. Without
+// Edit the options of params.dsdData. With `saveAsDefaults`, they also become the defaults for further lists. Without
 // this argument, that only happens if there is no list.
 bool publishOptions(ZqApHostDialogPublishOptsParams& params);
-bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept);
+bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool saveAsDefaults);
 bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params);
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams& params);
 

@@ -96,7 +96,7 @@ bool Form::askAgain(ZqText reason)
     return !isCancelled_;
 }
 
-bool Form::answers(ZqText question, ZqText present, ZqText hint, ZqString& answer)
+bool Form::ask(ZqText question, ZqText present, ZqText hint, ZqString& answer)
 {
     const Hint help(hint);
     if (!isCancelled_) isCancelled_ = zqedGetString(true, withDefault(question, present), answer) != zqNormal;
@@ -107,13 +107,13 @@ bool Form::answers(ZqText question, ZqText present, ZqText hint, ZqString& answe
 void Form::text(ZqText question, ZqString& value)
 {
     ZqString answer;
-    if (answers(question, value, u"Any text, or - for none.", answer)) value = answer == nothing ? u"" : answer;
+    if (ask(question, value, u"Any text, or - for none.", answer)) value = answer == nothing ? u"" : answer;
 }
 
 void Form::number(ZqText question, int least, int most, int& value)
 {
     const ZqString hint = u"A number from " + numberText(least) + u" to " + numberText(most) + u'.';
-    for (ZqString answer; answers(question, numberText(value), hint, answer);) {
+    for (ZqString answer; ask(question, numberText(value), hint, answer);) {
         const int number = readNumber(answer);
         if (number >= least && number <= most) {
             value = number;
@@ -126,13 +126,13 @@ void Form::number(ZqText question, int least, int most, int& value)
 ZqArray<int> Form::numbers(ZqText question, int most)
 {
     const ZqString hint = u"Any of the numbers from 1 to " + numberText(most) + u", with blanks between them.";
-    for (ZqString answer; answers(question, {}, hint, answer);) {
+    for (ZqString answer; ask(question, {}, hint, answer);) {
         std::ranges::replace(answer, u',', u' ');
         ZqArray<int> all;
         for (const ZqString& word : words(answer))
             all.push_back(readNumber(word));
-        const auto isOne = [most](int number) { return number >= 1 && number <= most; };
-        if (std::ranges::all_of(all, isOne)) return all;
+        const auto isInList = [most](int number) { return number >= 1 && number <= most; };
+        if (std::ranges::all_of(all, isInList)) return all;
         askAgain(u"Not all of these are numbers of the list: " + answer);
     }
     return {};
@@ -140,7 +140,7 @@ ZqArray<int> Form::numbers(ZqText question, int most)
 
 void Form::folder(ZqText question, ZqString& value)
 {
-    for (ZqString answer; answers(question, value, u"A folder that exists, or - for none.", answer);) {
+    for (ZqString answer; ask(question, value, u"A folder that exists, or - for none.", answer);) {
         const std::filesystem::path path = zqNativePath(answer);
         std::error_code none;
         if (answer == nothing) return value.clear();
@@ -157,7 +157,7 @@ void Form::file(ZqText question, ZqString& value, bool isOffered)
 {
     const std::filesystem::path name = zqNativePath(value).filename();
     if (!isOffered) value.clear();
-    for (ZqString answer; answers(question, value, u"A file, in a folder that exists.", answer);) {
+    for (ZqString answer; ask(question, value, u"A file, in a folder that exists.", answer);) {
         if (IsUrl(answer)) {
             value = answer;
             return;
@@ -185,7 +185,7 @@ void Form::password(ZqText question, ZqString& value)
     if (!answer.empty()) value = answer;
 }
 
-void Form::samePassword(ZqString& value)
+void Form::repeatPassword(ZqString& value)
 {
     for (;;) {
         ZqString again;

@@ -25,13 +25,13 @@ public:
     // `isOffered` is false, the current value is not shown, and Enter does not keep it.
     void file(ZqText question, ZqString& value, bool isOffered = true);
 
-    // The answers are not displayed. samePassword asks for the password again, until both answers are the same.
+    // The answers are not displayed. repeatPassword asks for the password again, until both answers are the same.
     void password(ZqText question, ZqString& value);
-    void samePassword(ZqString& value);
+    void repeatPassword(ZqString& value);
 
 private:
     // Returns false if the user cancelled or gave no answer. `hint` is shown if the user asks for help.
-    bool answers(ZqText question, ZqText present, ZqText hint, ZqString& answer);
+    bool ask(ZqText question, ZqText present, ZqText hint, ZqString& answer);
 
     bool isCancelled_ = false;
 };

@@ -18,37 +18,41 @@ namespace {
 using Manager = ZqPublishUIReactorManager;
 
 // The notifications that the reactors of other modules get from a dialog.
-struct Others {
+struct DialogNotifications {
     void (Manager::*persist)(ZqText, bool);
     void (Manager::*begin)(IUnknown**, ZqPublishUIReactorInfo&);
 };
-constexpr Others publishing{
+constexpr DialogNotifications publishing{
     &Manager::PersistenceRegistryForPublishOptionsDialog, &Manager::SendOnInitPublishOptionsDialog};
-constexpr Others autoPublishing{
+constexpr DialogNotifications autoPublishing{
     &Manager::PersistenceRegistryForAutoPublishDialog, &Manager::SendOnInitAutoPublishSettingsDialog};
-constexpr Others exporting{
+constexpr DialogNotifications exporting{
     &Manager::PersistenceRegistryForExportOptionsDialog, &Manager::SendOnInitExportOptionsDialog};
 
 // Shows a dialog. First lets other modules load their settings and add private data to the list. Returns false if the
 // user cancelled.
-template<class Ask> bool edit(const ZqString& key, const Others& others, ZqPlDSDData* list, const Ask& ask)
+template<class Ask>
+bool edit(const ZqString& key, const DialogNotifications& notifications, ZqPlDSDData* list, const Ask& ask)
 {
     Manager& manager = *GetPublishUIReactorMgr();
     ZqPublishUIReactorInfo info;
     info.dsdData = list;
     IUnknown* none = nullptr;
-    (manager.*others.persist)(key, false);
-    (manager.*others.begin)(&none, info);
+    (manager.*notifications.persist)(key, false);
+    (manager.*notifications.begin)(&none, info);
 
     Form form;
     ask(form);
     return bool(form);
 }
 
-void letKeep(const Others& others, const ZqString& key) { (GetPublishUIReactorMgr()->*others.persist)(key, true); }
+void saveReactorSettings(const DialogNotifications& notifications, const ZqString& key)
+{
+    (GetPublishUIReactorMgr()->*notifications.persist)(key, true);
+}
 
 // Copies the private data that other modules have just saved into the list, so that it also applies to this job.
-void takePrivateData(ZqPlDSDData& list, const ZqString& key)
+void copyPrivateData(ZqPlDSDData& list, const ZqString& key)
 {
     ZqPublishOptionsBase options;
     options.InitializeUnrecognizedDataFromRegistry(key);
@@ -84,7 +88,7 @@ void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordMo
     if (options.passwordProtection == ZqPublishOptionsBase::passwordInOptions) {
         const ZqString known = options.password;
         form.password(u"Password", options.password);
-        if (options.password != known) form.samePassword(options.password);
+        if (options.password != known) form.repeatPassword(options.password);
     }
     form.decide(u"Include the properties of blocks", options.includeBlockInfo);
     if (!options.includeBlockInfo) return;
@@ -162,14 +166,14 @@ ZqPlDSDData::FolioFormat usualFormat()
 
 bool publishOptions(ZqApHostDialogPublishOptsParams& params) { return publishOptions(params, !params.dsdData); }
 
-bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept)
+bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool saveAsDefaults)
 {
     if (!params.optDlgTiltle.empty()) zqutPrintf(params.optDlgTiltle + u'\n');
     const ZqString key = GetZqPublishRegPath();
     ZqPublishOptions options;
     options.InitializeFromRegistry(key);
     options.publishFormat = publish::optionOf(usualFormat());
-    const ZqPublishOptions usual = options;
+    const ZqPublishOptions defaults = options;
     ZqPlDSDData list;
     if (params.dsdData) {
         list = *params.dsdData;
@@ -194,13 +198,13 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool areKept)
         options.UpdateChangesInDSD(list, shown);
         *params.dsdData = std::move(list);
     }
-    if (!areKept) return true;
+    if (!saveAsDefaults) return true;
     // The user has chosen the type before this dialog. Compare it with the defaults, so that a change is saved, too.
-    shown.publishFormat = usual.publishFormat;
-    shown.isMultiSheetFolio = usual.isMultiSheetFolio;
+    shown.publishFormat = defaults.publishFormat;
+    shown.isMultiSheetFolio = defaults.isMultiSheetFolio;
     options.SaveChangesToRegistry(key, shown);
-    letKeep(publishing, key);
-    if (params.dsdData) takePrivateData(*params.dsdData, key);
+    saveReactorSettings(publishing, key);
+    if (params.dsdData) copyPrivateData(*params.dsdData, key);
     return true;
 }
 
@@ -244,7 +248,7 @@ bool autoPublishOptions(ZqApHostDialogPublishOptsParams&)
     });
     if (!isConfirmed) return false;
     options.SaveToRegistry(key);
-    letKeep(autoPublishing, key);
+    saveReactorSettings(autoPublishing, key);
     zqedSetVar(variable, int32_t(isAutomatic));
     return true;
 }
@@ -280,7 +284,7 @@ ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
     });
     if (own->returnCode == 1) {
         options.SaveToRegistry(key);
-        letKeep(exporting, key);
+        saveReactorSettings(exporting, key);
         if (const auto format = publish::formatOfOption(options.publishFormat)) exports.setExportFormat(*format);
         options.SetCurrentPrecision();
     }

@@ -13,7 +13,7 @@ bool password(ZqApHostDialogQVXPasswordParams& params)
 bool confirmPassword(ZqApHostDialogQVXPasswordParams& params)
 {
     Form form;
-    form.samePassword(params.qvxPwd);
+    form.repeatPassword(params.qvxPwd);
     return bool(form);
 }
 

@@ -23,13 +23,13 @@ namespace {
 void addSheets(ZqArray<ZqPlDSDEntry>& entries, const DirtyKrtHelper& copies)
 {
     for (const ZqApDocument* const document : zqDocManagerPtr()->documents) {
-        const auto isIt = [document](const auto& drawing) { return drawing.original == document->fileName; };
+        const auto isThisDocument = [document](const auto& drawing) { return drawing.original == document->fileName; };
         const bool isWanted = copies.drawings.empty() ? document == zqDocManagerPtr()->currentDocument()
-                                                      : std::ranges::any_of(copies.drawings, isIt);
+                                                      : std::ranges::any_of(copies.drawings, isThisDocument);
         if (!isWanted) continue;
         const size_t before = entries.size();
         publish::buildLayoutEntries(*document->database(), entries, publish::paperLayouts);
-        publish::tellOfLayoutsWithoutPaper(*document->database());
+        publish::reportLayoutsWithoutPaper(*document->database());
         if (entries.size() == before) publish::buildLayoutEntries(*document->database(), entries, publish::modelLayout);
     }
 }

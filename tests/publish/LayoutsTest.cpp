@@ -61,7 +61,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     EXPECT_EQ(entries[1].krtName, u"/tmp/plan.krt");
     EXPECT_EQ(entries[1].orgSheetPath, known);
 
-    tellOfLayoutsWithoutPaper(*zqdbHostApplicationServices()->workingDatabase());
+    reportLayoutsWithoutPaper(*zqdbHostApplicationServices()->workingDatabase());
     EXPECT_TRUE(printed.ends_with("Left out, for want of a paper: New\n")) << printed;
     EXPECT_TRUE(host::commands().lacksContent);
 }

@@ -24,9 +24,9 @@ TEST_F(SheetFiles, ofDevicesShareATitleUnlessTheirEndingsMayBeTheSame)
     for (const auto& [endings, files] : cases) {
         publish::SheetFiles names(list);
         for (size_t i = 0; i < 3; ++i) {
-            if (endings[i] == u"none") names.giveNone(i);
+            if (endings[i] == u"none") names.assignNone(i);
             if (files[i].empty()) continue;
-            EXPECT_EQ(names.give(i, list.projectPath + u"A-1.1" + ZqString(endings[i])),
+            EXPECT_EQ(names.assign(i, list.projectPath + u"A-1.1" + ZqString(endings[i])),
                 list.projectPath + ZqString(files[i]));
         }
     }
@@ -44,11 +44,11 @@ TEST_F(SheetFiles, neverMeetThroughLinksOrOtherModules)
         list.entries[i].title = std::array{u"link", u"old", u"old-2", u"other"}[i];
     publish::SheetFiles names(list);
     const ZqString link = path("link.pdf"), device = u"/dev/null";
-    EXPECT_EQ(names.give(0, link), link);
-    EXPECT_EQ(names.give(1, path("old.pdf")), path("old-3.pdf"));
-    EXPECT_EQ(names.exchange(path("old-3.pdf"), path("other.pdf")), path("other.pdf"));
-    EXPECT_EQ(names.give(2, path("old-2.pdf")), path("old-2.pdf"));
-    EXPECT_EQ(names.give(3, path("other.pdf")), path("other-2.pdf"));
-    EXPECT_EQ(names.exchange(path("other-2.pdf"), device), device);
-    EXPECT_EQ(names.exchange(device, device), device);
+    EXPECT_EQ(names.assign(0, link), link);
+    EXPECT_EQ(names.assign(1, path("old.pdf")), path("old-3.pdf"));
+    EXPECT_EQ(names.reassign(path("old-3.pdf"), path("other.pdf")), path("other.pdf"));
+    EXPECT_EQ(names.assign(2, path("old-2.pdf")), path("old-2.pdf"));
+    EXPECT_EQ(names.assign(3, path("other.pdf")), path("other-2.pdf"));
+    EXPECT_EQ(names.reassign(path("other-2.pdf"), device), device);
+    EXPECT_EQ(names.reassign(device, device), device);
 }
