@@ -165,7 +165,7 @@ public:
         resize(cairo_pdf_surface_set_size, page);
         const CairoPtr<cairo_t> cairo = newPage();
         if (draftFile_) layers_.beginPage(page);
-        if (page.includesLayers)
+        if (page.includesLayers && draftFile_)
             drawLayers(cairo.get(), page);
         else
             drawItems(cairo.get(), page, page.items, true);

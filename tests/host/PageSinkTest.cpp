@@ -447,6 +447,22 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
     }
 }
 
+TEST(PageSink, aPageAfterTheLastOneIsShownWithoutLayers)
+{
+    const TempFolder folder;
+    const std::string file = folder / "pages.pdf";
+    const auto sink = host::newPdfSink(file);
+    ASSERT_FALSE(sink->hasMorePages);
+    DisplayList page = a4();
+    add(page, DisplayList::stroke, {.width = 2}, {{20, 20}, {70, 20}});
+    for (const bool layers : {false, true}) {
+        page.includesLayers = layers;
+        ASSERT_TRUE(sink->addPage(page));
+    }
+    ASSERT_TRUE(sink->finish());
+    expectInk(PdfPage(file, 2), {0, 0, 297, 210}, {19, 19, 71, 21});
+}
+
 TEST(PageSink, anOldFileStaysWhenTheDiskIsFull)
 {
     const TempFolder folder;
