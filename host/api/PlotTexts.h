@@ -93,6 +93,7 @@ inline constexpr unsigned noPlotFile = 4228;
 inline constexpr unsigned drawingWasSaved = 4229;
 inline constexpr unsigned sentTo = 4230;
 inline constexpr unsigned entityMissing = 4231;
+inline constexpr unsigned imageIncomplete = 4232;
 inline constexpr unsigned paperTooWide = 5013;
 inline constexpr unsigned paperTooHigh = 5014;
 inline constexpr unsigned noRoomOnPaper = 5015;

@@ -137,27 +137,31 @@ private:
 
     CairoPtr<cairo_surface_t> read(ZqText path, const DotArea& area, int width, int height)
     {
-        const ImageHeader& header = headers_.at(ZqString(path));
+        ImageHeader& header = headers_.at(ZqString(path));
         const DotArea all{0, 0, header.width, header.height};
         std::string file = readFile(zqNativePath(path));
-        CairoPtr<cairo_surface_t> dots = readDots(file, area, width, height);
+        CairoPtr<cairo_surface_t> dots = readDots(file, area, width, height, &header.isIncomplete);
         if (!dots) return nullptr;
-        if (width < header.width || height < header.height) {
-            std::string smaller = header.isPhoto ? jpegFile(dots.get(), plotQuality)
+        // An incomplete file is written anew, because viewers differ in what they show of it.
+        if (header.isIncomplete || width < header.width || height < header.height) {
+            std::string encoded = header.isPhoto ? jpegFile(dots.get(), plotQuality)
                 : header.bitsPerPixel == 1       ? twoColorPng(dots.get())
                                                  : pngFile(dots.get());
-            if (smaller.empty()) return nullptr;
+            if (encoded.empty()) return nullptr;
             const uint64_t most = std::min(mostDots, mostOriginalDots * uint64_t(width) * uint64_t(height));
-            const bool usesOriginal =
-                area == all && smaller.size() >= file.size() && uint64_t(all.width) * uint64_t(all.height) <= most;
+            const bool usesOriginal = !header.isIncomplete && area == all && encoded.size() >= file.size() &&
+                uint64_t(all.width) * uint64_t(all.height) <= most;
             if (CairoPtr<cairo_surface_t> whole = usesOriginal ? readDots(file, all, all.width, all.height) : nullptr) {
                 dots = std::move(whole);
                 width = all.width; // all sizes for which the original is used share one id
                 height = all.height;
             } else {
-                file = std::move(smaller);
+                file = std::move(encoded);
             }
         }
+        // Some cameras leave out the end marker of a JPEG, and some viewers do not show such a photo.
+        constexpr std::string_view endMarker = "\xFF\xD9";
+        if (header.isPhoto && !file.ends_with(endMarker)) file += endMarker;
         attach(dots.get(), header.isPhoto ? CAIRO_MIME_TYPE_JPEG : CAIRO_MIME_TYPE_PNG, std::move(file));
 
         // By this id, cairo recognises the image, and stores it only once for all pages of a PDF.
@@ -235,7 +239,10 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double portion = std::min(std::sqrt(double(mostDots) / (across * down)), 1.0);
     cairo_surface_t* const dots = the<ImageCache>().dots(
         image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
-    if (!dots) warnMissing(Missing::image, image.path);
+    if (!dots)
+        warnMissing(Missing::image, image.path);
+    else if (header.isIncomplete)
+        warnMissing(Missing::partOfImage, image.path);
     return {dots, turned * part};
 }
 

@@ -151,6 +151,7 @@ struct Rows {
     ImageHeader header;
     bool hasAlpha = false;
     bool isInterlaced = false; // all rows must be decoded together
+    bool isIncomplete = false; // some dots are missing, and have become grey
     std::vector<unsigned char> bytes;
     std::vector<uint32_t> dots;
     Shrinker* shrinker = nullptr; // null: only the header is read
@@ -221,6 +222,7 @@ bool readJpeg(const std::string& file, Rows& rows)
             rows.dots[x] = dotOf(row[0], row[1], row[2]);
         rows.shrinker->add(rows.dots.data());
     }
+    rows.isIncomplete = errors.isIncomplete;
     jpeg_destroy_decompress(&jpeg);
     return true;
 }
@@ -289,7 +291,8 @@ ImageHeader readHeader(const std::string& file)
     return read(file, rows) ? rows.header : ImageHeader();
 }
 
-CairoPtr<cairo_surface_t> readDots(const std::string& file, const DotArea& area, int width, int height)
+CairoPtr<cairo_surface_t> readDots(
+    const std::string& file, const DotArea& area, int width, int height, bool* isIncomplete)
 {
     Rows rows;
     if (!read(file, rows) || area.left + area.width > rows.header.width || area.top + area.height > rows.header.height)
@@ -301,6 +304,8 @@ CairoPtr<cairo_surface_t> readDots(const std::string& file, const DotArea& area,
     rows.shrinker = &shrinker;
     rows.resize();
     if (!(rows.isInterlaced ? readInterlacedPng(file, shrinker) : read(file, rows))) return nullptr;
+    if (rows.isIncomplete && !isIncomplete) return nullptr;
+    if (rows.isIncomplete) *isIncomplete = true;
     cairo_surface_mark_dirty(surface.get());
     return surface;
 }

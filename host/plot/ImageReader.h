@@ -14,6 +14,8 @@ struct ImageHeader {
     int bitsPerPixel = 0;
     bool isPhoto = false; // a JPEG
     int orientation = 1;  // how the camera was held: the Exif number, from 1 to 8
+
+    bool isIncomplete = false; // the file ends too early; unknown until its dots were read
 };
 ImageHeader readHeader(const std::string& file);
 
@@ -28,6 +30,10 @@ constexpr uint64_t mostDots = 150'000'000; // in memory: an A0 sheet at 300 dpi
 // Reads an area of the file and scales it to this width and height. Each dot gets the average colour of what it covers.
 // If the file has one bit per dot, it gets one of the two colours, preferably the darker one, so that thin lines stay
 // whole. Returns null if the file is damaged, or interlaced and too large.
-CairoPtr<cairo_surface_t> readDots(const std::string& file, const DotArea& area, int width, int height);
+//
+// A JPEG that ends too early also counts as damaged, unless isIncomplete is given. Then that is set to true, and the
+// missing dots are grey.
+CairoPtr<cairo_surface_t> readDots(
+    const std::string& file, const DotArea& area, int width, int height, bool* isIncomplete = nullptr);
 
 }

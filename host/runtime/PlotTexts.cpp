@@ -134,6 +134,7 @@ constexpr host::NumberedText texts[] = {
         u"Somebody has saved a drawing while the job was running, so earlier sheets can show it as it was before"},
     {zqMsg::sentTo, u"Sent to %s\n"},
     {zqMsg::entityMissing, u"An entity cannot be drawn, and is left out"},
+    {zqMsg::imageIncomplete, u"An image file ends too early, so a part of the image is missing"},
     {zqMsg::paperTooWide, u"The paper is too wide for the plot device"},
     {zqMsg::paperTooHigh, u"The paper is too high for the plot device"},
     {zqMsg::noRoomOnPaper, u"The margins leave no room on the paper"},

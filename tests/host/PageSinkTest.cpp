@@ -2,6 +2,7 @@
 #include "DrawnPage.h"
 #include "WriteLimit.h"
 #include "host/plot/Cairo.h"
+#include "host/plot/ErrorHandler.h"
 #include "host/plot/Image.h"
 #include "host/plot/ImageWriter.h"
 #include "host/plot/PdfLayers.h"
@@ -296,7 +297,7 @@ TEST(PageSink, photosStayAsTheyAre)
     const std::string photo(reinterpret_cast<char*>(bytes), size);
     std::free(bytes);
 
-    writeFile(folder / "photo.jpg", photo);
+    writeFile(folder / "photo.jpg", photo.substr(0, photo.size() - 2)); // some cameras leave out the end marker
     writeFile(folder / "broken.jpg", photo.substr(0, 100));
     DisplayList page = a4();
     addImage(page, folder / "broken.jpg", 20);
@@ -461,6 +462,32 @@ TEST(PageSink, aPageAfterTheLastOneIsShownWithoutLayers)
     }
     ASSERT_TRUE(sink->finish());
     expectInk(PdfPage(file, 2), {0, 0, 297, 210}, {19, 19, 71, 21});
+}
+
+TEST(PageSink, anIncompletePhotoIsShownAsFarAsItGoes)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 200));
+    const std::string bytes = host::jpegFile(photo.get());
+    writeFile(folder / "photo.jpg", bytes.substr(0, bytes.size() - 300));
+    DisplayList page = a4();
+    addImage(page, folder / "photo.jpg", 50);
+    std::string told;
+    for (const int limit : {0, 254}) { // as it is, and scaled down
+        page.rasterLimit = limit;
+        host::forgetImages();
+        host::beginWarnings(true);
+        told.clear();
+        host::terminal().record = &told;
+        const auto forms = formsOf(page, folder);
+        host::terminal().record = nullptr;
+        EXPECT_EQ(told, "An image file ends too early, so a part of the image is missing: " + (folder / "photo.jpg\n"));
+        for (const std::string& form : forms) {
+            const PdfPage seen(form);
+            EXPECT_EQ(seen.color(60, 29), 0u) << form;
+            EXPECT_NEAR(seen.color(60, 21), 0x808080, 0x020202) << form;
+        }
+    }
 }
 
 TEST(PageSink, anOldFileStaysWhenTheDiskIsFull)
