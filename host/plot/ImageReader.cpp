@@ -1,5 +1,6 @@
 #include "host/plot/ImageReader.h"
 #include "host/plot/Jpeg.h"
+#include "host/plot/TwoColors.h"
 
 #include <algorithm>
 #include <cstring>
@@ -14,15 +15,13 @@ namespace {
 constexpr uint64_t mostRead = 1'000'000'000; // dots of a file: an A0 sheet at 800 dpi
 constexpr int mostScans = 100;               // of a progressive JPEG; no camera makes so many
 
-// When an image with two colours is scaled down, a dot gets the darker one if that covers at least this share of it.
-constexpr float darkerShare = 0.25F;
-
 bool isSane(uint64_t width, uint64_t height, uint64_t most)
 {
     return width > 0 && height > 0 && width * height <= most;
 }
 
-// Scales an image down while it is read. Takes its rows one after another, with dots in cairo's format.
+// Scales an image down while it is read. Takes its rows one after another, with dots in cairo's format. After the last
+// one, finish() must be called.
 class Shrinker {
 public:
     Shrinker(const DotArea& area, cairo_surface_t* to, bool hasTwoColors)
@@ -52,12 +51,13 @@ public:
             row_ += stride_;
             return;
         }
-        if (hasTwoColors_) findColors(dots);
+        if (y == 0) colors_[0] = colors_[1] = *dots;
         std::ranges::fill(line_, 0.0F);
         for (const Share& column : columns_) {
             float* const sum = &line_[4 * size_t(column.to)];
+            const uint32_t dot = hasTwoColors_ ? secondColorIn(*dots) : *dots;
             for (int i = 0; i < 4; ++i) {
-                const auto value = float(*dots >> 8 * i & 0xFF);
+                const auto value = float(dot >> 8 * i & 0xFF);
                 sum[i] += column.here * value;
                 sum[i + 4] += column.next * value;
             }
@@ -70,6 +70,21 @@ public:
         finishRow();
         for (size_t i = 0; i < line_.size(); ++i)
             sums_[i] = row.next * line_[i];
+    }
+
+    void finish()
+    {
+        if (secondColor_.empty()) return;
+        if (brightness(colors_[1]) > brightness(colors_[0])) { // make the second colour the darker one
+            std::swap(colors_[0], colors_[1]);
+            for (uint8_t& share : secondColor_)
+                share = uint8_t(255 - share);
+        }
+        const double shareOfOne = double(width_) * height_ / (double(area_.width) * area_.height);
+        const std::vector<bool> isDark = findDarkPixels(secondColor_, size_t(width_), shareOfOne);
+        for (size_t i = 0; i < isDark.size(); row_ += stride_)
+            for (int x = 0; x < width_; ++x)
+                std::memcpy(row_ + 4 * x, &colors_[isDark[i++]], sizeof colors_[0]);
     }
 
 private:
@@ -87,15 +102,12 @@ private:
         return {int(to), end >= edge, float(here) / float(count), float(newCount - here) / float(count)};
     }
 
-    void findColors(const uint32_t* dots)
+    // Converts a dot of an image with two colours: each byte says how much of it has the second colour.
+    uint32_t secondColorIn(uint32_t dot)
     {
-        if (!knowsColors_) colors_[0] = colors_[1] = *dots;
-        knowsColors_ = true;
-        if (colors_[0] != colors_[1]) return;
-        const uint32_t* const end = dots + area_.width;
-        const uint32_t* const other = std::find_if(dots, end, [this](uint32_t dot) { return dot != colors_[0]; });
-        if (other != end) colors_[1] = *other;
-        if (brightness(colors_[0]) > brightness(colors_[1])) std::swap(colors_[0], colors_[1]);
+        if (dot == colors_[0]) return 0;
+        colors_[1] = dot;
+        return 0xFFFFFFFF;
     }
     // As seen on white paper, from 0 to 765.
     static int brightness(uint32_t dot)
@@ -105,15 +117,16 @@ private:
 
     void finishRow()
     {
-        const int dark = brightness(colors_[0]), bright = brightness(colors_[1]);
         for (int x = 0; x < width_; ++x) {
             uint32_t dot = 0;
             for (int i = 0; i < 4; ++i)
                 dot |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
-            if (hasTwoColors_) dot = colors_[float(bright - brightness(dot)) < darkerShare * float(bright - dark)];
-            std::memcpy(row_ + 4 * x, &dot, sizeof dot);
+            if (hasTwoColors_)
+                secondColor_.push_back(uint8_t(dot));
+            else
+                std::memcpy(row_ + 4 * x, &dot, sizeof dot);
         }
-        row_ += stride_;
+        if (!hasTwoColors_) row_ += stride_;
     }
 
     const DotArea area_;
@@ -123,8 +136,11 @@ private:
     std::vector<Share> columns_;
     std::vector<float> line_, sums_; // four values for each dot, and for one after the last
     int y_ = 0;
-    uint32_t colors_[2]{}; // the darker one first
-    bool knowsColors_ = false;
+
+    // Only for images with two colours: that of the first dot and the other one, and how much of each dot the second
+    // colour covers, from 0 to 255.
+    uint32_t colors_[2]{};
+    std::vector<uint8_t> secondColor_;
 };
 
 // Copies the next bytes of the file. Returns false if there are too few left.
@@ -304,6 +320,7 @@ CairoPtr<cairo_surface_t> readDots(
     rows.shrinker = &shrinker;
     rows.resize();
     if (!(rows.isInterlaced ? readInterlacedPng(file, shrinker) : read(file, rows))) return nullptr;
+    shrinker.finish();
     if (rows.isIncomplete && !isIncomplete) return nullptr;
     if (rows.isIncomplete) *isIncomplete = true;
     cairo_surface_mark_dirty(surface.get());

@@ -28,8 +28,8 @@ struct DotArea { // from the upper left corner
 constexpr uint64_t mostDots = 150'000'000; // in memory: an A0 sheet at 300 dpi
 
 // Reads an area of the file and scales it to this width and height. Each dot gets the average colour of what it covers.
-// If the file has one bit per dot, it gets one of the two colours, preferably the darker one, so that thin lines stay
-// whole. Returns null if the file is damaged, or interlaced and too large.
+// If the file has one bit per dot, it gets one of the two colours. Returns null if the file is damaged, or interlaced
+// and too large.
 //
 // A JPEG that ends too early also counts as damaged, unless isIncomplete is given. Then that is set to true, and the
 // missing dots are grey.

@@ -61,6 +61,23 @@ TEST(ImageFiles, whatIsCutOffIsRefused)
     EXPECT_FALSE(read(photo.substr(0, photo.size() - 50)));
 }
 
+TEST(ImageFiles, ditheredOnesKeepTheirGreyWhenScaledDown)
+{
+    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 800, 800));
+    auto* const dots = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image.get()));
+    for (const int tenths : {1, 4, 6, 9}) {
+        for (int i = 0; i < 800 * 800; ++i)
+            dots[i] = (i % 800 * 3 + i / 800) % 10 < tenths ? 0 : 0xFFFFFF;
+        const std::string file = host::twoColorPng(image.get());
+        for (const int size : {530, 400, 200, 130}) {
+            const auto smaller = host::readDots(file, {0, 0, 800, 800}, size, size);
+            const auto* const shown = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(smaller.get()));
+            const auto dark = std::count(shown, shown + size * size, 0xFF000000);
+            EXPECT_NEAR(double(dark) / (size * size), tenths / 10.0, 0.05) << size;
+        }
+    }
+}
+
 // Whatever happens to a file: it is refused, or has all the dots that it tells of.
 TEST(ImageFiles, damagedOnesAreRefusedOrRead)
 {
