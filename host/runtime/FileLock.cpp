@@ -39,7 +39,8 @@ FileLock::FileLock(const std::filesystem::path& path) : file_(open(path.c_str(),
 {
     if (file_ < 0 || lock(file_, path)) return;
     close(file_);
-    throw std::runtime_error("another program keeps it locked");
+    throw std::runtime_error(
+        interrupted() ? "cancelled while another program had it locked" : "another program keeps it locked");
 }
 
 FileLock::~FileLock()

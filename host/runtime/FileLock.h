@@ -8,8 +8,8 @@ namespace host {
 
 class FileLock {
 public:
-    // Waits some seconds for the lock, and throws a std::runtime_error if another program keeps it. It is no error if
-    // the file cannot be locked at all, for instance because it does not exist.
+    // Waits some seconds for the lock, and throws a std::runtime_error if another program keeps it or the user cancels.
+    // It is no error if the file cannot be locked at all, for instance because it does not exist.
     explicit FileLock(const std::filesystem::path& path);
     ~FileLock();
     FileLock(const FileLock&) = delete;

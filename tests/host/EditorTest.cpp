@@ -276,6 +276,15 @@ TEST_F(Editor, aFileStaysTheUsersOwnUntilOthersChangeIt)
         const host::FileLock others(plan);
         run({u"SETVAR", u"ATTMODE", u"0", u"QSAVE"});
         EXPECT_TRUE(printed.ends_with("plan.krt: another program keeps it locked\n")) << printed;
+        host::catchInterrupts();
+        std::raise(SIGINT);
+        try {
+            const host::FileLock lock(plan);
+            ADD_FAILURE();
+        } catch (const std::runtime_error& error) {
+            EXPECT_STREQ(error.what(), "cancelled while another program had it locked");
+        }
+        host::forgetInterrupt();
         EXPECT_EQ(readFile(plan), saved);
     }
     const std::string theirs = saved.replace(saved.find("ATTMODE"), 7, "attmode");
