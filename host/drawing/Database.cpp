@@ -154,6 +154,7 @@ ZqStatus ZqDbDatabase::refresh()
         return zqOk;
     }
     ZqDbDatabase now;
+    now.readsLinks = readsLinks;
     if (const ZqStatus status = now.readKrtFile(fileName); status != zqOk) return status;
     if (dbmod & host::viewChanged) restoreView(*this, now);
     *this = std::move(now);

@@ -347,6 +347,17 @@ TEST_F(DrawingFile, linkedDrawingsThatGrewTooLargeAreLeftOut)
     EXPECT_EQ(printed, message);
 }
 
+TEST_F(DrawingFile, refreshLoadsNoLinksThatWereNotWanted)
+{
+    const std::string plan = R"(<drawing version="1"><block name="Tree" path="tree.krt"/></drawing>)";
+    writeFile(folder / "tree.krt", R"(<drawing version="1"/>)");
+    drawing.readsLinks = false;
+    ASSERT_EQ(read(plan), zqOk) << printed;
+    writeFile(folder / "plan.krt", plan + '\n');
+    ASSERT_EQ(drawing.refresh(), zqOk) << printed;
+    EXPECT_TRUE(zqdbGetHostKrtXrefGraph(&drawing).empty());
+}
+
 TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
 {
     writeFile(folder / "a.krt", "<drawing version=\"1\"><block name=\"B\" path=\"b.krt\"/></drawing>");
