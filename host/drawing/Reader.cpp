@@ -455,6 +455,10 @@ void Reader::startLayout()
     if (layout_->paperWidth == 0 && hasPaper == hadPaper && hasCustomPaper) {
         layout_->paperWidth = before.paperWidth;
         layout_->paperHeight = before.paperHeight;
+        const ZqString &name = layout_->canonicalMediaName, &inherited = before.canonicalMediaName;
+        if (zqStricmp(name, inherited) != 0 && !findPaper(name))
+            warn("the paper " + inQuotes(QVXCore::toUtf8(name)) + " gets the size of " +
+                inQuotes(QVXCore::toUtf8(inherited)) + ", because \"paper\" is missing");
     }
     if (layout_->modelType != model) throw ReadError("model space is the layout \"Model\", and no other is");
     setPaperSize(*layout_);

@@ -165,6 +165,8 @@ TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
         {R"(<layout name="a" plot="window"/>)", "a \"window\" has to tell what is plotted"},
         {R"(<layout name="a" media="A4" paper="9 9"/>)",
             "the size of the paper \"A4\" is known, so \"paper\" does not count"},
+        {R"(<pagesetup name="b" media="Banner" paper="9 9"/><layout name="a" pagesetup="b" media="Other"/>)",
+            "the paper \"Other\" gets the size of \"Banner\", because \"paper\" is missing"},
         {R"(<layout name="a"><polyline points="0 0 1 1" width="1" widths="0 0 1 1"/></layout>)",
             "\"widths\" takes the place of \"width\""},
     };
