@@ -1,4 +1,4 @@
-// Memory is short here: one allocation after the other fails.
+// Tests what happens when memory runs out, by letting each allocation of a call fail in turn.
 #include "qvxcore/qvxcore.h"
 
 #include "TempFolder.h"
@@ -14,9 +14,10 @@ using namespace QVXCore;
 
 namespace {
 
-std::uint64_t untilFailure = 0; // allocations, with the one that fails; 0 when none does
+std::uint64_t untilFailure = 0; // 1: the next allocation fails, 2: the one after it; 0: none fails
 
-// Lets one allocation after the other fail, until there are no more. A call that throws nothing must pass the check.
+// Repeats the call, and lets its first allocation fail, then its second, until the call makes no more allocations. If
+// the call does not throw, the check must pass.
 void failEachAllocation(const std::function<void()>& call, const std::function<void()>& check)
 {
     for (std::uint64_t n = 1, left = 0; left == 0; ++n) {
@@ -51,7 +52,7 @@ try {
     return nullptr;
 }
 
-// Inlined, it would look to the compiler as if the wrong function released what new has made.
+// Not inlined, because the compiler would warn that free releases memory which was allocated with new.
 [[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
 [[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 

@@ -25,7 +25,7 @@ std::string readAll(QVXInputStream&& stream, std::size_t block)
     return all;
 }
 
-// Text, then noise, then a long run.
+// Text, then random bytes, then many zeros.
 std::string mixedBytes()
 {
     std::string bytes;
@@ -48,7 +48,8 @@ TEST(CompressionStreams, giveTheSameBytesBack)
         EXPECT_EQ(packed, readAll(QVXCompressingInputStream(streamOf(bytes), 1), 16384));
         EXPECT_TRUE(readAll(QVXDecompressingInputStream(streamOf(packed)), block) == bytes);
     }
-    const std::string noise = bytes.substr(61'000, 32'768); // whole blocks, which grow: zlib keeps what has no room
+    // Two full blocks of random bytes. Compression makes them longer, so zlib must hold back what exceeds a block.
+    const std::string noise = bytes.substr(61'000, 32'768);
     EXPECT_TRUE(readAll(QVXDecompressingInputStream(new QVXCompressingInputStream(streamOf(noise), 9)), 100) == noise);
     EXPECT_EQ(readAll(QVXCompressingInputStream(streamOf(""), 9), 100), "");
     EXPECT_EQ(readAll(QVXDecompressingInputStream(streamOf("")), 100), "");
@@ -61,7 +62,7 @@ TEST(DecompressingInputStream, readsDataWithAnEndMarkToItsEnd)
     uLongf size = packed.size();
     compress(
         reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
-    packed = packed.substr(2, size - 2); // without zlib's header; its checksum stays as something that follows
+    packed = packed.substr(2, size - 2); // drops the header, but keeps the checksum after the data
     for (const std::size_t block : {1u, 7u, 1000u, 1'000'000u})
         EXPECT_TRUE(readAll(QVXDecompressingInputStream(streamOf(packed)), block) == bytes);
 
@@ -117,7 +118,8 @@ TEST(ZipEncryption, makesAKeyOfNameAndPassword)
         const char *name, *password, *text;
     } cases[] = {
         {"manifest.xml", "secret", "secretmanifest.xml\x1e\x04\r\x1b\x03\x11st.xmlmanifest.xml"},
-        {"manifest.xml", "manifest", "manifestmanifest.xml"}, // the first letters cancel each other out
+        {"manifest.xml", "manifest",
+            "manifestmanifest.xml"}, // equal characters cancel out to a zero, which ends the key
         {"a name of forty characters, no more, none", "password", "passworda name of forty characters, no more, none"},
     };
     for (const auto& c : cases) {

@@ -40,7 +40,7 @@ TEST(FileDescriptors, readWriteAndSeek)
     out.open();
     EXPECT_EQ(messageOf<QVXIOException>([&] { out.open(); }), u"File already open");
     out.write(std::string(60, 'a').data(), 60);
-    EXPECT_EQ(out.size(), 0u); // as it was when opened
+    EXPECT_EQ(out.size(), 0u); // the size when the file was opened
     EXPECT_EQ(out.seek(fromStart, 10), 60);
     out.write("b", 1);
     out.close();
@@ -57,7 +57,8 @@ TEST(FileDescriptors, readWriteAndSeek)
         EXPECT_EQ(std::string_view(bytes, in->read(bytes, 100)), text);
         EXPECT_EQ(in->read(bytes, 100), 0u);
         EXPECT_EQ(in->seek(fromCurrent, 0), 60);
-        EXPECT_EQ(in->seek(fromStart, 10), in == &buffered ? 60 : 10); // one tells the old position, one the new
+        EXPECT_EQ(
+            in->seek(fromStart, 10), in == &buffered ? 60 : 10); // returns the old position if buffered, else the new
         EXPECT_EQ(in->read(bytes, 1), 1u);
         EXPECT_EQ(bytes[0], 'b');
         EXPECT_EQ(messageOf<QVXIOException>([&] { in->seek(fromStart, -1); }), u"Failed to seek");
@@ -88,7 +89,7 @@ TEST(FileDescriptors, refuseWhatIsNoFile)
     EXPECT_EQ(readFile(folder / "there"), "text");
 }
 
-// A missing file, a folder in its place and a full disk all have a message that says little.
+// The message only says that opening or writing failed. The explanation adds the path and the reason of the system.
 TEST(FileDescriptors, sayWhatTheSystemRefused)
 {
     const TempFolder folder;
@@ -222,7 +223,7 @@ TEST(TempFile, isFoundFromEveryWorkingFolder)
     std::filesystem::create_directory(folder / "inner");
     std::filesystem::create_directory(folder / "\xFF");
     const std::filesystem::path before = std::filesystem::current_path();
-    for (const std::string name : {"inner", "\xFF"}) { // the second is no UTF-8, so the usual place serves
+    for (const std::string name : {"inner", "\xFF"}) { // the second is not UTF-8, so the default folder is used
         std::filesystem::current_path(folder.path());
         setenv("TMP", name.c_str(), 1);
         std::unique_ptr<QVXTempFile> file(QVXTempFile::Create(u"file"));
@@ -282,7 +283,7 @@ TEST(TempFile, isPrivateAndGoesWithItsObject)
         EXPECT_EQ(folder.files(), 1u);
         EXPECT_EQ(readRest(*second), "text");
     }
-    // Names out of packages become templates, and must not leave the folder.
+    // The names may come from packages, and must not lead to another folder.
     for (const std::u16string& name : {std::u16string(u"../../a\\b\n"), std::u16string(500, u'é')}) {
         const std::unique_ptr<QVXTempFile> file(QVXTempFile::Create(QVXString(name)));
         EXPECT_EQ(folder.files(), 1u);

@@ -16,7 +16,7 @@ using Texts = std::vector<std::u16string>;
 
 namespace {
 
-// The keys that an iterator yields, which it then deletes.
+// Returns the keys from the iterator's position on, and deletes the iterator.
 template<class K, class V> Texts keys(QVXKVIterator<K, V>* iterator)
 {
     const QVXPointer<QVXKVIterator<K, V>> owner(iterator);
@@ -118,7 +118,7 @@ TEST(ChainedSkipList, sortsByBothKeysAndPassesOverEmptyOnes)
     EXPECT_EQ(keys(list.constIterator()), (Texts{u"A1", u"A2", u"C3"}));
     EXPECT_EQ(keys(list.iterator("A")), (Texts{u"A1", u"A2"}));
     EXPECT_EQ(keys(list.constIterator("A", "A2")), (Texts{u"A2"}));
-    EXPECT_EQ(keys(list.iterator("B")), Texts()); // once there, a first key stays
+    EXPECT_EQ(keys(list.iterator("B")), Texts()); // a first key stays when its last value is erased
     EXPECT_EQ(list.iterator("E"), nullptr);
     EXPECT_EQ(list.size("A"), 2u);
     EXPECT_EQ(list.size("B"), 0u);

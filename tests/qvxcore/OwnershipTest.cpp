@@ -19,7 +19,7 @@ struct Thing : QVXOwnable {
 
 struct Listener : QVXOwner {
     int released = 0, deleted = 0;
-    QVXOwner* stops = nullptr; // no longer observes once this one was told
+    QVXOwner* stops = nullptr; // stops observing when this listener is notified
 
     void ownershipReleased(IQVXOwnable*) override { ++released; }
     void ownedObjectDeleted(IQVXOwnable* thing) override
@@ -127,7 +127,7 @@ TEST(Exception, saysWhatFailedAndWhere)
         QVXBufferInputStream damaged("PK\5\6", 4);
         QVXZipFileDescriptor(&damaged).open();
         FAIL();
-    } catch (const QVXInvalidTypeException& e) { // a helper has thrown it
+    } catch (const QVXInvalidTypeException& e) { // although a helper function threw it
         EXPECT_STREQ(e.function(), "QVXCore::QVXZipFileDescriptor::openIndexed");
     }
     try {

@@ -109,7 +109,8 @@ TEST(Proxy, losesNothingWhenTheDiskIsFull)
         ASSERT_EQ(valueOf(proxies[i]), i < changed ? -i : i);
 }
 
-// Each thread has a part of its own, which in the next round is another's, and in the end the main thread's.
+// In each round, every thread changes its own part of the objects. Then the parts are exchanged between the threads. In
+// the end, the main thread reads all objects.
 TEST(Proxy, servesThreadsThatHandObjectsOn)
 {
     constexpr int threads = 4, part = 3000, rounds = 40;
@@ -133,7 +134,7 @@ TEST(Proxy, servesThreadsThatHandObjectsOn)
     }
     EXPECT_EQ(wrong, 0);
 
-    const WriteLimit full(0); // with a full disk, reading goes on
+    const WriteLimit full(0); // a full disk must not prevent reading
     for (const Proxy& proxy : proxies)
         ASSERT_EQ(valueOf(proxy), rounds);
 }
@@ -199,7 +200,7 @@ TEST(PageFile, keepsRecordsOfAllSizesUnseen)
     EXPECT_EQ(folder.files(), 0u);
 }
 
-// In a file that has room for three times as much as there is.
+// The records take about 1 MB, and the file may not grow beyond 3 MB.
 TEST(PageFile, usesItsRoomAgain)
 {
     std::vector<std::vector<std::byte>> records(1000);

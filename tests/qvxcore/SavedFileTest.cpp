@@ -29,7 +29,7 @@ TEST(SavedFile, takesThePlaceOfTheOldOneOnlyWhenClosed)
     SavedFile file;
     ASSERT_TRUE(file.open(path));
     ASSERT_TRUE(file.write("new", 3) && file.seek(100));
-    EXPECT_EQ(file.size(), 3u); // only what is written counts
+    EXPECT_EQ(file.size(), 3u); // seeking does not make the file longer
     ASSERT_TRUE(file.seek(0) && file.write("N", 1));
     EXPECT_EQ(file.size(), 3u);
     ASSERT_TRUE(file.close());
@@ -46,7 +46,7 @@ TEST(SavedFile, writesWhereverItIsSent)
     const std::string path = folder / "plan";
     SavedFile file;
     ASSERT_TRUE(file.open(path));
-    std::string expected(65'536, 'b'); // as much as is kept back
+    std::string expected(65'536, 'b'); // the size of the write buffer
     ASSERT_TRUE(file.write("a", 1) && file.seek(0) && file.write(expected.data(), expected.size()));
     std::uint32_t n = 1;
     const auto random = [&](std::size_t below) { return (n = n * 1664525 + 1013904223) / 65536 % below; };
@@ -99,7 +99,7 @@ TEST(SavedFile, followsLinks)
 {
     const TempFolder folder;
     std::filesystem::create_directory(folder / "sub");
-    std::filesystem::create_symlink("sub/target", folder / "link"); // a target that is still to be made
+    std::filesystem::create_symlink("sub/target", folder / "link"); // the target does not exist yet
     std::filesystem::create_symlink("circle", folder / "circle");
     SavedFile file;
     ASSERT_TRUE(file.open(folder / "link") && file.write("text", 4) && file.close());

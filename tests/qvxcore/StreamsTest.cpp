@@ -13,7 +13,7 @@ using namespace QVXCore;
 
 namespace {
 
-// Remembers each write, and can be full.
+// Records each write, and accepts only a limited number of bytes.
 struct Sink : QVXOutputStream {
     std::vector<std::string> writes;
     std::uint64_t room = UINT64_MAX;

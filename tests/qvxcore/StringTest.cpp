@@ -36,7 +36,7 @@ TEST(String, anEmptyOneHasNoWideText)
 
 TEST(String, isOrderedByItsText)
 {
-    // Made in both orders, so that their addresses can't give the answer.
+    // In mixed order, so that comparing addresses would not pass.
     const QVXString texts[] = {u"b", u"a", u"ab", u"b"};
     EXPECT_TRUE(texts[0] > texts[1] && texts[0] >= texts[3] && texts[3] <= texts[0]);
     EXPECT_TRUE(texts[1] <= texts[2] && texts[2] > texts[1] && !(texts[1] > texts[2]));
@@ -96,7 +96,7 @@ TEST(String, escapesForXML)
 {
     EXPECT_EQ(encodeXML(u"a<\">&'\n"), "a&lt;&quot;&gt;&amp;&apos;&#x000A;");
     EXPECT_EQ(encodeXML(u"é😀"), "&#x00E9;&#x0001F600;");
-    EXPECT_EQ(encodeXML(u"\u0001\uFFFF"), "&#xFFFD;&#xFFFD;"); // XML cannot hold these
+    EXPECT_EQ(encodeXML(u"\u0001\uFFFF"), "&#xFFFD;&#xFFFD;"); // XML does not allow these characters
     const char16_t alone[] = {0xD800, 0};
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { QVXString::EncodeXML(alone, 2, nullptr, 0); }),
         u"Not a valid Unicode string");

@@ -25,11 +25,11 @@ TEST(Utf, whatIsNoTextIsReplaced)
         std::string_view bytes;
         std::u16string_view text;
     } cases[] = {
-        {"a\x80z", u"a\uFFFDz"},            // a byte that continues nothing
+        {"a\x80z", u"a\uFFFDz"},            // continuation byte without a start
         {"a\xE2\x82", u"a\uFFFD"},          // cut off
         {"\xE2\x82z", u"\uFFFDz"},          // the next character is kept
-        {"\xC0\x80", u"\uFFFD\uFFFD"},      // longer than needed
-        {"\xED\xA0\xBD\xED\xB8\x80", u"😀"}, // surrogates one by one are taken
+        {"\xC0\x80", u"\uFFFD\uFFFD"},      // encoded with too many bytes
+        {"\xED\xA0\xBD\xED\xB8\x80", u"😀"}, // separately encoded surrogates are accepted
         {"\xF5\x80", u"\uFFFD\uFFFD"},      // beyond the last character
     };
     for (const auto& c : cases)

@@ -14,7 +14,7 @@ using namespace QVXCore;
 
 namespace {
 
-// Hands out its bytes a few at a time.
+// Returns only a few bytes per read.
 class Pieces : public QVXInputStream {
 public:
     Pieces(std::string bytes, std::size_t piece) : bytes_(std::move(bytes)), piece_(piece) {}
@@ -34,7 +34,7 @@ private:
     std::size_t position_ = 0;
 };
 
-// Writes down what it hears.
+// Records all events as text.
 struct Listener : QVXXMLCallback {
     std::string heard;
 
@@ -70,7 +70,7 @@ void parse(QVXXMLCallback& callback, Pieces stream)
 
 TEST(XMLParser, readsEveryEncodingInWhateverPieces)
 {
-    std::string text; // goes over the borders of several blocks
+    std::string text; // long enough for several blocks
     for (int i = 0; i < 5000; ++i)
         text += "größer ";
     const std::string document =
@@ -153,7 +153,7 @@ TEST(XMLParser, hasALimitForNesting)
     }
 }
 
-// Were an unfinished value read again with each block, this would take minutes.
+// This would take minutes if an unfinished value were parsed again with every block.
 TEST(XMLParser, readsALongValueOnceButNotAnyLength)
 {
     std::string value(64 << 20, 'x');

@@ -79,7 +79,7 @@ TEST_F(XMLSerializer, writesElementsAttributesAndText)
         "<Text>a&lt;b &#x00E9;</Text><Text></Text><Ready><b/></Ready><Größe></Größe></qvx:Manifest>");
 }
 
-// The document is larger than any block on the way.
+// The document is larger than the buffers of all streams involved.
 TEST_F(XMLSerializer, everyCharacterComesBack)
 {
     std::vector<std::u16string> texts, expected;
@@ -172,7 +172,7 @@ TEST_F(XMLSerializer, onlyDetachCanTellThatTheLastBytesWereLost)
     xml.startElement(u"a");
     EXPECT_THROW(xml.detach(), QVXIOException);
     xml.detach();
-    xml.attach(&bytes); // the document goes on
+    xml.attach(&bytes); // continues the document
     xml.endElement();
     EXPECT_EQ(document(), "/>");
 }
@@ -193,7 +193,7 @@ TEST_F(XMLSerializer, forgetsADocumentThatFailed)
         QVXBufferOutputStream entry(16);
         EXPECT_THROW(write(entry, INFINITY), QVXInvalidArgumentException);
         EXPECT_EQ(entry.bytes(), 0u);
-    } // the entry is gone, and nothing may be written to it any longer
+    } // the entry is deleted, so nothing may be written to it from now on
     write(bytes, 1);
     EXPECT_EQ(document(), "<outer><inner number=\"1\"/></outer>");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.endElement(); }), u"No output stream attached");
@@ -211,7 +211,7 @@ TEST(EncodingOutputStreams, formAChain)
         above.flush();
         above.flush();
     }
-    EXPECT_EQ(narrow.write("a\n", 1), 1u); // not a byte more than it was told
+    EXPECT_EQ(narrow.write("a\n", 1), 1u); // does not read beyond the given size
     EXPECT_EQ(std::string(bytes.rawBuffer(), bytes.bytes()), "a&lt;&#x00E9;a<éa");
     Full full;
     narrow.attach(&full);

@@ -62,7 +62,7 @@ std::string readEntry(QVXZipFileDescriptor& archive, const QVXString& name, cons
     return bytes;
 }
 
-// Reads an archive with Python, as its page in docs/ tells, and compares each entry with the file of its name.
+// Reads an archive in Python, with the code from docs/archive.md, and compares each entry with a file of the same name.
 constexpr char compare[] = R"(
 import sys, zipfile
 exec(open('docs/archive.md').read().split('```python')[1].split('```')[0])
@@ -84,7 +84,7 @@ std::string compareOutside(const std::string& archive, const std::string& key)
     return shell("python3 " + folder / "compare" + " " + archive + " " + folder.path().string() + " '" + key + "'");
 }
 
-// An archive in memory.
+// Returns the bytes of an archive.
 std::string packed(const Contents& contents, const QVXString& password, bool ownKeys = false)
 {
     QVXStreamOutputBufferDescriptor memory;
@@ -172,7 +172,7 @@ TEST(ZipArchive, readsWhatOthersWrite)
     }
 }
 
-// Whatever is done to an archive, an entry gives the bytes that were put in, or an exception.
+// However an archive is damaged, reading an entry returns the original bytes or throws.
 TEST(ZipArchive, noticesDamage)
 {
     const Contents contents{
@@ -206,7 +206,7 @@ TEST(ZipArchive, noticesDamage)
 
 TEST(ZipArchive, tellsAWrongPassword)
 {
-    Contents contents; // too much for a wrong key to give it by chance
+    Contents contents; // so many entries that a weak check would accept a wrong password for some of them
     for (char16_t i = 0; i < 500; ++i)
         contents[std::u16string(1, u'一' + i)] = noise(i + 10);
     const std::string bytes = packed(contents, u"secret");
@@ -277,7 +277,7 @@ TEST(ZipArchive, isReadAfterItWasSavedOverItself)
     QVXZipFileDescriptor archive(file, unzipMode);
     archive.open();
     EXPECT_EQ(readEntry(archive, u"b", u"secret"), "two");
-    // The open one stays as it was; opened again, it is the new one, also where all sizes are the same.
+    // An open archive still shows the old file. Once reopened, it shows the new one, even if all sizes are equal.
     const Contents next[] = {{{u"a", "six"}, {u"b", "ten"}}, {{u"c", "three"}, {u"a", noise(1000)}}};
     for (const Contents& contents : next) {
         save(contents, u"other");
@@ -310,9 +310,9 @@ TEST(ZipArchive, refusesWhatTheFormatCannotHold)
     archive->entry->size = 0xFFFFFFF0;
     EXPECT_EQ(zipWriteInFileInZip(archive.get(), "0123456789", 10), zipOk);
     EXPECT_EQ(zipWriteInFileInZip(archive.get(), "0123456789", 10), zipFull);
-    EXPECT_EQ(zipCloseArchive(archive.get()), zipFull); // the damage is done, and not forgotten
+    EXPECT_EQ(zipCloseArchive(archive.get()), zipFull); // closing reports the failed write again
 
-    // No reader would find the directory behind the last entry, so the old file stays.
+    // The directory would begin beyond 4 GB, where no reader could find it, so the old file stays.
     const TempFolder folder;
     writeFile(folder / "archive", "old");
     const auto large = zipOpen(named(folder / "archive"), {});
@@ -352,8 +352,8 @@ TEST(ZipFileDescriptor, hasOneEntryOpen)
     char text[4] = "";
     std::unique_ptr<QVXUnzippingInputStream> one(back.unzip(u"a", QVXString()));
     EXPECT_EQ(one->read(text, 1), 1u);
-    EXPECT_EQ(back.seek(fromStart, 0), 1); // the bytes read of the entry
-    EXPECT_EQ(back.read(text, 2), 2u);     // the archive's own bytes
+    EXPECT_EQ(back.seek(fromStart, 0), 1); // the position in the entry
+    EXPECT_EQ(back.read(text, 2), 2u);     // reads from the start of the archive file
     EXPECT_STREQ(text, "PK");
     EXPECT_EQ(one->read(text, 4), 2u);
     EXPECT_STREQ(text, "ne");

@@ -1,4 +1,4 @@
-// Archives from anywhere give their entries or an exception.
+// Reads arbitrary bytes as an archive and as compressed data. Only exceptions of the toolkit are allowed.
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/CompressionStreams.h"
 #include "qvxcore/Exception.h"
@@ -10,7 +10,7 @@
 
 using namespace QVXCore;
 
-// The folder that it is given first starts with an archive for each way to encrypt.
+// Adds valid archives, one for each kind of encryption, to the first folder on the command line.
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
 {
     const struct {
