@@ -25,7 +25,7 @@ TEST(PackageReader, servesWholeCopiesAndKeepsNoneOpen)
     const std::string text(100'000, 'x');
 
     char start[10];
-    EXPECT_EQ(std::unique_ptr<QVXInputStream>(resource.getInputStream(true))->read(start, 10), 10u); // and no further
+    EXPECT_EQ(std::unique_ptr<QVXInputStream>(resource.getInputStream(true))->read(start, 10), 10u); // only the start
     EXPECT_EQ(allOf(resource.getInputStream(true)), text);
     EXPECT_EQ(folder.files(), 2u); // the package and the copy
 

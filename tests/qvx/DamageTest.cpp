@@ -25,7 +25,7 @@ std::vector<std::pair<QVXString, std::string>> entriesOf(const std::string& path
 
 }
 
-// Once the archive is damaged, and once a document within it, which no checksum tells.
+// First damages the package file, then single documents in it, which are packed again with correct checksums.
 TEST(DamagedPackages, areReadAsFarAsTheyGo)
 {
     const TempFolder folder;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The program of a page that begins like this is compiled and run as it stands there.
+// Compiles and runs the program on a page in docs/ that begins with `start`.
 void runExample(const TempFolder& folder, const char* page, const char* start, const std::string& arguments = {})
 {
     const std::string built = BUILT_LIBRARIES, program = folder / "program";

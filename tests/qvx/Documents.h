@@ -1,4 +1,4 @@
-// Documents to test with: written by an object, read by a reader, and held by a package that needs no file.
+// Helpers that write objects to XML documents, read them back, and keep them in a package without a file.
 #pragma once
 
 #include "qvx/package/reader/PackageReader.h"
@@ -24,7 +24,7 @@ inline std::string written(QVXXMLSerializableBase& object, unsigned flags)
     return text;
 }
 
-// Lists of properties that had no id get a new one whenever they are read.
+// Removes the ids of property lists, since lists without an id get a new one each time they are read.
 inline std::string withoutNewIds(const std::string& text)
 {
     return std::regex_replace(text, std::regex("Properties id=\"[^\"]*\""), "Properties");
@@ -36,6 +36,7 @@ inline void read(QVXXMLCallback& reader, const std::string& text)
     parseXMLStream(reader, stream);
 }
 
+// A package whose entries are in memory.
 struct Package : QVXPackageReader {
     Package() : QVXPackageReader(QVXFile(QVXString()), {}) {}
     std::map<std::string, std::string> entries;

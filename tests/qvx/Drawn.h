@@ -1,4 +1,4 @@
-// A package as other programs show it.
+// Shows packages in another program, to check what XPS viewers display.
 #pragma once
 
 #include "Packages.h"
@@ -7,7 +7,7 @@
 
 #include <cstdio>
 
-// One page as a viewer draws it at 96 dots per inch.
+// A page as an XPS viewer draws it, at 96 pixels per inch.
 class Drawn {
 public:
     Drawn(const std::string& path, int page)
@@ -18,7 +18,7 @@ public:
         picture_ = readFile(image);
         std::sscanf(picture_.c_str(), "P6 %d %d 255", &width, &height);
     }
-    int dot(int x, int y) const
+    int dot(int x, int y) const // returns 0xRRGGBB
     {
         const std::size_t place = picture_.size() - 3 * (std::size_t(width) * height - std::size_t(width) * y - x);
         const auto byte = [&](int i) { return static_cast<unsigned char>(picture_.at(place + i)); };

@@ -1,5 +1,5 @@
-// A document of each kind that packages hold, and how it is read and written again. One that is damaged may only end in
-// an exception of the toolkit.
+// An example of each kind of document that packages contain, and a function that reads and writes such documents. If a
+// document is damaged, the function may only throw exceptions of the toolkit.
 #pragma once
 
 #include "qvx/package/Content.h"

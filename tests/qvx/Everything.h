@@ -1,9 +1,9 @@
-// Reads all that a package holds, as a viewer would in time. What is damaged may only end in an exception of the toolkit.
+// Reads everything in a package, as a viewer may do.
 #pragma once
 
 #include "Packages.h"
 
-// How many resources could be read. Each part is tried, whatever was wrong with those before.
+// Returns the number of readable resources. Continues after exceptions of the toolkit; others are bugs.
 inline int readEverything(const std::string& path, const char16_t* password)
 {
     int read = 0;

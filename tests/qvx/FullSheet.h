@@ -1,4 +1,3 @@
-// A sheet to test with that has all that sheets may have.
 #pragma once
 
 #include "Packages.h"
@@ -8,7 +7,8 @@
 
 inline std::string plain(const QVXString& text) { return toUtf8(text.view()); }
 
-// A sheet with all that sheets may have, and a door of its own in a library that has the same id in every package.
+// Creates a sheet that uses every feature of sheets, and adds its door to the library of the package. This library has
+// the same id in every package, so that copying sheets between packages leads to conflicts.
 inline QVXFolioSection* fullSheet(QVXPackageWriter& writer, int number)
 {
     const std::string mark = std::to_string(number);

@@ -1,5 +1,5 @@
-// Sheets go from package to package, in either form, whatever was read of them before. Nothing that a reader finds there
-// may be lost or lead elsewhere.
+// Copies sheets between packages of both formats. Nothing may get lost, and all references must still lead to the same
+// targets, no matter which parts of a sheet were read before.
 #include "FullSheet.h"
 
 #include "qvx/package/Instance.h"
@@ -14,6 +14,7 @@
 
 namespace {
 
+// Describes the sheet and the resource that an address in a package refers to.
 std::string targetOf(const QVXString& address, const QVXManifest& manifest)
 {
     const std::string text = plain(address);
@@ -36,7 +37,7 @@ std::string describe(QVXSection& section, QVXManifest& manifest)
     if (const QVXProperty* const scale = section.findProperty(u"Scale", {})) all << plain(scale->value()) << '\n';
     for (QVXResource* const resource : section.resourcesByRole()) {
         if (resource->role() == roles::descriptor) continue;
-        const bool isDocument = resource->mime() == mimes::xml; // with ids that may change
+        const bool isDocument = resource->mime() == mimes::xml; // not compared, since its ids may change
         const std::string bytes = allOf(resource->getInputStream());
         all << plain(resource->role()) << ", " << plain(resource->title()) << ": " << (isDocument ? "" : bytes)
             << (resource->size() == bytes.size() ? "" : " of another size");
@@ -57,7 +58,8 @@ std::string describe(QVXSection& section, QVXManifest& manifest)
         if (resource->role() == roles::contentDefinition) {
             const QVXContent* const library = section.getContentDefinition(resource, nullptr, true);
             library->all<QVXInstance>().each([&](const QVXInstance& instance) {
-                if (plain(section.title()) != "Sheet " + std::to_string(instance.node % 100)) return; // another one's
+                // Skips the instances of other sheets.
+                if (plain(section.title()) != "Sheet " + std::to_string(instance.node % 100)) return;
                 all << "shows " << plain(instance.renderable->findProperty(u"Width", {}, false)->value()) << " at "
                     << instance.node << '\n';
             });
@@ -87,7 +89,7 @@ QVXResource* sharesOf(QVXSection& section)
     return section.findResourcesByRole(roles::contentDefinition).get();
 }
 
-// By their titles.
+// Describes all sheets of a package, by title.
 std::map<std::string, std::string> sheetsIn(const std::string& path)
 {
     QVXPackageReader reader(fileOf(path), {});
@@ -170,7 +172,7 @@ TEST(Gathering, losesNothing)
 
 namespace {
 
-// The new package, whose one sheet is read.
+// Writes a section to a new package, and reads it back.
 struct Gathered {
     Gathered(bool xps, const std::string& path, QVXSection* section, const char16_t* password = u"")
         : reader(fileOf(path), password)
@@ -190,7 +192,7 @@ struct Gathered {
 
 }
 
-// Changes from before anything of a sheet was read hold, and the open package can still be read.
+// Changes that are made before a sheet is read must survive, and its package must stay readable.
 TEST(Gathering, keepsWhatWasChangedBefore)
 {
     const TempFolder folder;
@@ -216,7 +218,7 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         section.removeResource(first(roles::font), true);
         auto* const moved = dynamic_cast<QVXContentPresentationResource*>(first(roles::contentPresentation));
         ASSERT_TRUE(moved);
-        if (forms & 1) section.removeResource(moved, false); // else the other section takes it
+        if (forms & 1) section.removeResource(moved, false); // otherwise after it was added to the other section
         QVXSection* const other = sheet(2).release();
         other->addResource(moved, true, true, true, nullptr);
         ASSERT_EQ(moved->contentIDs().size(), 1u);
@@ -238,7 +240,7 @@ TEST(Gathering, keepsWhatWasChangedBefore)
         EXPECT_TRUE(forms & 2 || size == allOf(graphics->getInputStream()).size());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::font).valid());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::contentPresentation).valid());
-        section.readDescriptor(nullptr); // as it was for the package
+        section.readDescriptor(nullptr); // must not undo the changes
         EXPECT_EQ(section.title(), u"Mine");
         section.setPlotOrder(7);
         section.readDescriptor(nullptr);
@@ -277,9 +279,9 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
         QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
         library.load(nullptr, QVXContentReader::entitiesPart);
         if (forms == 3)
-            library.complete(); // an entity keeps the id that the object gives up
+            library.complete(); // the entity keeps the old id of the object
         else
-            library.all<QVXEntity>().find(u"first")->setId(u"oak"); // the objects do not know that yet
+            library.all<QVXEntity>().find(u"first")->setId(u"oak"); // the unread objects refer to the old id
         library.all<QVXObject>().find(u"first")->setId(u"front");
         QVXSection& sheet = *reader.getManifest()->sections().at(0);
         sheet.readDescriptor(nullptr);
@@ -402,7 +404,7 @@ TEST(Gathering, keepsLibrariesOfOneIdApart)
     for (const auto& [title, sheet] : sheetsIn(folder / "2"))
         EXPECT_NE(sheet.find("shows 8" + title.substr(6) + " at "), sheet.npos) << sheet;
 
-    QVXContentManager own; // two sheets have its library
+    QVXContentManager own; // owns the library of two sheets
     QVXContent* const library = own.addContent(u"library");
     library->addEntity(u"own");
     const auto next = writerOf(false, folder / "3");
@@ -517,7 +519,7 @@ TEST(Gathering, losesNoPresentationsOfOthers)
                 Gathered first(false, folder / "1", section);
                 try {
                     if (isRead) first.section->readContentPresentations();
-                } catch (const QVXException&) { // the package is written all the same
+                } catch (const QVXException&) { // must not prevent writing the package
                 }
                 Gathered next(false, folder / "2", first.section);
                 const std::string document = allOf(next.first(roles::contentPresentation)->getInputStream());
@@ -526,7 +528,7 @@ TEST(Gathering, losesNoPresentationsOfOthers)
             }
 }
 
-// Nobody here knows what their descriptors say, so these go along as they are, with what they name.
+// The toolkit cannot read the descriptors of these sections, so it copies them unchanged, with the resources they list.
 TEST(Gathering, takesSectionsOfOtherKinds)
 {
     const TempFolder folder;
@@ -542,7 +544,8 @@ TEST(Gathering, takesSectionsOfOtherKinds)
         };
         const std::string descriptor = descriptorOf(first);
         Gathered second(forms & 2, folder / "2", first.section, next);
-        const bool wasProtected = (forms & 5) == 5, isProtected = (forms & 10) == 10; // as the types of parts tell
+        // Only XPS packages mark protected parts, by their types.
+        const bool wasProtected = (forms & 5) == 5, isProtected = (forms & 10) == 10;
         EXPECT_EQ(descriptorOf(second) == descriptor, wasProtected == isProtected);
         for (Gathered* const gathered : {&first, &second}) {
             QVXDataSection reading({}, {}, &gathered->reader);
@@ -554,7 +557,7 @@ TEST(Gathering, takesSectionsOfOtherKinds)
         }
         EXPECT_EQ(allOf(second.first(roles::note)->getInputStream()), "bytes");
 
-        // Two may name the same entry, be it with other slashes, and need a library that also becomes a part of another.
+        // Two sections may name the same entry, even with different slashes, and need a library that is merged.
         QVXPackageReader twin(fileOf(folder / "1"), password);
         QVXSection* const other = twin.getManifest()->sections().at(0);
         QVXResource* const changed = other->findResourcesByRole(roles::note).get();

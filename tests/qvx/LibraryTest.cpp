@@ -1,4 +1,4 @@
-// The content library: what it answers, how it is loaded, dropped and loaded again, and how it takes in another one.
+// Searches, loads, unloads, writes and merges content libraries.
 #include "qvx/package/Content.h"
 #include "qvx/package/ContentManager.h"
 #include "qvx/package/ObjectDefinition.h"
@@ -23,7 +23,7 @@ void readInstances(QVXContent& content, const std::string& document, QVXContentR
     content.readInstances(stream, u"sheet", filter);
 }
 
-// The values, or the ids, in their order; a dash when there is no iterator.
+// Returns the values of all properties or the ids of all sets, or a dash if the iterator is null. Deletes the iterator.
 std::string listed(QVXIterator<QVXProperty*>* all)
 {
     const std::unique_ptr<QVXIterator<QVXProperty*>> owned(all);
@@ -102,7 +102,7 @@ TEST(PropertySet, answersForAllThatItLeadsTo)
         EXPECT_EQ(messageOf<QVXInvalidArgumentException>(call), message);
 }
 
-// Each set refers twice to the next: the number of ways doubles every time.
+// Each set refers to the next one twice, so the number of paths doubles with every set.
 TEST(PropertySet, endsWhereTheWaysAreTooMany)
 {
     std::vector<QVXPropertySet> sets(10'000);
@@ -115,7 +115,7 @@ TEST(PropertySet, endsWhereTheWaysAreTooMany)
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { sets[0].getPropertySets(true); }),
         u"There are too many ways through the references");
 
-    // The same base again and again, whose set refers to itself again and again.
+    // An entity has the same class many times, and the property set of this class refers to itself many times.
     QVXEntity entity;
     QVXClass base;
     entity.classes.assign(10'000, &base);
@@ -184,7 +184,7 @@ TEST(ContentManager, keepsOnePrimaryContent)
         "<qvx:Contents><qvx:Content href=\"q.content.xml\" contentId=\"q\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"p.content.xml\" contentId=\"p\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"r.content.xml\" contentId=\"r\" mime=\"text/xml\"/></qvx:Contents>");
-    const std::unique_ptr<QVXContent> released(manager.getContent(u"q")); // the caller may still want it
+    const std::unique_ptr<QVXContent> released(manager.getContent(u"q")); // not deleted if removeContent throws
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { manager.removeContent(u"q", u"none"); }),
         u"Could not set primary content since the requested content was not found");
     EXPECT_EQ(manager.getContent({})->id(), u"p");
@@ -262,7 +262,7 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { content.load(nullptr, QVXContentReader::objectsPart); }),
         u"An entity could not be found for the object.");
 
-    // A filter may drop what it sees, with all that is in it.
+    // A filter may remove elements, together with their property sets.
     struct : QVXContentReader {
         QVXClass* provideClass(QVXClass* element, References&) override
         {
@@ -279,7 +279,7 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     EXPECT_FALSE(content.all<QVXClass>().empty()) << "The filter was for one time";
 }
 
-// Whatever was read first, and without what.
+// Loads some parts first, with and without a filter that removes elements, and then the rest.
 TEST(Content, readsTheRestWhenItIsNeeded)
 {
     struct : QVXContentReader {
@@ -295,7 +295,7 @@ TEST(Content, readsTheRestWhenItIsNeeded)
         }
         QVXPropertySet* providePropertySet(QVXPropertySet* set, QVXPropertyContainer*, References&) override
         {
-            if (set->id() == u"m") return set; // without the one in it
+            if (set->id() == u"m") return set; // but the set in it is removed
             delete set;
             return nullptr;
         }
@@ -325,7 +325,7 @@ TEST(Content, readsTheRestWhenItIsNeeded)
         }
 }
 
-// A reader would find something else, or nothing.
+// A reader would find another element by these references, or none.
 TEST(Content, writesNoReferenceThatLeadsElsewhere)
 {
     QVXContentManager manager;
@@ -355,7 +355,7 @@ TEST(Content, writesNoReferenceThatLeadsElsewhere)
     };
     for (const auto& [message, mix] : mixtures)
         EXPECT_EQ(messageOf<QVXInvalidArgumentException>(mix), message);
-    QVXPropertySet own; // in no library
+    QVXPropertySet own; // belongs to no library
     host->referencePropertySet(&own);
     QVXResource resource({}, roles::thumbnail, mimes::png, u"t");
     resource.addContentID(u"my library");
@@ -363,7 +363,7 @@ TEST(Content, writesNoReferenceThatLeadsElsewhere)
         u"No list can hold an id with blanks: my library");
 }
 
-// Nothing is left over from the document before.
+// References are resolved only within one document, not with elements from the one before.
 TEST(Content, takesWhatAnotherOneReads)
 {
     Package package;
@@ -380,7 +380,7 @@ TEST(Content, takesWhatAnotherOneReads)
     EXPECT_TRUE(source.all<QVXClass>().empty());
 }
 
-// An element that had no id is still there when writing has given it one.
+// Elements without an id get one when they are written, and must not get lost.
 TEST(Content, writesTheSameEachTime)
 {
     Package package;
@@ -464,7 +464,7 @@ TEST(Content, mergesWithAllThatElementsSay)
     EXPECT_EQ(here->ownedSets()[0]->referencedSets()[0], to.all<QVXPropertySet>().find(u"shared"));
     EXPECT_EQ(child->parent(), to.all<QVXObject>().find(u"parent"));
 
-    // Both sides can be used after a failure.
+    // Both libraries stay usable if a merge fails.
     to.addObject(to.all<QVXEntity>().find(u"e"), nullptr, u"elsewhere")->addChildObject(child);
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { to.mergeContent(from, true); }),
         u"Inconsistent object parent-child relationship found during merge.");
@@ -473,7 +473,7 @@ TEST(Content, mergesWithAllThatElementsSay)
     EXPECT_EQ(child->parent()->id(), u"elsewhere");
     EXPECT_EQ(written(from, contentForm), before);
 
-    // Into an empty library goes all that there is, whatever refers to what.
+    // Merging into an empty library copies all elements and references.
     Package package;
     package.entries["whole.content.xml"] =
         "<Content version=\"1.0\"><SharedProperties><Properties id=\"a\" refs=\"b \"/><Properties "
@@ -487,7 +487,7 @@ TEST(Content, mergesWithAllThatElementsSay)
     empty.mergeContent(whole, true);
     EXPECT_EQ(written(empty, contentForm), written(whole, contentForm));
 
-    // The properties take the namespaces of their further attributes along.
+    // Properties may have attributes from other namespaces, which must be declared in the new library.
     package.entries["foreign.content.xml"] =
         "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"x\" xmlns:ui=\"urn:ui\"><qvx:Classes>"
         "<qvx:Class id=\"c\"><qvx:Property name=\"p\" ui:hint=\"warm\"/></qvx:Class></qvx:Classes></qvx:Content>";
@@ -505,7 +505,7 @@ TEST(Content, mergesWithAllThatElementsSay)
     EXPECT_TRUE(to.all<QVXGroup>().find(u"g"));
 }
 
-// Each of several libraries may hang its tree below that of another.
+// Objects can be nested without limit, but XML documents cannot.
 TEST(Content, writesNoTreeThatCouldNotBeRead)
 {
     QVXContentManager manager;
@@ -524,7 +524,7 @@ TEST(Content, writesNoTreeThatCouldNotBeRead)
             u"The elements are nested too deeply");
 }
 
-// But for the lines, which only the page has.
+// Ignores line breaks and indentation, which only the page has.
 TEST(Content, looksAsItsPageSays)
 {
     const auto exampleOf = [](const char* start) {
@@ -551,7 +551,7 @@ TEST(Content, looksAsItsPageSays)
     EXPECT_EQ(definition.instances().at(outer.childIds.at(0))->objectId, u"2");
 }
 
-// A caller may have objects of its own made, or none.
+// Callers can replace the objects that readers create, or skip elements by returning null.
 TEST(Readers, takeElementsFromTheBuilderOfTheCaller)
 {
     struct : QVXXMLElementBuilder {

@@ -11,7 +11,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// Shows an element, with the sheet's thumbnail.
+// Creates a presentation with a node that refers to an element and to the thumbnail of the sheet.
 QVXContentPresentation* presentationOf(const QVXContentElement* element, QVXSection& section)
 {
     auto* const presentation = new QVXContentPresentation({}, element->id());
@@ -24,7 +24,7 @@ QVXContentPresentation* presentationOf(const QVXContentElement* element, QVXSect
     return presentation;
 }
 
-// Once for the sheet, and once for the package.
+// Adds a presentation of the element to the sheet, and another one to the package.
 void present(const QVXContentElement* element, QVXSection& section, QVXPackageWriter& writer)
 {
     section.addResource(std::make_unique<QVXContentPresentationResource>(u"content presentation"))
@@ -32,7 +32,7 @@ void present(const QVXContentElement* element, QVXSection& section, QVXPackageWr
     writer.addPresentation(presentationOf(element, section));
 }
 
-// A package with one sheet, on which a door of the package's library stands.
+// Writes a package with one sheet, which contains a door from the library of the package.
 void writeSheetPackage(bool xps, const std::string& path, int number, const char16_t* width)
 {
     const auto writer = writerOf(xps, path);
@@ -59,7 +59,8 @@ std::string describe(const QVXContentElement* element)
     return toUtf8(object->id().view()) + " " + toUtf8(object->entity()->findProperty(u"Width", {})->value().view());
 }
 
-// The same as its presentations lead to it, if they lead to the right picture as well.
+// Returns the door that the presentation of each sheet refers to. Checks that the presentation of the package refers to
+// the same door, and both to the thumbnail of the sheet.
 std::vector<std::string> doorsShownIn(QVXManifest& manifest)
 {
     std::vector<std::string> doors;
@@ -85,7 +86,7 @@ std::vector<std::string> doorsShownIn(QVXManifest& manifest)
     return doors;
 }
 
-// The width of each sheet's door, as its own instance leads to it.
+// Returns the door that each sheet contains as an instance.
 std::vector<std::string> doorsOf(QVXManifest& manifest)
 {
     std::vector<std::string> doors;
@@ -105,7 +106,7 @@ std::vector<std::string> doorsOf(QVXManifest& manifest)
 
 }
 
-// Each sheet keeps its own library, or all get one. Then the first value of a property stays, or the last one holds.
+// Mode 0 keeps all libraries. Modes 1 and 2 merge them, and keep the first or the last value of a property.
 TEST(Packages, mergeTheSheetsOfOthers)
 {
     const struct {
@@ -126,7 +127,7 @@ TEST(Packages, mergeTheSheetsOfOthers)
             QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
             for (QVXPackageReader* const reader : {&first, &second})
                 reader->getManifest()->sections().at(0)->readDescriptor(nullptr);
-            second.getManifest()->sections().at(0)->readContentPresentations(); // the first one's stay in its file
+            second.getManifest()->sections().at(0)->readContentPresentations(); // those of the first stay unread
             {
                 const auto writer = writerOf(xps, folder / "all");
                 writer->setContentMergeMode(mode);
@@ -141,7 +142,7 @@ TEST(Packages, mergeTheSheetsOfOthers)
                 }
                 write(*writer);
             }
-            for (QVXPackageReader* const reader : {&first, &second}) // lent contents are theirs again
+            for (QVXPackageReader* const reader : {&first, &second}) // the borrowed libraries were returned
                 EXPECT_EQ(reader->getManifest()->sections()[0]->contentManager()->contents().size(), 1u);
             EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "all") + " | grep -c ^/"), "0\n");
             QVXPackageReader all(fileOf(folder / "all"), {});
@@ -152,7 +153,7 @@ TEST(Packages, mergeTheSheetsOfOthers)
     }
 }
 
-// Libraries that no package has yet may become one as well, and are gone before the presentations are written.
+// New libraries can be merged, too. They are deleted before the presentations are written that refer to their elements.
 TEST(Packages, leadToWhatBecameOfTheirLibraries)
 {
     const TempFolder folder;
@@ -190,8 +191,8 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
     section->readDescriptor(nullptr);
     auto* const font = section->addResource(std::make_unique<QVXResource>(
         QVXString(), u"font", u"application/vnd.ms-package.obfuscated-opentype", QVXString()));
-    font->setPinnedName(u"Letters.odttf"); // for its part
-    font->setPackagePath(u"mine");         // in the first package
+    font->setPinnedName(u"Letters.odttf"); // in XPS packages
+    font->setPackagePath(u"mine");         // only in the first package
     for (const int round : {0, 1, 2, 3}) {
         const bool xps = round % 2;
         font->setInputStream(streamOf("letters"), 0);
@@ -211,7 +212,7 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
     }
 }
 
-// The instances that a section places are read with its own documents, also a second time.
+// The instances of a section are read together with the section, also when it is read again.
 TEST(Packages, holdTheInstancesOfTheirSections)
 {
     struct Share : QVXSectionContentResource {
@@ -250,7 +251,7 @@ TEST(Packages, holdTheInstancesOfTheirSections)
             EXPECT_EQ(instances[0]->node, 7);
         }
 
-        // An object that is added before the rest was read does not take its place.
+        // A library may get new objects before it is read. They must not replace those in the file.
         QVXPackageReader again(fileOf(path), {});
         QVXSection* const same = again.getManifest()->sections()[0];
         same->readDescriptor(nullptr);

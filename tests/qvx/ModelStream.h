@@ -1,4 +1,4 @@
-// A model's stream as a reader sees it: its opcodes, and the objects at its nodes.
+// Reads the 3D stream of a model, to compare its objects with those in the metadata.
 #pragma once
 
 #include "qvx/publisher/Segment.h"
@@ -6,10 +6,10 @@
 #include <functional>
 #include <map>
 
-// For each node of the stream the key of its object and that of the object around it, empty at the top. Segments tell
-// their keys in the stream, and among the properties when they were given one.
+// For each node of the stream, the key of its object and the key of the enclosing object, which is empty at the top.
 using PublishedObjects = std::map<std::int32_t, std::pair<std::string, std::string>>;
 
+// Adds the key of a segment to its properties, so that its object can be found in the metadata.
 inline void tell(QVXToolkit::QVXSegment& segment)
 {
     segment.addProperty(u"key", std::to_string(segment.key()).c_str(), {}, {}, {});
@@ -18,7 +18,7 @@ inline void tell(QVXToolkit::QVXSegment& segment)
 struct ModelStream {
     using See = std::function<void(BBaseOpcodeHandler&)>;
 
-    explicit ModelStream(QVXCore::QVXInputStream* stream, const See& see = {}) // deletes the stream
+    explicit ModelStream(QVXCore::QVXInputStream* stream, const See& see = {}) // takes ownership
     {
         const std::unique_ptr<QVXCore::QVXInputStream> input(stream);
         bytes.resize(input->available());
@@ -35,8 +35,8 @@ struct ModelStream {
             tk, [&] { return std::exchange(given, true) ? TK_Paused : tk.give_input(bytes.data(), bytes.size()); },
             [&](BBaseOpcodeHandler& handler) {
                 const char opcode = char(handler.opcode());
-                if ((opcode == 'q') != std::exchange(opened, opcode == '('))
-                    return TK_Fail; // each has a key, all else none
+                // Each opened segment must be followed by a tag, and there must be no other tags.
+                if ((opcode == 'q') != std::exchange(opened, opcode == '(')) return TK_Fail;
                 if (opcode == '(') {
                     const auto& name = static_cast<TK_Open_Segment&>(handler).name;
                     isOfLibrary = name.view().starts_with('?');

@@ -1,5 +1,5 @@
-// Callers add, take out, hand over, write and delete in any order that is legal. Whatever comes of it, nothing may be
-// deleted twice or used afterwards, and each package that is written can be read.
+// Adds, removes, moves, writes and deletes objects in random order, as callers may do. Nothing may be deleted twice or
+// used after it was deleted, and each package that is written must be readable.
 #include "Packages.h"
 
 #include "qvx/presentation/PresentationResources.h"
@@ -31,7 +31,7 @@ public:
             &Play::takeSets, &Play::present, &Play::present, &Play::point, &Play::give, &Play::remove, &Play::remove};
         try {
             (this->*moves[below(std::size(moves))])();
-        } catch (const QVXException&) { // refused, or no longer there
+        } catch (const QVXException&) { // not allowed now, or an object is missing
         }
     }
 
@@ -224,7 +224,7 @@ private:
     std::mt19937 random_;
     std::vector<std::unique_ptr<QVXPackageReader>> readers_;
     std::vector<std::unique_ptr<QVXPackageWriter>> writers_;
-    // All that there is, whoever owns it.
+    // All existing objects, no matter who owns them.
     HeldList<QVXSection> sections_;
     HeldList<QVXResource> resources_;
     HeldList<QVXContent> contents_;

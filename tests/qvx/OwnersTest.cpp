@@ -60,12 +60,12 @@ TEST(Owners, keepThePackageOpenThatTheirThingsCameFrom)
         copy->load(nullptr, QVXContentReader::allParts);
         EXPECT_TRUE(copy->findElement(u"front-door"));
         library->unload(false);
-        library->load(nullptr, QVXContentReader::allParts); // from where it was, wherever it went since
+        library->load(nullptr, QVXContentReader::allParts); // still from the first package
         EXPECT_TRUE(library->findElement(u"front-door"));
     }
 }
 
-// Each ends in a clean way, whoever goes first; with a sanitizer, nothing is deleted twice or used afterwards.
+// Objects that refer to each other may be deleted in any order. Sanitizers find double deletion and use after deletion.
 TEST(Owners, surviveEachOther)
 {
     const TempFolder folder;
@@ -193,7 +193,7 @@ TEST(Owners, surviveEachOther)
     }
 }
 
-// Where they lay in one package, and what libraries became there, says nothing about the next one.
+// Paths and merged libraries in one package must not affect the next package.
 TEST(Owners, goIntoOnePackageAfterAnother)
 {
     const TempFolder folder;
@@ -258,7 +258,7 @@ TEST(Owners, keepTheirPresentationsAsTheyAre)
     EXPECT_TRUE(resourceOf(next)->presentations.empty());
 }
 
-// Its old bytes never come back, not even when the new ones have been written already.
+// A resource never returns to its old bytes, even if the new ones were written already and cannot be read again.
 TEST(Owners, forgetWhatTheyReplaced)
 {
     const TempFolder folder;

@@ -31,16 +31,16 @@ private:
     const QVXString name_ = u"Letters";
 };
 
-// A font, an image of each kind and one more, and a coordinate system.
+// Adds a font, an image of each kind and one of an unknown kind, and a coordinate system.
 void equip(QVXEquippedSection& section)
 {
     const bool isSheet = dynamic_cast<QVXPlot*>(&section);
     section.embedFont(new QVXEmbeddedFont(std::make_unique<Letters>()));
-    QVXInputStream* const picture = streamOf(pixel); // for all images; somebody has looked at its head
+    QVXInputStream* const picture = streamOf(pixel); // shared by all images, and already read up to byte 8
     char head[8];
     picture->read(head, sizeof head);
     for (int kind = QVXImage::preview; kind <= QVXImage::rasterMarkup + 1; ++kind) {
-        if (kind == QVXImage::rasterOverlay && !isSheet) continue; // there is nothing flat that it could lie over
+        if (kind == QVXImage::rasterOverlay && !isSheet) continue; // models have no page to put it on
         auto* const texture = kind == QVXImage::texture ? new QVXTexture(u"image/png", picture, false) : nullptr;
         if (texture) texture->name = u"wood";
         QVXImage* const image = texture ? texture : new QVXImage(u"image/png", picture, kind == QVXImage::preview);
@@ -91,7 +91,7 @@ void draw(QVXSegment& segment)
 
 constexpr int metres = 2;
 
-// A wall with a door, and two chairs of the library.
+// A wall with a door, and several chairs that share a segment of the library.
 std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsigned metadataVersion)
 {
     auto model = std::make_unique<QVXModel>(title, u"architect", u"7", u"estate.krt", u"The house");
@@ -106,7 +106,7 @@ std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsi
     }
     {
         QVXOpenSegment wall(model->openSegment(), u"Wall");
-        auto* const numbers = new QVXPropertySet(u"Numbers"); // a set of its own may hold them, too
+        auto* const numbers = new QVXPropertySet(u"Numbers"); // properties may also be in a nested set
         numbers->addProperty(u"key", std::to_string(wall.key()).c_str(), {}, {}, {});
         wall.addPropertyContainer(numbers);
         {
@@ -119,7 +119,7 @@ std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsi
         hidden.include(chair, true);
         wall.publishedObject()->excludeFromNavigation(std::int32_t(hidden.key()));
     }
-    QVXOpenSegment(model->openSegment(), u"Throne").include(chair, true); // is a chair itself
+    QVXOpenSegment(model->openSegment(), u"Throne").include(chair, true); // one object, not a chair in a throne
     QVXOpenSegment(model->openSegment()).include(chair, true);
     model->createView(from(7));
     model->close();
@@ -147,7 +147,7 @@ struct Diary : QVXEquippedSection {
     double getVersion() override { return 2; }
 };
 
-// All that a package can hold. It lives until the package is written.
+// Publishes sections of every kind. Must live until the package is written.
 struct Estate {
     Estate(QVXPackagePublisher& publisher, unsigned metadataVersion)
     {
@@ -173,7 +173,7 @@ std::unique_ptr<QVXPackagePublisher> publisherOf(bool isXps, const std::string& 
 
 std::string utf8(const QVXString& text) { return toUtf8(text.view()); }
 
-// Role, title, the role of what it belongs to, and its bytes if they are few; sorted.
+// Returns the role, the title, the role of the parent and the first bytes of each resource, sorted.
 std::vector<std::string> resourcesOf(QVXSection& section)
 {
     std::vector<std::string> all;
@@ -224,7 +224,7 @@ std::vector<std::string> presentationsOf(QVXSection& section)
     return labels;
 }
 
-// The objects in the metadata of a section, in the library of the package or in a document of its own.
+// Reads the objects of a section from its metadata, which is in the library of the package or in its own document.
 PublishedObjects objectsOf(QVXSection& section)
 {
     PublishedObjects objects;
@@ -355,7 +355,7 @@ TEST(PackagePublisher, gathersTheLibrariesOfItsModels)
     const std::string file = folder / "estate.qvx";
     for (const bool isXps : {false, true}) {
         const auto publisher = publisherOf(isXps, file);
-        auto* const other = new QVXContentManager; // whoever publishes a model first takes it over
+        auto* const other = new QVXContentManager; // the first publisher of such a model takes ownership
         const std::unique_ptr<QVXModel> models[] = {house(u"Barn", other->getContent({}), 0),
             house(u"House", publisher->getContent(), 0), house(u"Shed", other->getContent({}), 0)};
         for (const auto& model : models)
@@ -371,7 +371,7 @@ TEST(PackagePublisher, gathersTheLibrariesOfItsModels)
     }
 }
 
-// Whoever listens may also change what is made.
+// Listeners may also change the objects.
 TEST(PackagePublisher, letsOthersHearOfItsObjects)
 {
     struct Listener : QVXPublishedContentElement::NotificationSink {
@@ -401,7 +401,7 @@ TEST(PackagePublisher, letsOthersHearOfItsObjects)
     EXPECT_EQ(library.findElement(u"wall")->label(), u"Wall");
 }
 
-// Sets that models, sheets and objects refer to may belong to the caller, or stand in others.
+// Models and objects may refer to property sets that belong to the caller or are within other sets.
 TEST(PackagePublisher, losesNoPropertySet)
 {
     const TempFolder folder;
@@ -449,7 +449,7 @@ TEST(PackagePublisher, losesNoPropertySet)
     }
 }
 
-// XPS viewers show a sheet of the caller's, or the pages of a document, where the package has none.
+// XPS viewers need pages. For sections without pages, callers can provide a sheet or an XPS document as a proxy.
 TEST(PackagePublisher, givesPagesToWhatHasNone)
 {
     const TempFolder folder;
@@ -460,7 +460,7 @@ TEST(PackagePublisher, givesPagesToWhatHasNone)
         sheet->publish(*publisher);
         publisher->publish();
     }
-    constexpr unsigned document = 100; // in place of a mode
+    constexpr unsigned document = 100; // adds a document instead of a sheet with a mode
     const struct {
         unsigned mode;
         bool withModel, withSheet;
@@ -480,7 +480,7 @@ TEST(PackagePublisher, givesPagesToWhatHasNone)
             if (c.mode == document)
                 publisher.addProxyPage(other.c_str());
             else
-                publisher.addProxyGraphicsSection(sheet.get(), c.mode, first); // also when it is in the package itself
+                publisher.addProxyGraphicsSection(sheet.get(), c.mode, first); // may also be in the package itself
             if (c.withModel) model->publish(publisher);
             if (c.withSheet) sheet->publish(publisher);
             publisher.publish();
@@ -518,14 +518,14 @@ TEST(PackagePublisher, putsAWholeSheetInPlaceOfPages)
     publisher.publish();
     EXPECT_EQ(run("python3 tests/qvx/check_package.py " + path), 0);
     const std::string in = "unzip -p " + path + " '*" + utf8(sheet->getName()) + "/";
-    std::string images; // each stands there twice
+    std::string images; // the package contains each of the 9 images twice
     for (int i = 0; i < 18; ++i)
         images += pixel;
     EXPECT_EQ(outputOf(in + "*.png'"), images);
     EXPECT_NE(outputOf(in + "*'").find("letters"), std::string::npos);
 }
 
-// A section that can't be published throws, and then there is no package that lacks it.
+// If a section cannot be published, there must be no package at all, rather than one without this section.
 TEST(PackagePublisher, writesNothingWhenASectionFails)
 {
     struct NoFont : Letters {

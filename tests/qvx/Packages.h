@@ -1,4 +1,4 @@
-// Packages to test with: sheets, models and what belongs to them, written in either form.
+// Helpers that create sheets, and write them to packages of both formats.
 #pragma once
 
 #include "qvx/package/Content.h"
@@ -14,11 +14,12 @@
 using namespace QVXCore;
 using namespace QVXToolkit;
 
+// A PNG image of one red pixel.
 inline const std::string pixel(
     "\211PNG\015\012\032\012\000\000\000\015IHDR\000\000\000\001\000\000\000\001\010\002\000\000"
     "\000\220wS\336\000\000\000\014"
     "IDATx\332c\370\317\300\000\000\003\001\001\000\367\003AC\000\000\000\000IEND\256B`\202",
-    69); // red
+    69);
 
 inline QVXFile fileOf(const std::string& path) { return QVXFile(path.c_str()); }
 
@@ -29,6 +30,7 @@ inline QVXInputStream* streamOf(const std::string& bytes)
     return new QVXBufferInputStream(copy.release(), bytes.size(), true);
 }
 
+// Reads a stream to its end, and deletes it.
 inline std::string allOf(QVXInputStream* stream)
 {
     const std::unique_ptr<QVXInputStream> owned(stream);

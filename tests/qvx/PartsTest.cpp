@@ -104,7 +104,7 @@ TEST(Parts, keepTheirLinks)
     EXPECT_EQ(listed(from.relationshipsByType(u"a")).size(), 2u);
     EXPECT_EQ(listed(from.relationshipsByTargetURI(u"2")), listed(from.relationshipsByTarget(&second)));
     EXPECT_FALSE(from.relationshipsByType(u"A"));
-    second.setName(u"3"); // it is linked by that from then on
+    second.setName(u"3"); // its relationships change, too
 
     OPCRelationshipContainer read;
     const std::unique_ptr<QVXInputStream> document(from.getRelationshipsInputStream());
@@ -126,7 +126,7 @@ TEST(Parts, keepTheirLinks)
     EXPECT_EQ(from.relationshipCount(), 1u);
 }
 
-// As another program would: with pages, a resource and properties of its own.
+// Creates a document from custom pages, an image and properties, without any sections.
 TEST(Parts, makeAnyXPSDocument)
 {
     const TempFolder folder;
@@ -177,7 +177,7 @@ TEST(Parts, makeAnyXPSDocument)
     reader.open();
     OPCPackage read;
     for (OPCRelationship* const link : listed(read.relationships()))
-        read.deleteRelationship(link); // its own
+        read.deleteRelationship(link); // every package starts with one
     read.readRelationships(&reader);
     EXPECT_EQ(read.relationshipCount(), 3u);
     const OPCRelationship* const properties = read.findRelationship(opc::coreProperties);
@@ -189,7 +189,7 @@ TEST(Parts, makeAnyXPSDocument)
     EXPECT_FALSE(reader.read(u"/none"));
 }
 
-// Parts put together by hand, written into a layer of the caller's own.
+// Connects the parts by hand, and writes them to a physical layer of the caller.
 TEST(Parts, carryTheModelWithoutAWriter)
 {
     struct Shelf : OPCPhysicalLayerWriter {
@@ -214,7 +214,7 @@ TEST(Parts, carryTheModelWithoutAWriter)
         auto* const document = new QVXXQVXDocument(&manifest);
         EXPECT_TRUE(package.qvxDocumentSequence()->addQVXDocument(document));
         EXPECT_FALSE(package.qvxDocumentSequence()->addQVXDocument(document));
-        for (const char16_t* const version : {u"6.00", u"7.00"}) { // the second takes the place of the first
+        for (const char16_t* const version : {u"6.00", u"7.00"}) { // the second replaces the first
             auto* const properties = new QVXXQVXProperties;
             properties->setQVXFormatVersion(version);
             document->setQVXProperties(properties, true);

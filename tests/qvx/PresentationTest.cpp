@@ -35,7 +35,7 @@ std::string written(QVXXMLSerializableBase& object, unsigned flags = presentatio
     return textOf(*streamOf(documentOf(object, flags, ids), true));
 }
 
-// A node with a scene is serializable in two ways, which write the same.
+// These nodes inherit two serializable bases, which write the same. The cast selects one of them.
 std::string written(QVXContentPresentationModelViewNode& node)
 {
     return written(static_cast<PresentationElement&>(node));
@@ -102,7 +102,7 @@ const std::string everything =
     "</InstanceAttributes></ModelScene></ModelViewNode></Nodes></View></Views></Presentation></Presentations>"
     "</ContentPresentation>";
 
-// Writes down what a scene is told.
+// Records all calls as text.
 struct Listener : QVXModelScene {
     std::string heard;
 
@@ -142,7 +142,7 @@ TEST(Presentations, readWhatTheyWrote)
     EXPECT_EQ(written(document.documentSerializer()), everything);
     EXPECT_EQ(document.order, "ba");
 
-    // A presentation takes the place of its namesake, and what was found in that is gone.
+    // A presentation replaces the one with the same id, whose nodes can no longer be found.
     QVXContentPresentationNode* const before = document.getNode(u"c");
     read(document, everything);
     EXPECT_EQ(document.presentations.size(), 1u);
@@ -157,7 +157,7 @@ TEST(Presentations, readWhatTheyWrote)
     EXPECT_EQ(found, "bad");
 }
 
-// But for the lines, which only the page has.
+// Ignores line breaks and indentation, which only the page has.
 TEST(Presentations, lookAsTheirPageSays)
 {
     const std::string text =
@@ -243,7 +243,7 @@ TEST(Presentations, canBeReadAgainAfterAFailure)
     const std::string wrong[] = {
         documentOf("<Node id=\"\"/>"),
         documentOf("<PropertyReference id=\"r\"/>"),
-        nodeWith("<Color/>"), // the colour of no instance
+        nodeWith("<Color/>"), // a colour outside an instance
         everything.substr(0, everything.size() / 2),
         documentOf(tooMany),
     };
@@ -288,7 +288,7 @@ TEST(Presentations, keepTheirOrderAndTheirIds)
     view.addNode(c);
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { within->addNode(c); }), u"A node cannot be within itself");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { c->insertAt(c, 0); }), u"A node cannot be within itself");
-    within->addNode(view.nodes.all()[1]); // from its present place
+    within->addNode(view.nodes.all()[1]); // moves it out of the view
     EXPECT_EQ(idsIn(view.nodes), " a b  c ");
 
     QVXContentPresentationNode* deep = within;
@@ -325,7 +325,7 @@ TEST(Presentations, areOwnedOrFollowed)
         EXPECT_EQ(removed->owner(), nullptr);
         auto again = std::make_unique<QVXContentPresentation>(u"", u"r");
         document.addPresentation(again.get(), false);
-        removed.reset(); // is nothing to the document any more
+        removed.reset(); // must not affect the document any more
         EXPECT_EQ(idsIn(document.presentations), "f o r ");
         again.reset();
         delete document.presentations.all()[1];
@@ -447,7 +447,7 @@ TEST(ModelScenes, bracketTheChangesToAnInstance)
     QVXContentPresentationModelViewNode node({}, u"n");
     EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { paint(node); }),
         u"There is no currently instance to receive this change");
-    node.getColorHandler(); // and nothing done with it
+    node.getColorHandler(); // unused, so it changes nothing
     node.setCurrentInstanceID(u"A");
     paint(node);
     node.setCamera({}, false);
@@ -466,7 +466,7 @@ TEST(ModelScenes, bracketTheChangesToAnInstance)
     const std::string text = written(node); // with an instance that is still open
     EXPECT_TRUE(text.ends_with("<InstanceAttributes id=\"B\"/></ModelScene></ModelViewNode>")) << text;
 
-    // A copy outlives what it was made from, and a scene may be added to itself.
+    // A copy outlives its source, and a scene can be added to itself.
     QVXContentPresentationModelViewNode copy({}, u"n"), merged({}, u"n");
     merged.setResetFlags(1);
     {

@@ -20,7 +20,7 @@ std::string resource(const std::string& element, const std::string& more = {})
 
 }
 
-// Each kind of descriptor is written as it was read, with all that it may hold.
+// Covers each kind of descriptor, with everything that it may contain.
 TEST(Section, writesTheDescriptorThatItRead)
 {
     const std::string matrix = " transform=\"1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1\"";
@@ -135,7 +135,7 @@ TEST(SectionBuilder, takesTheLastFactoryOfAType)
     EXPECT_EQ(build("of somebody else")->type(), u"of somebody else");
 }
 
-// The library that several sections share outlives their resources, and the instances are written as they are.
+// Several sections can share a library, so it outlives the resources that refer to it.
 TEST(SectionContent, givesTheLibraryBackToItsManager)
 {
     QVXContentManager manager;
@@ -255,7 +255,7 @@ TEST(ResourceContainer, followsItsResourcesWhereverTheyGo)
     EXPECT_FALSE(HeldList<QVXResource>().add(nullptr, true));
 }
 
-// Also with sections of kinds that nobody here knows.
+// Includes sections of unknown kinds.
 TEST(Manifest, isWrittenAsItWasRead)
 {
     const std::string start =
@@ -325,7 +325,7 @@ TEST(Manifest, keepsItsSectionsAndTheirLibrariesTogether)
 
     auto* const manager = new QVXContentManager;
     manifest.attachContentManager(manager, false);
-    manifest.attachContentManager(manager, true); // now it goes with the manifest
+    manifest.attachContentManager(manager, true); // now the manifest owns it
     EXPECT_EQ(section->contentManager(), manager);
     manifest.attachContentManager(nullptr, false);
     EXPECT_EQ(section->contentManager(), nullptr);

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Checksums stand in for digests.
+// Calculates a checksum in place of a digest.
 class Sum : public QVXOutputStream {
 public:
     void flush() override {}

@@ -35,8 +35,8 @@ TEST(Packages, showTheirSheetsInAnyXPSViewer)
     EXPECT_EQ(page.dot(300, 40), 0xffffff);
 }
 
-// The pages come from a document with names, links and prefixes of its own, which is gone when the package is written. What
-// they name lies in parts of many kinds.
+// The pages come from an XPS document with other names and prefixes, and refer to parts of many kinds. The document is
+// deleted before the package is written.
 TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
 {
     const std::string space = "http://schemas.microsoft.com/xps/2005/06", xps = "xmlns=\"" + space + "\"";
@@ -97,7 +97,7 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
         EXPECT_EQ(outputOf("unzip -p " + path + " '*/0D2B7E5C-0000-4000-8000-000000000000.ODTTF'"), "letters");
         EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
         QVXPackageReader reader(fileOf(path), password);
-        EXPECT_EQ(reader.getManifest()->sections().size(), 2u); // the pages are no sheet of the package
+        EXPECT_EQ(reader.getManifest()->sections().size(), 2u); // the pages do not count as a sheet
     }
 }
 
@@ -111,7 +111,7 @@ TEST(Packages, showTheirProxyWhereItWasLastAskedFor)
     writer.addProxyGraphicsSection(proxy, static_cast<unsigned>(Proxy::withoutPages), false);
     writer.addProxyGraphicsSection(proxy, static_cast<unsigned>(Proxy::always), true);
     write(writer);
-    EXPECT_EQ(Drawn(path, 1).dot(180, 280), 0x0000ff); // where the shape of the first sheet has ended
+    EXPECT_EQ(Drawn(path, 1).dot(180, 280), 0x0000ff); // below the shape of the first sheet
     EXPECT_EQ(Drawn(path, 2).dot(180, 280), 0xffffff);
 }
 
@@ -155,7 +155,7 @@ TEST(Packages, refuseGraphicsThatWouldSpoilTheirPage)
         u"The graphics of a page cannot be read: mismatched tag [line: 1]");
 }
 
-// Fonts of one name, resources without a descriptor, links between resources, and what only the caller knows of.
+// Covers fonts with equal names, resources without a descriptor, links, and parts that only the caller knows.
 TEST(Packages, holdEveryPartThatTheyLinkTo)
 {
     struct Extras : QVXPackageWriter::UndeclaredResource::Provider,
@@ -202,7 +202,7 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
         QVXZipFileDescriptor archive(fileOf(path), unzipMode);
         ZipNameIndex index;
         archive.openIndexed(index);
-        std::map<std::string, int> linked; // by the kind of file
+        std::map<std::string, int> linked; // by file extension
         for (const auto& [name, about] : index->entries) {
             if (!name.ends_with(u".rels")) continue;
             const std::unique_ptr<QVXInputStream> stream(archive.unzip(QVXString(name), {}));
@@ -216,7 +216,7 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
                     ++linked[std::filesystem::path(toUtf8(link.target.view())).extension()];
             }
         }
-        // One font, two textures; two texts, one of no type; image and thumbnail. Protected sheets have no links of their own.
+        // Both fonts share one part, so there are three .odttf files. Protected sheets have no links of their own.
         const std::map<std::string, int> plain{{"", 1}, {".fpage", 4}, {".odttf", 3}, {".png", 2}, {".txt", 2}};
         if (!*password) {
             EXPECT_EQ(linked, plain);
@@ -236,7 +236,7 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
     }
 }
 
-// Names that differ only in what names of parts don't, equal ids, and graphics on no paper.
+// Covers names that would become equal names of parts, equal ids, and graphics without paper.
 TEST(Packages, keepTheirSectionsApart)
 {
     const TempFolder folder;
@@ -274,8 +274,7 @@ TEST(Packages, keepTheirSectionsApart)
         allOf(sections.at(5)->findResourcesByRole(u"2d streaming graphics").get()->getInputStream()), fragment(1));
 }
 
-// From one form to the other and back, also where the first writer laid it elsewhere. Fonts of one name are one part, but
-// stay two resources.
+// Copies a sheet from format to format and back. Fonts with equal names share a part, but stay two resources.
 TEST(Packages, findWhatTheirPagesNameInTheNextFormToo)
 {
     const TempFolder folder;

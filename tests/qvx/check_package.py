@@ -1,4 +1,4 @@
-"""Says what a stranger would find wrong with a package that is an XPS document: names, types, links and references."""
+"""Checks a package that is an XPS document, as other programs may do: names, types, links and references."""
 import re, sys, zipfile
 from xml.parsers import expat
 

@@ -1,5 +1,5 @@
-"""Writes a package again as other programs would: with other prefixes, and in later packages with relative links and other
-letters in the names of parts."""
+"""Writes a package again as other programs might: with other namespace prefixes and, if it is an XPS document, with
+relative links and upper-case names of parts."""
 import posixpath, re, sys, zipfile
 from xml.etree import ElementTree
 

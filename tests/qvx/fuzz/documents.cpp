@@ -1,9 +1,10 @@
-// Documents from anywhere are read as each kind that packages hold, and written again, or end in an exception.
+// Reads arbitrary bytes as each kind of document in packages, and writes them again. May only throw exceptions of the
+// toolkit.
 #include "../EveryDocument.h"
 
 #include "TempFolder.h"
 
-// The folder that it is given first starts with an example of each.
+// Adds an example of each kind to the first folder on the command line.
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
 {
     int number = 0;

@@ -1,5 +1,5 @@
-// Two packages are read, changed, joined and written on, in any order that is legal. A plain model goes the same way, and
-// says what each new package must hold.
+// Reads, changes, merges and writes two packages. The input bytes choose the operations. A simple model of the packages
+// goes through the same changes, and each written package must match it.
 #include "../FullSheet.h"
 
 #include "qvx/package/Instance.h"
@@ -21,7 +21,7 @@ struct Element { // of a library
 using Library = std::vector<Element*>;
 
 struct File {
-    std::string bytes; // none of documents, whose ids change
+    std::string bytes; // empty for documents, since their ids change
     Texts properties;
     const File* needs = nullptr;
     Library* library = nullptr;
@@ -48,8 +48,9 @@ Texts propertiesOf(QVXPropertyContainer& container)
     return properties;
 }
 
-// All that sheets say, by where it stands. A merge makes one of the elements that have the same id, and keeps the first
-// values with 1, the last ones with 2. What is not among the sheets may lead anywhere.
+// Returns everything in the sheets as text, with a description of its place as the key. If `merge` is 1 or 2, elements
+// with the same id are merged, and keep the first or the last value of each property. References to files outside the
+// sheets may have any target.
 Texts contentsOf(const std::vector<const Sheet*>& sheets, int merge)
 {
     std::map<const File*, std::string> places{{nullptr, "nothing"}};
@@ -116,7 +117,7 @@ private:
     struct OpenSheet {
         QVXSection* section;
         Sheet* sheet;
-        bool isRead = false; // once more would undo what was changed since
+        bool isRead = false; // reading again would undo changes
 
         void read()
         {
@@ -134,7 +135,7 @@ private:
     static const Operation operations[];
     struct NothingToDo {};
 
-    // The bytes choose.
+    // Uses the next input byte to choose a number.
     std::size_t below(std::size_t count)
     {
         const std::size_t chosen = bytes_ == end_ ? 0 : *bytes_++ % count;
@@ -147,7 +148,7 @@ private:
 
     Package& anyPackage() { return packages_[below(2)]; }
     OpenSheet& anySheet() { return any(anyPackage().sheets); }
-    // The sheet that has the file, and its role.
+    // A file, its role, and the sheet that contains it.
     struct Chosen {
         OpenSheet& in;
         std::string role;
@@ -197,7 +198,7 @@ private:
     {
         const Chosen chosen = anyFile();
         const std::string value = newText("value ");
-        const bool ofSheet = coin() || chosen.role == plain(roles::contentDefinition); // a share has none
+        const bool ofSheet = coin() || chosen.role == plain(roles::contentDefinition); // these files have none
         (ofSheet ? chosen.in.sheet->properties : chosen.file->properties)["Scan"] = value;
         QVXPropertyContainer& container =
             ofSheet ? static_cast<QVXPropertyContainer&>(*chosen.in.section) : *chosen.resource();
@@ -234,7 +235,7 @@ private:
         Package& package = anyPackage();
         if (package.sheets.size() > 1) package.sheets.erase(package.sheets.begin() + below(package.sheets.size()));
     }
-    // Whether no other file of its sheet needs it, or is needed by it.
+    // Returns whether the file neither needs another file of its sheet nor is needed by one.
     static bool isAlone(const Chosen& chosen)
     {
         return !chosen.file->needs && std::ranges::none_of(chosen.in.sheet->files, [&](const auto& other) {
@@ -260,7 +261,8 @@ private:
             chosen.in.section->removeResource(resource, false);
         } else
             to.section->addResource(std::unique_ptr<QVXResource>(chosen.in.section->removeResource(resource, false)));
-        to.sheet->files[chosen.role] = &files_.emplace_back(*chosen.file); // nothing leads to it yet
+        // A copy, because references to the file at its old place may lead anywhere now.
+        to.sheet->files[chosen.role] = &files_.emplace_back(*chosen.file);
         chosen.in.sheet->files.erase(chosen.role);
     }
     void readLibrary()
@@ -270,14 +272,14 @@ private:
         if (contents.empty()) return;
         try {
             any(contents)->load(nullptr, 1u << below(6));
-        } catch (const QVXException&) { // objects need their entities
+        } catch (const QVXException&) { // objects cannot be read without their entities
         }
     }
-    // The share of a sheet in a library, or a presentation.
+    // A file that refers to a library: the content definition or the presentations of a sheet.
     struct Document : Chosen {
-        QVXContent* library() const // as far as it was read
+        QVXContent* library() const // may be partly read
         {
-            in.read(); // the descriptor tells of it
+            in.read(); // the descriptor names the library
             QVXResource& document = *resource();
             return in.section->findContent(document, document.contentIDs().at(0));
         }
@@ -335,7 +337,7 @@ private:
         if (!share) return;
         const Element* const object = anyObject(*share->file->library);
         QVXContent& library = *share->library();
-        if (!library.manager()) return; // its package is closed, and nobody gives ids to instances
+        if (!library.manager()) return; // its package is closed, so instances get no ids
         library.complete();
         const int node = 1000 + ++texts_;
         library.addInstance(share->resource()->objectID(), static_cast<QVXObject*>(find(library, *object)), node);
@@ -380,7 +382,7 @@ private:
     const std::uint8_t* const end_;
     std::string story_;
     int texts_ = 0, written_ = 0;
-    // All that there ever was.
+    // The model keeps everything that ever existed, so that its pointers stay valid.
     std::deque<Element> elements_;
     std::deque<Library> libraries_;
     std::deque<File> files_;
@@ -416,7 +418,7 @@ const Play::Operation Play::operations[] = {
     {"write", &Play::write},
 };
 
-// All is read from the file, and found there by the ids that it has in the documents.
+// Builds the model of a package from its file. References are resolved by the ids in the documents.
 std::vector<Sheet*> Play::sheetsIn(const std::string& path, const QVXString& password)
 {
     QVXPackageReader reader(fileOf(path), password);
@@ -505,7 +507,8 @@ void Play::open(Package& package, const std::string& path, const QVXString& pass
         package.sheets.push_back({package.reader->getManifest()->sections().at(i), sheets[i]});
 }
 
-// One package, or both in one. It goes on with what is written, or with what was there.
+// Writes one package, or both as one, and compares the result with the model. Then continues with the new package or
+// with the old one.
 void Play::write()
 {
     Package& package = anyPackage();
@@ -516,12 +519,12 @@ void Play::write()
     if (!coin()) std::ranges::copy(packages_[&package == packages_].sheets, std::back_inserter(going));
     const auto writer = writerOf(coin(), path, password);
     for (const auto& [section, sheet, isRead] : going) {
-        if (std::ranges::count(expected, sheet->title, &Sheet::title) > 0) { // or nobody could tell them apart
+        if (std::ranges::count(expected, sheet->title, &Sheet::title) > 0) { // sheets are compared by title
             sheet->title = newText("title ");
             section->setTitle(wide(sheet->title));
         }
         expected.push_back(sheet);
-        for (const auto& [role, file] : sheet->files) // bytes outside a package can be read only once
+        for (const auto& [role, file] : sheet->files) // new bytes can be read only once
             if (QVXResource* const resource = section->findResourcesByRole(wide(role)).get();
                 !file->bytes.empty() && !resource->isStored())
                 resource->setInputStream(streamOf(file->bytes), file->bytes.size());
@@ -557,7 +560,7 @@ void Play::run()
         open(packages_[i], path, {}, sheetsIn(path, {}));
     }
     try {
-        for (int steps = 0; bytes_ != end_ && steps < 100 && written_ < 8; ++steps) { // or it would take too long
+        for (int steps = 0; bytes_ != end_ && steps < 100 && written_ < 8; ++steps) { // to limit the time
             const Operation& operation = operations[*bytes_++ % std::size(operations)];
             story_ += std::string("\n") + operation.name;
             try {
@@ -575,10 +578,10 @@ void Play::run()
 
 }
 
-// Keeping what was deleted for long makes everything slower.
+// Runs faster if the sanitizer keeps less deleted memory.
 extern "C" const char* __asan_default_options() { return "quarantine_size_mb=4"; }
 
-// The folder that it is given first starts with some plays.
+// Writes the two packages to start with, and adds random inputs to the first folder on the command line.
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
 {
     for (const int i : {0, 1}) {

@@ -1,7 +1,8 @@
-// Files from anywhere are read as packages, and their pages shown in others, or end in an exception.
+// Reads arbitrary bytes as a package, and as an XPS document whose pages are copied to another package. Only exceptions
+// of the toolkit are allowed.
 #include "../Everything.h"
 
-// The folder that it is given first starts with a package of each form.
+// Adds a package of each format to the first folder on the command line.
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
 {
     for (const bool xps : {false, true}) {
@@ -22,7 +23,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
     try {
         QVXXPackageWriter writer(fileOf(folder / "other"), {});
         writer.addProxyPage(path.c_str());
-        writer.addSection(new QVXOrbisSection(u"Model", {}, 0, {})); // the page takes its place
+        writer.addSection(new QVXOrbisSection(u"Model", {}, 0, {})); // has no page, so the proxy is needed
         write(writer);
     } catch (const QVXException&) {
     }
