@@ -26,7 +26,7 @@ void read_anything(std::string_view bytes, bool text)
         if (std::exchange(given, true)) return TK_Pending;
         return tk.give_input(bytes.data(), bytes.size());
     };
-    static TestToolkit writers[] = {TestToolkit(), TestToolkit({newest_version, true})}; // slow to make
+    static TestToolkit writers[] = {TestToolkit(), TestToolkit({newest_version, true})}; // slow to construct
     read_stream(tk, more, [&](BBaseOpcodeHandler& handler) {
         handler.rewind();
         for (TestToolkit& writer : writers) {
@@ -37,7 +37,7 @@ void read_anything(std::string_view bytes, bool text)
     });
 }
 
-// A sheet with holes and normals. Its short form is too long for the examples.
+// Writes a compressed shell with holes and normals, which would be too long for the examples.
 static std::string coded_shell()
 {
     const Shape shape = sheet(5, 8, [](int row, int column) { return row != 2 || column % 3 != 1; });
@@ -59,7 +59,7 @@ std::vector<std::string> examples_of_anything(bool text)
     return streams;
 }
 
-// Streams that once went wrong.
+// The files contain streams that once caused errors.
 TEST(Anything, isReadInTheEnd)
 {
     for (const bool text : {false, true})

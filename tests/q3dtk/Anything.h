@@ -1,12 +1,11 @@
-// Reads any bytes as a stream, as a stranger's file may be, and writes again what came. The first byte tells the
-// version.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
+// Reads arbitrary bytes as a 3D stream, and writes the opcodes that it finds. The first byte selects the version.
 void read_anything(std::string_view bytes, bool text);
 
-// All examples in that form, to start from.
+// Returns valid streams, one for each example, in the format that read_anything expects.
 std::vector<std::string> examples_of_anything(bool text);

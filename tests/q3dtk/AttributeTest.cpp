@@ -1,4 +1,4 @@
-// Attributes that the examples cannot show: refused, left out, or understood from older streams.
+// Covers what examples cannot show: attributes that are rejected, left out, or converted from older streams.
 #include "Drive.h"
 #include "Examples.h"
 
@@ -111,7 +111,7 @@ TEST(Attributes, areRefusedWhenTheirFieldsWouldTellOthers)
         std::initializer_list<BBaseOpcodeHandler*>{&symbol, &pattern, &selectability, &font})
         EXPECT_EQ(write(*handler, {}), "failed: a number does not fit into its field") << handler->opcode();
 
-    // Older streams have one number for both renderers, and -1 is none there, too.
+    // Older streams have one number for both renderers. There, too, -1 means none.
     font.renderers[1] = -1;
     TestToolkit tk({1300});
     const Reading reading = read(tk, write(tk, font));
@@ -136,7 +136,7 @@ TEST(UserOptions, bringOpcodesAlong)
 
 TEST(RenderingOptions, ofOldKeepTheLockOnTheContrastOfTexts)
 {
-    // 0x100000 was the contrast of texts, and from version 1220 on the edges of cuts, too.
+    // In old streams, bit 0x100000 locks the contrast of texts. Since version 1220, it also locks the edges of cuts.
     TestToolkit tk({1500});
     const std::string old = stream_bytes("'R' i1048576 i1048576 i4 i4 i1048576 i1048576 s1 s2 s3 s4");
     const Reading reading = read(tk, old);
@@ -147,7 +147,7 @@ TEST(RenderingOptions, ofOldKeepTheLockOnTheContrastOfTexts)
 
 TEST(RenderingOptions, ofOldLockAllChannelsOfAKind)
 {
-    // Spoken of are faces, lines and the contrast of texts, which had another bit then; faces and texts are locked.
+    // The mask contains faces, lines and the contrast of texts, which had another bit then. Faces and texts are locked.
     TestToolkit tk({1100});
     const Reading reading = read(tk, stream_bytes("'R' i1048576 i1048576 i4 i4 05 00 10 00 01 00 10 00"));
     ASSERT_EQ(reading.opcodes, 1) << tk.message;

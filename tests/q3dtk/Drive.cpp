@@ -52,7 +52,7 @@ std::string write(TestToolkit& tk, BBaseOpcodeHandler& handler, std::size_t area
 Reading read(TestToolkit& tk, std::string_view stream, std::size_t piece, std::int64_t allocations)
 {
     Reading reading{};
-    std::unique_ptr<std::string> area; // dies as soon as the toolkit has asked for more, as an owner's may
+    std::unique_ptr<std::string> area; // deleted when the toolkit asks for more, as owners may do
     const std::function<TK_Status()> more = [&] {
         const memory::Limit none(memory::unlimited);
         area.reset();

@@ -1,4 +1,4 @@
-// Writes and reads opcodes as an owner does, with areas of any size.
+// Writes and reads opcodes as the owner of a toolkit does, with input and output areas of any size.
 #pragma once
 
 #include "Memory.h"
@@ -13,7 +13,7 @@ struct Form {
     bool text = false;
 };
 
-// Keeps the last message.
+// Stores the last error message.
 class TestToolkit : public BStreamFileToolkit {
 public:
     explicit TestToolkit(Form form = {});
@@ -24,17 +24,17 @@ public:
 
 constexpr std::size_t whole_area = 65536;
 
-// The bytes that the handler writes, or "failed: " and the message. The handler is rewound. Only the toolkit's own
-// allocations are limited.
+// Returns the bytes that the handler writes, or "failed: " and the error message. Rewinds the handler. The limit only
+// applies to allocations of the toolkit, not to those of the test.
 std::string write(TestToolkit& tk, BBaseOpcodeHandler& handler, std::size_t area_size = whole_area,
     std::int64_t allocations = memory::unlimited);
 std::string write(BBaseOpcodeHandler& handler, Form form, std::size_t area_size = whole_area);
 
-// Reads all opcodes of a stream that comes in pieces.
+// Reads all opcodes of a stream that arrives in pieces.
 struct Reading {
-    TK_Status status; // TK_Pending when the stream ends without a termination
+    TK_Status status; // TK_Pending if the stream has no termination
     int opcodes = 0;
-    BBaseOpcodeHandler* last = nullptr; // the toolkit's, rewound, with what it has read
+    BBaseOpcodeHandler* last = nullptr; // owned by the toolkit, rewound; has the data
 };
 Reading read(TestToolkit& tk, std::string_view stream, std::size_t piece = whole_area,
     std::int64_t allocations = memory::unlimited);

@@ -19,7 +19,7 @@ using Ints = std::vector<std::int32_t>;
 using Floats = std::vector<float>;
 using Words = std::vector<std::uint32_t>;
 
-// A block written by hand. The triangles' operations are the letters C, L, E, R, S, M and N for the second kind of M.
+// A hand-written block. `ops` has a letter for each triangle: C, L, E, R, S, M, or N for the second kind of M.
 struct Block {
     std::uint8_t scheme, points_scheme, normals_scheme;
     std::int32_t vertex_count;
@@ -49,13 +49,13 @@ struct Block {
 
 constexpr std::uint32_t zero = 0, fifteen = std::bit_cast<std::uint32_t>(15.f);
 
-// The box from 0 to 15 at 4 bits for each axis, so that the codes are the coordinates.
+// A bounding box from 0 to 15, with 4 bits for each axis, so that codes and coordinates are equal.
 const Words box = {0x60, zero, zero, zero, fifteen, fifteen, fifteen, 4, 4, 4};
-// Corners (0, 0, 0), (15, 0, 0), (15, 15, 0), then the fourth: (0, 15, 0) less (0, 2, -15).
+// The corners (0, 0, 0), (15, 0, 0) and (15, 15, 0). The fourth is predicted at (0, 15, 0), minus (0, 2, -15).
 const Words quad = {0x6000A000, 0x1FFFDFFF, 0xDFFFE003, 0x9FFFDFFF, 0xE003A003, 0x9FFFDE1D, 0};
 const Floats corners = {0, 0, 0, 15, 0, 0, 15, 15, 0, 0, 13, 15};
 
-// The triangles of a face list, each from its least point on and with the face that it belongs to.
+// Returns the triangles of a face list, sorted. Each starts with its smallest point and ends with its face.
 std::vector<std::array<std::int32_t, 4>> triangles(
     std::span<const std::int32_t> faces, bool strips, const Ints& points = {}, const Ints& origins = {})
 {
@@ -98,7 +98,7 @@ Shape strips(std::int32_t rows, std::int32_t columns)
     return shape;
 }
 
-// A prism on a face of so many corners.
+// A prism whose top and bottom have the given number of corners.
 Shape prism(std::int32_t corners)
 {
     Shape shape;
@@ -116,7 +116,7 @@ Shape prism(std::int32_t corners)
     return shape;
 }
 
-// A sheet with squares that stand on it, so that three meet at an edge.
+// A sheet with squares that stand on it, so that three faces share an edge.
 Shape fins()
 {
     Shape shape = sheet(20, 20, [](int, int) { return 1; });
@@ -143,7 +143,7 @@ TEST(Edgebreaker, operationsBecomeTriangles)
         {{2, 0, 0, 4, "CRE", {0}}, {3, 0, 1, 3, 3, 3, 1, 2, 3, 3, 2, 0}},
         {{2, 0, 0, 5, "SEE", {0}}, {3, 0, 1, 3, 3, 3, 1, 2, 3, 0, 3, 4}},
         {{0, 0, 0, 7, "REE", {0}}, {3, 0, 1, 2, 3, 0, 2, 3, 3, 4, 5, 6}}, // two pieces
-        // Vertex 1 closes a hole, and the one that came up fifth is the second once more.
+        // Vertex 1 closes a hole, and the fifth vertex is the same as the second.
         {{2, 0, 0, 5, "REE", {0x18, 1, 2, 1, 4, 1}}, {3, 0, 1, 2, 3, 1, 3, 4}},
         // A ring between two triangles, and a loop that joins the one it was split from.
         {{1, 0, 0, 6, "MLRLRE", {0x1, 1, 3}}, {3, 0, 1, 3, 3, 3, 1, 5, 3, 5, 1, 2, 3, 5, 2, 4, 3, 4, 2, 0, 3, 4, 0, 3}},
@@ -165,10 +165,10 @@ TEST(Edgebreaker, verticesAreRebuiltFromTheirPredictions)
     // The same as a strip of four vertices that begins at the second half-edge.
     const Words strip = {
         0xA000A000, 0x1FFFDFFF, 0xDFFFE003, 0x9FFFDFFF, 0xE003A003, 0x9FFFDE1D, 0x08000800, 0x08000000};
-    // 16-bit differences to the vertex before; the last one, to the parallelogram of the first three.
+    // 16-bit differences to the previous vertex, except for the last one: to the parallelogram of the first three.
     const Words old = {0, 10 << 16, 0, 10 << 16, 0xFFF6u << 16, 0, 0xFFFB0005, 1};
 
-    // Differences to the vertex before, as short as they are, with normals of 4 bits.
+    // Differences to the previous vertex with as few bits as possible, and normals of 4 bits.
     Words box_and_bits = box;
     box_and_bits[0] = 0xE0;
     box_and_bits.insert(box_and_bits.end(), {4, 4, 4});
@@ -195,7 +195,7 @@ TEST(Edgebreaker, verticesAreRebuiltFromTheirPredictions)
         EXPECT_EQ(shell->normals, c.normals) << c.what;
     }
 
-    // Without a box of its own, the block takes the caller's.
+    // A block without a bounding box uses the one of the caller.
     const Words bits = {0x40, 4, 4, 4};
     const Block boxless = {2, 3, 0, 4, "RE", bits, quad};
     EXPECT_FALSE(edgebreaker_decompress(boxless.bytes()));
@@ -292,7 +292,7 @@ TEST(Edgebreaker, whatIsNotWorthCodingOrCannotBeIsDeclined)
     for (const EdgebreakerInput& shell : shells)
         EXPECT_TRUE(compress(shell, block).empty()) << &shell - shells;
 
-    // The workspace may be any size.
+    // Compression fails if the workspace is too small.
     const EdgebreakerInput shell = {4, square, false, corners};
     const std::vector<std::uint8_t> whole = compress(shell, block);
     for (std::size_t size = 0; size <= whole.size(); ++size) {
@@ -305,30 +305,30 @@ TEST(Edgebreaker, damagedBlocksAreRefused)
 {
     const Block blocks[] = {
         {2, 0, 0, 3, "C", {0}},                                       // the last loop stays open
-        {2, 0, 0, 3, "EL", {0}},                                      // so does that of a second piece
+        {2, 0, 0, 3, "EL", {0}},                                      // the last loop of a second piece stays open
         {2, 0, 0, 4, "LCE", {0}},                                     // a loop of two edges
-        {2, 0, 0, 5, "SCEE", {0}},                                    // one too short to be split
-        {2, 0, 0, 3, "X", {0}},                                       // no operation
+        {2, 0, 0, 5, "SCEE", {0}},                                    // a loop that is too short to be split
+        {2, 0, 0, 3, "X", {0}},                                       // an unknown operation
         {2, 0, 0, 4, "E", {0}},                                       // a vertex that no triangle has
         {2, 0, 0, 2, "E", {0x8, 1, 3}},                               // a dummy that does not exist
-        {2, 0, 0, 2, "E", {0x10, 2, 2, 2}},                           // the same as a vertex that does not exist
+        {2, 0, 0, 2, "E", {0x10, 2, 2, 2}},                           // a copy of a vertex that does not exist
         {2, 0, 0, 3, "E", {}},                                        // no side table
-        {2, 0, 0, 3, "E", {0x8, 0x40000000}},                         // or one that is too short for what it announces
-        {2, 0, 0, 3, "E", {0x8, 0xFFFFFFFF}},                         // or has less than nothing
+        {2, 0, 0, 3, "E", {0x8, 0x40000000}},                         // a side table that is too short
+        {2, 0, 0, 3, "E", {0x8, 0xFFFFFFFF}},                         // a side table with a negative length
         {1, 0, 0, 6, "MLRLRE", {0}},                                  // a loop without length
         {1, 0, 0, 9, "MLRLREE", {0x1, 1, 3}},                         // numbers that could belong to either piece
-        {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 1, 1}},                // a loop deeper down than there are any
+        {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 1, 1}},                // a loop that is not on the stack
         {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 0, 3}},                // a place beyond the loop
         {2, 3, 0, 4, "RE", {0x60, 0, 0, 0, 0, 0, 0, 4, 4, 32}, quad}, // too many bits
         {2, 3, 0, 3, "E", box, quad},                                 // points of another shell
-        {2, 3, 0, 4, "RE", box, {quad[0], quad[1]}},                  // too few of them
+        {2, 3, 0, 4, "RE", box, {quad[0], quad[1]}},                  // too few points
         {0, 0, 0, 4, "RE", box, {0, 0}}, {1, 1, 0, 4, "RE", box, {0xFFFFFFFF}},
         {3, 0, 0, 3, "E", {0}}, // a scheme that does not exist
     };
     for (const Block& block : blocks)
         EXPECT_FALSE(edgebreaker_decompress(block.bytes())) << &block - blocks;
 
-    // Loops that are split and joined again and again would keep the reader busy.
+    // Loops that are split and joined again and again would take very long.
     constexpr std::int32_t rounds = 5000, length = 200000;
     std::string ops;
     Words table = {0x3, rounds, rounds};

@@ -1,6 +1,6 @@
-// The format by examples: one opcode each, as its bytes stand in a stream, beside the handler that stands for them.
-// They are written down by hand from the format, never taken from our own writer. OpcodeTest.cpp drives them all, so a
-// new opcode needs nothing but its example.
+// Examples of opcodes: the bytes in the stream, and the handler with the same data. The bytes are written by hand from
+// the description of the format, never copied from the output of our writer. OpcodeTest.cpp tests all examples, so to
+// test a new opcode, just add an example.
 #pragma once
 
 #include <functional>
@@ -15,28 +15,28 @@
 struct Example {
     const char* name;
 
-    // Two hex digits are a byte, 'text' stands for its characters, i5 is a 32-bit number, s5 one of 16 bits, and a
+    // Two hex digits are a byte, 'text' stands for its characters, i5 is a 32-bit integer, s5 a 16-bit integer, and a
     // number with a point is a float.
     const char* bytes;
     std::function<std::unique_ptr<BBaseOpcodeHandler>()> make;
 
-    // Where the two forms differ, and for each kind of field once: the same opcode as text, without indentation.
+    // The text form, without indentation. Given if it has other fields, and once for each kind of field.
     const char* text = nullptr;
-    int version = q3dtk::newest_version; // the one that it is written for
+    int version = q3dtk::newest_version; // of the stream
 };
 
 inline void PrintTo(const Example& example, std::ostream* out) { *out << example.name; } // for the test framework
 
-std::string stream_bytes(std::string_view notation);
+std::string stream_bytes(std::string_view notation); // converts the notation of Example::bytes
 
-// The examples of a family: a static object in a file of its own under examples/.
+// Registers the examples of a family of opcodes. Each file in examples/ has one static object of this class.
 class Examples {
 public:
     Examples(std::vector<Example> examples);
     static const std::vector<Example>& all();
 };
 
-// For `make`: a handler, constructed from what follows the function, which fills it.
+// Returns a function for Example::make. It constructs a handler from the arguments after `fill`, and then calls `fill`.
 template<class Handler, class... From>
 std::function<std::unique_ptr<BBaseOpcodeHandler>()> filled(void (*fill)(Handler&), From... from)
 {

@@ -21,19 +21,19 @@ TEST(FloatCodec, packsTuplesIntoWordsAndPointsOf8BitsIntoBytes)
         std::size_t dims;
         int bits;
         Floats values;
-        Floats bounding; // none asks for the values' own
+        Floats bounding; // empty: calculated from the values
         std::vector<std::uint32_t> flags;
         Bytes packed;
         Floats unpacked;
     } cases[] = {
         {3, 8, {0, 0, 0, 1, 2, 4, 0.5f, 1, 2}, {}, {}, {0, 0, 0, 255, 255, 255, 128, 128, 128},
             {0, 0, 0, 1, 2, 4, 128 / 255.f, 256 / 255.f, 512 / 255.f}},
-        // 0, 1023, 512 and 0, which two words share, 1023, 0: the words 003FF800 and 00FFC000.
+        // The codes 0, 1023, 512, 0, 1023 and 0. The fourth is split between the words 003FF800 and 00FFC000.
         {2, 10, {0, 3, 1, 1, 2, 1}, {}, {}, {0x00, 0xF8, 0x3F, 0x00, 0x00, 0xC0, 0xFF, 0x00},
             {0, 3, 512 * (2 / 1023.f), 1, 2, 1}},
-        // Only the first and the last belong to the attribute; an axis without extent comes back as it was.
+        // The flags select only the first and the last value. An axis without extent is restored exactly.
         {2, 8, {1, 7, 9, 9, 3, 7}, {}, {4, 3, 6}, {0, 255, 0, 0}, {1, 7, 3, 7}},
-        // Beyond the box, and what is no number: nothing reaches the neighbours. The box may be the wrong way round.
+        // Values outside the box and NaN must not change their neighbours. The box may be reversed.
         {1, 8, {-5, 5, nan, 0.5f, infinity}, {0, 1}, {}, {128, 0, 255, 0, 0, 0, 0, 255}, {0, 1, 0, 128 / 255.f, 1}},
         {1, 8, {-1, 1, 5, -5}, {1, -1}, {}, {255, 0, 0, 255}, {-1, 1, 1, -1}},
     };

@@ -11,7 +11,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// Soft colours, which JPEG keeps nearly as they are.
+// Fills an image with soft gradients, which JPEG hardly changes.
 void paint(TK_Image& image, std::uint8_t format, bool same_alpha)
 {
     const int bytes = format == TK_Image::rgb ? 3 : 4;
@@ -89,7 +89,7 @@ TEST(Image, isRefusedWhenItsJPEGEndsEarly)
         decode_jpeg(jpeg.view().substr(0, jpeg.size() - 2), 64, 48, pixels), Coding::done); // only the end is missing
 }
 
-// A gray image of four squares, whose details come in as many scans as anybody likes.
+// A gray image of four blocks. Its details can be split into any number of scans.
 TEST(Image, mayNotHaveJPEGScansWithoutEnd)
 {
     const std::string quantization = "FF DB 00 43 00 " + [] {
@@ -101,7 +101,7 @@ TEST(Image, mayNotHaveJPEGScansWithoutEnd)
     const std::string head = stream_bytes("FF D8 " + quantization +
         "FF C2 00 0B 08 00 10 00 10 01 01 11 00 "                            // progressive, 16 times 16 pixels
         "FF C4 00 14 00 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 " // one code each: no difference,
-        "FF C4 00 14 10 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 20 " // and no details in four squares
+        "FF C4 00 14 10 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 20 " // and no details in four blocks
         "FF DA 00 08 01 01 00 00 00 00 0F");
     const std::string scan = stream_bytes("FF DA 00 08 01 01 00 01 3F 00 1F");
     for (const auto& [scans, done] : {std::pair(99, Coding::done), {101, Coding::failed}}) {

@@ -1,10 +1,10 @@
-// Counts what is allocated, and lets memory run out.
+// Counts allocated bytes, and makes allocations fail.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 
-// With a sanitizer, tests that need this are left out: it has an allocator of its own, which never fails.
+// 0 with the address sanitizer, whose allocator never fails. Tests that need failing allocations are left out then.
 #if defined __SANITIZE_ADDRESS__
 #define MEMORY_RUNS_OUT 0
 #elif defined __has_feature
@@ -17,7 +17,7 @@ namespace memory {
 
 std::size_t allocated(); // bytes since the start of the program
 
-// While it lives, only so many more allocations succeed.
+// Until this object is deleted, only the given number of allocations succeed.
 class Limit {
 public:
     explicit Limit(std::int64_t allocations);

@@ -10,7 +10,7 @@ using namespace q3dtk;
 
 namespace {
 
-// An opcode within an opcode, as deep as anybody likes.
+// An opcode that may contain another one, and so on.
 struct Holder final : OpcodeWithFields<Holder> {
     Holder() : OpcodeWithFields(0x03) {}
     BBaseOpcodeHandler* held = nullptr;

@@ -1,4 +1,4 @@
-// Every example, in both forms: whatever the areas, the versions and the damage.
+// Tests every example in the binary and the text form: with areas of all sizes, in all versions, and damaged.
 #include "Drive.h"
 #include "Examples.h"
 #include "Memory.h"
@@ -13,7 +13,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// Each version that gates a field or an opcode, and the one before it.
+// Each version that added a field or an opcode, and the version before it.
 std::vector<int> versions()
 {
     std::vector<int> all;
@@ -26,7 +26,7 @@ std::vector<int> versions()
 
 class Opcode : public testing::TestWithParam<Example> {};
 
-// As it stands in an example: the lines without indentation.
+// Removes the indentation, as in the examples.
 std::string plain_lines(std::string text)
 {
     std::erase_if(text, [](char c) { return c == '\t' || c == '\r'; });
@@ -51,7 +51,7 @@ TEST_P(Opcode, standsInTheStreamAsShown)
 TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
 {
     for (const bool text : {false, true}) {
-        std::string before; // the bytes of the version before it
+        std::string before; // the bytes of the previous version
         for (const int version : versions()) {
             SCOPED_TRACE("version " + std::to_string(version) + (text ? ", text" : ", binary"));
             const Form form{version, text};
@@ -61,7 +61,7 @@ TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
             ASSERT_FALSE(whole.starts_with("failed")) << whole;
             if (whole.empty()) continue; // older than the opcode
 
-            // The head of a stream declares what its handlers need, so a reader goes by that.
+            // The header of a stream declares the version that its handlers need, and readers use this version.
             for (const int declared : {version, std::min(version, std::max(1000, needed))}) {
                 TestToolkit tk({declared, text});
                 const Reading reading = read(tk, whole);
@@ -69,7 +69,7 @@ TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
                 ASSERT_EQ(write(*reading.last, form), whole) << "read as " << declared;
             }
             if (std::exchange(before, whole) == whole) continue;
-            // Bytes that the version before it could not write ask for a reader of this one. All readers know 1000.
+            // Bytes that the previous version would write differently need a reader of this version. All know 1000.
             if (version > 1000) {
                 EXPECT_GE(needed, version);
             }
@@ -88,7 +88,7 @@ TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
     }
 }
 
-// Earlier writers ended the box of a shell, ended no list of opcodes within another one, and had fields for all bits.
+// Earlier writers had an end tag for the box of a shell, none for opcodes among attributes, and a field for every bit.
 TEST(TextForm, isReadAsItWasWrittenBefore)
 {
     const struct {
@@ -162,7 +162,7 @@ TEST_P(Opcode, survivesDamage)
 }
 
 #if MEMORY_RUNS_OUT
-// Memory may run out at any allocation. That is an error like others, and with memory the handler works again.
+// Lets each allocation fail in turn. This must be reported as an error, and the handler must work again afterwards.
 TEST_P(Opcode, survivesLackOfMemory)
 {
     for (const bool text : {false, true}) {

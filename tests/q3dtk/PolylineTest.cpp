@@ -13,7 +13,7 @@ namespace {
 
 TEST(Polylines, areReadAsTheirCourseLeadsThem)
 {
-    // Four steps of 1 along x: after the second point, each lies where the two before it lead.
+    // Four points along x, at a distance of 1. The third and fourth are where the two points before them predict.
     TestToolkit tk;
     const Reading reading = read(tk, stream_bytes("10 05 14 i4 06 0.0 255.0 i8 i8 EF 9F BF 7F 00 00 00 F0"), 3);
     ASSERT_EQ(reading.opcodes, 1) << tk.message;
@@ -105,7 +105,7 @@ TEST(Polylines, areRefusedWhenTheirCountsCannotBeRight)
              "10 00 00 i5 i2 i4",                          // one point too many
              "10 02 00 i5 i2 i6 i-1",                      // a negative length
              "10 02 00 i5 i0",                             // no polyline
-             "10 04 15 i1000000",                          // points that nobody sends
+             "10 04 15 i1000000",                          // a million points without data
              "10 05 14 i4 06 0.0 255.0 i8 i4 EF 9F BF 7F", // fewer bits than points
              "10 05 14 i4 02 0.0 255.0 i8 i0",             // an unknown scheme
          }) {

@@ -14,7 +14,7 @@ using namespace q3dtk;
 
 namespace {
 
-// Three objects, the second of which has gone.
+// Adds the keys of three objects. The second one gets no place in the stream.
 void fill_keys(TestToolkit& tk)
 {
     for (const int i : {0, 1, 2})

@@ -1,4 +1,4 @@
-// Shells to try the coders on.
+// Shapes to test the compression of shells with.
 #pragma once
 
 #include <array>
@@ -9,11 +9,12 @@
 #include <vector>
 
 struct Shape {
-    std::vector<float> points;       // three for each
-    std::vector<std::int32_t> faces; // each a count and so many points
+    std::vector<float> points;       // x, y and z of each
+    std::vector<std::int32_t> faces; // for each, the number of its points and their indices
 };
 
-// A wavy sheet of squares. `turned` answers 0 to leave a square out, 1 to put it in and -1 to put it in upside down.
+// A wavy sheet of squares. `turned` gets the row and the column of a square, and returns 1 to add it, -1 to add it
+// upside down, or 0 to leave a hole.
 template<class Turned> Shape sheet(std::int32_t rows, std::int32_t columns, Turned turned)
 {
     Shape shape;
@@ -32,8 +33,8 @@ template<class Turned> Shape sheet(std::int32_t rows, std::int32_t columns, Turn
     return shape;
 }
 
-// The skin of what is built from cubes, in squares. `solid` tells for three numbers from 0 to size - 1 whether there is
-// a cube.
+// The surface of a body that consists of unit cubes. `solid` gets a position, with coordinates from 0 to size - 1, and
+// returns whether there is a cube.
 template<class Solid> Shape cubes(std::int32_t size, Solid solid)
 {
     Shape shape;
@@ -65,7 +66,7 @@ template<class Solid> Shape cubes(std::int32_t size, Solid solid)
     return shape;
 }
 
-// A scanned figure of 69666 triangles, or nothing when its package is not installed.
+// A scanned figure of 69666 triangles, or an empty shape if its package is not installed.
 inline Shape scanned_figure()
 {
     Shape shape;

@@ -25,7 +25,7 @@ Point point(const TK_Polyhedron& shell, std::int32_t number)
     return {p[0], p[1], p[2]};
 }
 
-// The triangles of a shell by their points, each from its least one on, and what they carry.
+// Returns the triangles of a shell, sorted. Each starts with its smallest point, and ends with the pattern of its face.
 std::vector<std::array<Point, 4>> triangles(TK_Shell& shell)
 {
     std::vector<std::array<Point, 4>> list;
@@ -42,7 +42,7 @@ std::vector<std::array<Point, 4>> triangles(TK_Shell& shell)
     return list;
 }
 
-// The edges that can be seen, by their points, and how heavy they are.
+// Returns the end points and weights of all visible edges, sorted.
 std::vector<std::array<Point, 3>> visible_edges(TK_Shell& shell)
 {
     std::vector<std::array<Point, 3>> list;
@@ -64,7 +64,7 @@ void fill(TK_Shell& shell, const Shape& shape)
     shell.suboptions = shell.edgebreaker;
 }
 
-// Values that tell where they belong.
+// Adds attributes with values that depend on their element, so that mixed-up values are noticed.
 void decorate(TK_Shell& shell)
 {
     std::vector<float> parameters, weights;
@@ -126,7 +126,7 @@ TEST(Shell, hasItsNormalsAndPointsInTheShortForm)
 {
     TK_Shell shell;
     Shape shape = sheet(30, 40, [](int, int) { return 1; });
-    shape.points.insert(shape.points.end(), {1, 1, 1}); // nothing is seen of a point without faces
+    shape.points.insert(shape.points.end(), {1, 1, 1}); // left out, since no face uses it
     fill(shell, shape);
     shell.suboptions |= shell.compressed_points;
     shell.suboptions2 = shell.global_quantization;
@@ -192,7 +192,7 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
     }
 }
 
-// Floors and walls as they are drawn: concave, some from a corner that sees all others, some without any.
+// Faces like floors and walls, most of them concave. Not all have a corner from which they could be split like a fan.
 TEST(Shell, keepsTheShapeOfItsFacesInTheShortForm)
 {
     const struct {
@@ -241,7 +241,7 @@ TEST(Shell, isWrittenAgainAsItWasChanged)
     for (float& coordinate : read.points)
         coordinate += 100;
 
-    // As another level of an object that this stream knows, and not of one that it doesn't.
+    // Write it as another level of detail of an object in the same stream. Level 8 does not exist.
     TestToolkit writer;
     ASSERT_EQ(writer.add_key_index(0, 7), TK_Ok);
     read.key = 7;
@@ -303,7 +303,7 @@ TEST(Shell, isKnownByItsKey)
     TestToolkit writer, reader;
     ASSERT_EQ(writer.add_key_index(3, 77), TK_Ok);
     const std::string stream = write(writer, shell);
-    EXPECT_EQ(read(reader, stream).status, TK_Fail); // it knows no such key
+    EXPECT_EQ(read(reader, stream).status, TK_Fail); // it does not have the key
     TestToolkit knowing;
     ASSERT_EQ(knowing.add_key_index(3, 99), TK_Ok);
     const Reading reading = read(knowing, stream);
@@ -311,7 +311,7 @@ TEST(Shell, isKnownByItsKey)
     EXPECT_EQ(static_cast<TK_Shell&>(*reading.last).key, 99);
 }
 
-// A damaged block ends in an error or in another shell, and soon.
+// Damaged data may lead to an error or to another shell, but must not take long.
 TEST(Shell, survivesDamageOfItsShortForm)
 {
     TK_Shell shell;
@@ -330,7 +330,7 @@ TEST(Shell, survivesDamageOfItsShortForm)
     }
 }
 
-// Forms of attributes that are chosen by options, numbers or versions, on meshes of two rows.
+// The encoding of an attribute depends on the options, the number of elements and the version.
 TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
 {
     constexpr std::uint32_t full = TestToolkit::full_normals | TestToolkit::full_parameters;
@@ -361,7 +361,7 @@ TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
         std::function<void(TK_Mesh&)> fill;
         int columns = 2, version = newest_version;
         std::uint32_t options = 0;
-        bool is_written = true; // or only read
+        bool is_written = true; // false: this encoding is only read
     } cases[] = {
         {"02 07 05 01 01 i4 00 00 80 BA", listed(&TK_Mesh::vertex_normals, 1, {0, 0.5f, 0.8660254f})},
         {"13 0.0 0.0 0.0 3.1415927 0.0 1.5707964 1.5707964 1.5707964",
@@ -537,7 +537,7 @@ TEST(Shell, keepsWhatOnlySomeOfItsEqualCornersCarry)
     TK_Shell cube;
     split_cube(cube);
     cube.set_vertex_parameters(nullptr, 2);
-    std::fill_n(cube.vertex_parameters.is_set.begin(), 4, 1); // one side has an image
+    std::fill_n(cube.vertex_parameters.is_set.begin(), 4, 1); // only on one side
     cube._optimizeThisShell();
     EXPECT_EQ(cube.point_count(), 12);
 }
@@ -554,7 +554,7 @@ TEST(Shell, isWeldedAroundOnePoint)
             normals.insert(normals.end(), {0, float(i), 1});
         faces.insert(faces.end(), {3, 3 * i, 3 * i + 1, 3 * i + 2});
     }
-    for (const bool with_normals : {false, true}) { // each triangle has normals of its own, so that nothing fits
+    for (const bool with_normals : {false, true}) { // normals differ between triangles, so no points are merged
         TK_Shell shell;
         ASSERT_EQ(shell.set_points(3 * triangles, points.data()), TK_Ok);
         ASSERT_EQ(shell.set_faces(4 * triangles, faces.data()), TK_Ok);
@@ -567,7 +567,7 @@ TEST(Shell, isWeldedAroundOnePoint)
 TEST(FaceList, isNoLongerThanItsNumbersMayBe)
 {
     BArray<char> packed;
-    const std::size_t size = std::size_t(longest_face_list) + 2; // a byte for each, and the one before them
+    const std::size_t size = std::size_t(longest_face_list) + 2; // one byte each, after the number of bits
     ASSERT_TRUE(packed.reserve(size));
     packed.set_size(size);
     packed[0] = 8;
@@ -577,7 +577,7 @@ TEST(FaceList, isNoLongerThanItsNumbersMayBe)
 
 TEST(Shell, losesFacesThatWeldingCloses)
 {
-    for (const double tolerance : {0.2, -1.0}) { // a negative one is relative to the shortest edge
+    for (const double tolerance : {0.2, -1.0}) { // negative: relative to the shortest edge
         TK_Shell shell;
         const float points[] = {0, 0, 0, 2, 0, 0, 2, 2, 0, 2.01f, 2, 0, 0, 2, 0, 9, 9, 9};
         const std::int32_t faces[] = {5, 0, 1, 2, 3, 4, 3, 1, 2, 3, -3, 0, 1, 2};
@@ -592,7 +592,7 @@ TEST(Shell, losesFacesThatWeldingCloses)
         shell.parameter_tolerance = 1;
         shell._optimizeThisShell();
         if (tolerance < 0) {
-            EXPECT_EQ(shell.point_count(), 5); // only the one that no face needs is gone
+            EXPECT_EQ(shell.point_count(), 5); // only the unused point was removed
             continue;
         }
         EXPECT_EQ(shell.point_count(), 4);
@@ -602,7 +602,7 @@ TEST(Shell, losesFacesThatWeldingCloses)
         EXPECT_EQ(shell.face_colors.floats[0], 1);
         ASSERT_EQ(shell.face_regions.size(), 1);
         EXPECT_EQ(shell.face_regions[0], 7);
-        EXPECT_EQ(shell.vertex_parameters.floats[3], 3); // the last of the two that became one tells
+        EXPECT_EQ(shell.vertex_parameters.floats[3], 3); // merged points get the value of the last one
     }
 }
 

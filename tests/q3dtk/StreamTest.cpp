@@ -1,4 +1,4 @@
-// Whole streams, and the toolkit around the opcodes.
+// Tests whole streams, and the toolkit that reads and writes them.
 #include "Drive.h"
 #include "Examples.h"
 
@@ -29,7 +29,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// A folder of the test's own.
+// Each test has its own temporary folder.
 class Stream : public testing::Test {
 protected:
     Stream()
@@ -47,7 +47,7 @@ protected:
     std::filesystem::path folder;
 };
 
-// A segment for each number, with a tag.
+// Writes a stream with the given number of segments, each followed by a tag.
 std::string write_model(Form form, std::size_t area, int segments)
 {
     TestToolkit tk(form);
@@ -217,7 +217,7 @@ TEST_F(Stream, isRefusedAsTextWhereItsElementsAreUnknown)
         EXPECT_EQ(tk.message, message);
     }
     TestToolkit tk({newest_version, true});
-    tk.header_seen = false; // a line of comment is no header
+    tk.header_seen = false; // comment lines do not count as a header
     EXPECT_EQ(read(tk, ";a <comment>\r\n<bsx>\r\n<tke_close_segment />\r\n<BSX>\n</BSX>", 1).opcodes, 1);
     EXPECT_FALSE(tk.header_seen);
 }
@@ -287,7 +287,7 @@ TEST_F(Stream, refusesBeforeTheFirstByteWhatItCannotCarry)
 
 TEST_F(Stream, takesLittleMemoryForFewBytes)
 {
-    // A collection whose text has nearly all parts that one opcode may have.
+    // A collection with a text that has almost as many parts as one opcode may have.
     const std::string crowded =
         stream_bytes("'S' 90 01 00 00 'T' 0.0 0.0 0.0 00 02 i262140") + std::string(2 * 262140, '\0');
     const std::string mesh = stream_bytes("'M' 08 i1500 i1500") + std::string(12 * 1500 * 1500, '\0');
@@ -434,7 +434,7 @@ TEST_F(Stream, entitiesAreFoundInItsFiles)
     EXPECT_EQ(tk.message, "file does not end correctly");
 }
 
-// A written file stays when its toolkit ends, unless an exception ends it.
+// The destructor of a toolkit completes a written file, except during an exception.
 TEST_F(Stream, closesItsFileInTheEnd)
 {
     const std::string first = folder / "first", second = folder / "second", third = folder / "third";
@@ -512,7 +512,7 @@ TEST_F(Stream, tellsWhatNobodyExecutes)
 {
     TestToolkit tk;
     tk.read_options = BStreamFileToolkit::report_missing_execute;
-    tk.last_keys = {7}; // data beside an object leaves it its key
+    tk.last_keys = {7}; // data opcodes must not remove the object's key
     EXPECT_EQ(read(tk, stream_bytes("18 i1 'x' '[' i0 ']' 'D' 00 i0 i0")).opcodes, 3) << tk.message;
     EXPECT_EQ(tk.last_keys.size(), 1u);
     EXPECT_EQ(read(tk, ")").status, TK_Fail);
@@ -574,7 +574,7 @@ TEST(Writer, namesEachObjectWhereverTheAreaEnds)
         };
         for (int key = 10; key < 13; ++key) {
             put('(', key);
-            put('U', 100 + key); // without options it is not written, so there is nothing to name
+            put('U', 100 + key); // not written without options, so it gets no tag
             put(')', 0);
         }
         EXPECT_EQ(finish_writing(tk, full), TK_Ok);

@@ -68,7 +68,7 @@ static const Examples colors({
         filled<TK_Color_By_Index>(
             [](auto& h) {
                 h.mask = Geometry::line;
-                h.index = 300; // its low byte is all that there is room for
+                h.index = 300; // only the low byte is written
             },
             0x08),
         "<TKE_Color_By_Index>\n<Mask> \"0x00000004\" </Mask>\n<Index> \"300\" </Index>\n</TKE_Color_By_Index>\n"},

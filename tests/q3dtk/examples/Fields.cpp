@@ -1,4 +1,4 @@
-// An opcode of the tests' own, with every kind of field once.
+// An opcode that exists only in the tests, with one field of every kind.
 #include "../Examples.h"
 
 #include <gtest/gtest.h>

@@ -6,7 +6,7 @@
 
 #include "qvx/q3dtk/Geometry.h"
 
-// 1, 2, 3 and so on.
+// Fills values with 1, 2, 3 and so on.
 static void count_up(auto&& values, float first = 1) { std::iota(std::begin(values), std::end(values), first); }
 
 static const Examples geometry({

@@ -36,7 +36,7 @@ static const Examples images({
         "<Name_Length> \"4\" </Name_Length>\n<Name> \"wood\" </Name>\n<Size> \"1 1\" </Size>\n"
         "<Compression> \"0\" </Compression>\n<Data> \"05\" </Data>\n<Explicit_Size> \"0.5 2\" </Explicit_Size>\n"
         "<Explicit_Units> \"01 02\" </Explicit_Units>\n</TKE_Image>\n"},
-    // 131 and 125 times the same.
+    // Two runs of 131 and 125 equal pixels.
     {"image in runs", "'i' 0.0 0.0 0.0 00 i16 i16 01 i4 80 07 86 07", filled<TK_Image>([](auto& h) {
          fill(h, TK_Image::gray, 16, 16, std::string(256, 7));
          h.compression = TK_Image::runs;

@@ -20,7 +20,7 @@ static const Examples polylines({
             0x10),
         "<TKE_PolyPolyline>\n<Suboptions> \"6144\" </Suboptions>\n<Point_Count> \"5\" </Point_Count>\n"
         "<Length> \"2 3\" </Length>\n<Points> \"1 2 3 4 6 5\" </Points>\n</TKE_PolyPolyline>\n"},
-    // Each polyline has a z of its own.
+    // Each polyline has its own z.
     {"polylines on levels", "10 02 38 i4 i2 i2 i2 1.0 2.0 3.0 4.0 5.0 7.0 8.0",
         filled<TK_PolyPolypoint>(
             [](auto& h) {

@@ -51,7 +51,7 @@ static const Examples references({
                 h.set_box({1, 2, 3}, {4, 5, 6});
             },
             'b')},
-    // A zlib stream with a count of 0 lies between the pauses and the dictionary's own place.
+    // Between the pauses and the offset of the dictionary, there is a zlib stream with a count of 0.
     {"empty dictionary", "'D' 03 s0 78 DA 63 60 60 60 00 00 00 04 00 01 i0", filled<TK_Dictionary>([](auto&) {}),
         "<TKE_Dictionary>\n<Format> \"3\" </Format>\n<Pauses> \"0\" </Pauses>\n<Pause_Table> \" </Pause_Table>\n"
         "<Count> \"0\" </Count>\n<Dictionary_Offset> \"0\" </Dictionary_Offset>\n</TKE_Dictionary>\n"},

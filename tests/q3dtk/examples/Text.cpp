@@ -26,7 +26,7 @@ static const Examples texts({
         "<TKE_Text_With_Encoding>\n<Position> \"0 0 0\" </Position>\n<Encoding> \"5\" </Encoding>\n"
         "<Length> \"6\" </Length>\n<String> \"97 98 0\" </String>\n<Options> \"0x00000000\" </Options>\n"
         "</TKE_Text_With_Encoding>\n"},
-    // Nothing tells its encoding, so it is bytes.
+    // This opcode does not store the encoding, so the text is written as bytes.
     {"text in UTF-16 without saying so", "'T' 0.0 0.0 0.0 03 'a' 00 'b' 00",
         filled<TK_Text>(
             [](auto& h) {
@@ -34,7 +34,7 @@ static const Examples texts({
                 ASSERT_TRUE(h.string.assign({"a\0b", 3}));
             },
             'T')},
-    // The last byte is no whole character: it counts, but does not stand in the stream.
+    // The last byte is an incomplete character. It is included in the length, but not written.
     {"text in UTF-32", "'x' 0.0 0.0 0.0 06 05 'a' 00 00 00 00",
         filled<TK_Text>(
             [](auto& h) {

@@ -1,4 +1,4 @@
-// A fuzz target. The folder that it is given first starts with the examples.
+// Defines a fuzz target for 3D streams. It adds all examples to the first folder on the command line.
 #pragma once
 
 #include "../Anything.h"
