@@ -60,7 +60,7 @@ std::vector<std::string> examples_of_anything(bool text)
 }
 
 // The files contain streams that once caused errors.
-TEST(Anything, isReadInTheEnd)
+TEST(DamagedStreams, areReadWithoutCrashing)
 {
     for (const bool text : {false, true})
         for (const auto& file :

@@ -16,7 +16,7 @@ using namespace std::string_literals;
 
 namespace {
 
-TEST(Color, hasShortNamesButForItsDiffuseChannel)
+TEST(Color, onlyItsDiffuseChannelMayHaveALongName)
 {
     TK_Color color;
     color.mask = Geometry::face;
@@ -31,14 +31,14 @@ TEST(Color, hasShortNamesButForItsDiffuseChannel)
     EXPECT_EQ(color.version(), 1450);
 }
 
-TEST(Color, ofWhatTheVersionDoesNotKnowIsNotWritten)
+TEST(Color, isNotWrittenForGeometryThatTheVersionLacks)
 {
     TK_Color_RGB color;
     color.mask = Geometry::simple_reflection;
     EXPECT_EQ(write(color, {1549}), "");
 }
 
-TEST(Geometry, bitsAnnounceThoseAboveThem)
+TEST(Geometry, masksSetTheBitsThatAnnounceFurtherBytes)
 {
     TK_Color color;
     color.set_geometry(~0u);
@@ -48,7 +48,7 @@ TEST(Geometry, bitsAnnounceThoseAboveThem)
     EXPECT_EQ(visibility.mask, 0x10080u);
 }
 
-TEST(LineStyle, isFoundByALongName)
+TEST(LineStyle, shortensLongNamesLikeItsPattern)
 {
     std::string name;
     while (name.size() < 400)
@@ -60,7 +60,7 @@ TEST(LineStyle, isFoundByALongName)
     EXPECT_EQ(pattern.name.view(), style.name.view());
 }
 
-TEST(ClipRegion, isNotBegunWithoutItsPoints)
+TEST(ClipRegion, writesNothingIfItsPointsAreMissing)
 {
     TestToolkit tk;
     TK_Clip_Region region;
@@ -87,7 +87,7 @@ TEST(ColorMap, mayBeAString)
     EXPECT_EQ(tk.message, "bad Color Map length");
 }
 
-TEST(Color, isNeverBlackForARoundingError)
+TEST(Color, toleratesRoundingErrors)
 {
     TK_Color_RGB color;
     color.mask = Geometry::face;
@@ -96,7 +96,7 @@ TEST(Color, isNeverBlackForARoundingError)
     EXPECT_EQ(write(color, {}), "~\1\xFF\0\0"s);
 }
 
-TEST(Attributes, areRefusedWhenTheirFieldsWouldTellOthers)
+TEST(Attributes, failToWriteNumbersThatDoNotFitTheirFields)
 {
     TK_Named symbol('@'), pattern('-');
     symbol.index = 300;
@@ -119,7 +119,7 @@ TEST(Attributes, areRefusedWhenTheirFieldsWouldTellOthers)
     EXPECT_EQ(static_cast<TK_Text_Font&>(*reading.last).renderers[0], -1);
 }
 
-TEST(UserOptions, bringOpcodesAlong)
+TEST(UserOptions, writeTheirNestedOpcodes)
 {
     for (const char* options : {"node", ""})
         for (const std::size_t area : {1, 100}) {
@@ -134,7 +134,7 @@ TEST(UserOptions, bringOpcodesAlong)
         }
 }
 
-TEST(RenderingOptions, ofOldKeepTheLockOnTheContrastOfTexts)
+TEST(RenderingOptions, keepTheLockOfTextContrastFromOldStreams)
 {
     // In old streams, bit 0x100000 locks the contrast of texts. Since version 1220, it also locks the edges of cuts.
     TestToolkit tk({1500});
@@ -145,7 +145,7 @@ TEST(RenderingOptions, ofOldKeepTheLockOnTheContrastOfTexts)
     EXPECT_EQ(write(*reading.last, {}), stream_bytes("'R' i1048576 i1048576 i4 i4 i17825792 i17825792 s1 s2 s3 s4"));
 }
 
-TEST(RenderingOptions, ofOldLockAllChannelsOfAKind)
+TEST(RenderingOptions, lockAllChannelsIfReadFromOldStreams)
 {
     // The mask contains faces, lines and the contrast of texts, which had another bit then. Faces and texts are locked.
     TestToolkit tk({1100});
@@ -161,7 +161,7 @@ TEST(RenderingOptions, ofOldLockAllChannelsOfAKind)
     }
 }
 
-TEST(RenderingOptions, announceTheirSecondHalfThemselves)
+TEST(RenderingOptions, setTheBitThatAnnouncesTheSecondMask)
 {
     TK_Rendering_Options options;
     options.mask[1] = options.value[1] = 0x4000;

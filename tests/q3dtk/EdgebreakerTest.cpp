@@ -204,7 +204,7 @@ TEST(Edgebreaker, verticesAreRebuiltFromTheirPredictions)
     EXPECT_EQ(shell->points, (Floats{0, 0, 0, 15, 0, 0, 15, 30, 0, 0, 26, 1}));
 }
 
-TEST(Edgebreaker, writesTheShortestBlocksAsExpected)
+TEST(Edgebreaker, writesSmallBlocksAsExpected)
 {
     const Ints square = {4, 0, 1, 2, 3}, tetrahedron = {3, 0, 1, 2, 3, 0, 3, 1, 3, 1, 3, 2, 3, 2, 3, 0};
     const struct {
@@ -221,7 +221,7 @@ TEST(Edgebreaker, writesTheShortestBlocksAsExpected)
     }
 }
 
-TEST(Edgebreaker, shellsComeBackAsTheyWere)
+TEST(Edgebreaker, shellsSurviveCompression)
 {
     const Shape figure = scanned_figure();
     const struct {
@@ -274,7 +274,7 @@ TEST(Edgebreaker, shellsComeBackAsTheyWere)
     }
 }
 
-TEST(Edgebreaker, whatIsNotWorthCodingOrCannotBeIsDeclined)
+TEST(Edgebreaker, doesNotCompressUnsuitableShells)
 {
     const Ints apart = {3, 0, 1, 2, 3, 3, 4, 5}, hole = {4, 0, 1, 2, 3, -3, 0, 1, 2}, beyond = {4, 0, 1, 2, 4},
                cut_off = {4, 0, 1, 2}, square = {4, 0, 1, 2, 3};
@@ -301,7 +301,7 @@ TEST(Edgebreaker, whatIsNotWorthCodingOrCannotBeIsDeclined)
     }
 }
 
-TEST(Edgebreaker, damagedBlocksAreRefused)
+TEST(Edgebreaker, rejectsDamagedBlocks)
 {
     const Block blocks[] = {
         {2, 0, 0, 3, "C", {0}},                                       // the last loop stays open
@@ -341,7 +341,7 @@ TEST(Edgebreaker, damagedBlocksAreRefused)
     EXPECT_FALSE(edgebreaker_decompress(Block{1, 0, 0, length, ops, table}.bytes()));
 }
 
-TEST(Edgebreaker, damageNeverReachesBeyondTheBlock)
+TEST(Edgebreaker, damagedBlocksNeverLeadToInvalidIndices)
 {
     const Shape shapes[] = {
         sheet(6, 6, [](int x, int y) { return x != 2 || y % 3 != 1; }),

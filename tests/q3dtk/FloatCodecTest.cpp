@@ -59,7 +59,7 @@ TEST(FloatCodec, packsTuplesIntoWordsAndPointsOf8BitsIntoBytes)
     }
 }
 
-TEST(FloatCodec, everyValueComesBackWithinHalfAStep)
+TEST(FloatCodec, errorsAreAtMostHalfAStep)
 {
     std::mt19937 random(1);
     for (int bits = 1; bits <= 31; ++bits) {
@@ -79,7 +79,7 @@ TEST(FloatCodec, everyValueComesBackWithinHalfAStep)
     }
 }
 
-TEST(FloatCodec, normalsTravelAsTwoAngles)
+TEST(FloatCodec, normalsAreStoredAsTwoAngles)
 {
     const float pi = std::numbers::pi_v<float>, s = std::sqrt(0.5f);
     const Floats normals = {0, 1, 0, 1, 0, 0, 0, -1.0000001f, 0, 1e-6f, 1, -1e-6f, 9, 9, 9, 0, s, -s};
@@ -96,7 +96,7 @@ TEST(FloatCodec, normalsTravelAsTwoAngles)
         EXPECT_NEAR(array[i], back[i], 1e-6) << i;
 }
 
-TEST(FloatCodec, indicesSnapToTheWholeNumberBesideThem)
+TEST(FloatCodec, indicesSnapToVeryCloseIntegers)
 {
     Floats values = {2.999996f, 3.00002f, -0.000004f, -2, 1e30f};
     snap_to_integers(values);

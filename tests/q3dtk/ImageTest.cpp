@@ -53,7 +53,7 @@ TEST(Image, keepsItsColoursAsJPEG)
             }
 }
 
-TEST(Image, isWrittenAsItIsWhereJPEGCannotBe)
+TEST(Image, isWrittenUncompressedIfTheVersionHasNoJPEG)
 {
     TK_Image image;
     paint(image, TK_Image::rgba, true);
@@ -77,7 +77,7 @@ TEST(Image, survivesDamagedJPEG)
     }
 }
 
-TEST(Image, isRefusedWhenItsJPEGEndsEarly)
+TEST(Image, failsToDecodeTruncatedJPEG)
 {
     TK_Image image;
     paint(image, TK_Image::rgb, false);
@@ -90,7 +90,7 @@ TEST(Image, isRefusedWhenItsJPEGEndsEarly)
 }
 
 // A gray image of four blocks. Its details can be split into any number of scans.
-TEST(Image, mayNotHaveJPEGScansWithoutEnd)
+TEST(Image, rejectsJPEGWithTooManyScans)
 {
     const std::string quantization = "FF DB 00 43 00 " + [] {
         std::string ones;
@@ -129,7 +129,7 @@ TEST(Image, survivesLackOfMemoryForItsJPEG)
 }
 #endif
 
-TEST(Image, hasAPatternWhereThereAreNoPixels)
+TEST(Image, hasACheckeredPlaceholderForMissingPixels)
 {
     TK_Image image;
     image.format = TK_Image::rgba;
@@ -140,7 +140,7 @@ TEST(Image, hasAPatternWhereThereAreNoPixels)
     EXPECT_EQ(image.pixels.view().substr(4 * (16 * 8 + 8), 4), "\0\0\0\xFF"s);
 }
 
-TEST(Image, showsWhatItsCompressionMakesOfIt)
+TEST(Image, canPreviewTheEffectOfItsCompression)
 {
     TestToolkit tk;
     TK_Image image;
@@ -156,7 +156,7 @@ TEST(Image, showsWhatItsCompressionMakesOfIt)
     EXPECT_EQ(image.decompress_image(tk), TK_Fail);
 }
 
-TEST(Thumbnail, isOfAFewSizesOnly)
+TEST(Thumbnail, failsOnInvalidFormatsAndSizes)
 {
     TK_Thumbnail thumbnail;
     EXPECT_EQ(write(thumbnail, {}), "failed: invalid thumbnail format");
@@ -171,7 +171,7 @@ TEST(Thumbnail, isOfAFewSizesOnly)
     EXPECT_EQ(write(thumbnail, {}).substr(0, 4), "\x14\0\0\1"s);
 }
 
-TEST(Runs, areCodedAndDecoded)
+TEST(RunLengthCodec, encodesAndDecodes)
 {
     const std::string literal = "abcabcabc";
     const struct {

@@ -23,7 +23,7 @@ struct Holder final : OpcodeWithFields<Holder> {
     }
 };
 
-TEST(Nesting, hasALimit)
+TEST(Nesting, failsIfTooDeepOrCircular)
 {
     std::vector<Holder> holders(65);
     for (std::size_t i = 1; i < holders.size(); ++i)

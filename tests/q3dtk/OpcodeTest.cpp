@@ -33,7 +33,7 @@ std::string plain_lines(std::string text)
     return text;
 }
 
-TEST_P(Opcode, standsInTheStreamAsShown)
+TEST_P(Opcode, matchesTheBytesOfItsExample)
 {
     const auto sample = GetParam().make();
     const std::string bytes = stream_bytes(GetParam().bytes);
@@ -48,7 +48,7 @@ TEST_P(Opcode, standsInTheStreamAsShown)
     EXPECT_EQ(write(*reading.last, {GetParam().version}), bytes);
 }
 
-TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
+TEST_P(Opcode, dependsOnTheVersionButNotOnTheAreaSize)
 {
     for (const bool text : {false, true}) {
         std::string before; // the bytes of the previous version
@@ -89,7 +89,7 @@ TEST_P(Opcode, dependsOnTheVersionAndNotOnTheAreas)
 }
 
 // Earlier writers had an end tag for the box of a shell, none for opcodes among attributes, and a field for every bit.
-TEST(TextForm, isReadAsItWasWrittenBefore)
+TEST(TextForm, readsStreamsOfEarlierWriters)
 {
     const struct {
         const char *text, *bytes; // of the last opcode

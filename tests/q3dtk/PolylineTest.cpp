@@ -11,7 +11,7 @@ using namespace q3dtk;
 
 namespace {
 
-TEST(Polylines, areReadAsTheirCourseLeadsThem)
+TEST(Polylines, arePredictedFromTheirLastTwoPoints)
 {
     // Four points along x, at a distance of 1. The third and fourth are where the two points before them predict.
     TestToolkit tk;
@@ -25,7 +25,7 @@ TEST(Polylines, areReadAsTheirCourseLeadsThem)
     EXPECT_EQ(tk.last_keys.back(), -1);
 }
 
-TEST(Polylines, areQuantisedWithinTheWorldsBox)
+TEST(Polylines, areQuantisedWithinTheWorldBounds)
 {
     for (const bool flat : {false, true}) {
         TK_PolyPolypoint set(0x10);
@@ -57,7 +57,7 @@ TEST(Polylines, areQuantisedWithinTheWorldsBox)
     }
 }
 
-TEST(Polylines, areWrittenAgainWhereTheyWereMoved)
+TEST(Polylines, writeChangesMadeAfterReading)
 {
     TK_PolyPolypoint set(0x10);
     set.suboptions = set.quantized;
@@ -73,7 +73,7 @@ TEST(Polylines, areWrittenAgainWhereTheyWereMoved)
     EXPECT_TRUE(std::ranges::equal(static_cast<TK_PolyPolypoint&>(second.handler(0x10)).points, moved.points));
 }
 
-TEST(Polylines, mayStandStill)
+TEST(Polylines, mayRepeatTheSamePoint)
 {
     for (const std::size_t lines : {1, 20000}) {
         TK_PolyPolypoint set(0x10);
@@ -99,7 +99,7 @@ TEST(Polylines, takeAnIndexForEachTag)
     EXPECT_EQ(tk.next_tag_index, 5);
 }
 
-TEST(Polylines, areRefusedWhenTheirCountsCannotBeRight)
+TEST(Polylines, rejectInvalidCounts)
 {
     for (const char* stream : {
              "10 00 00 i5 i2 i4",                          // one point too many

@@ -21,7 +21,7 @@ void fill_keys(TestToolkit& tk)
         ASSERT_EQ(tk.add_key_index(i, 100 + i), TK_Ok);
 }
 
-TEST(Dictionary, tellsWhereTheVariantsStand)
+TEST(Dictionary, storesTheOffsetsOfAllVariants)
 {
     for (const bool text : {false, true})
         for (const int format : {0, 1, 2, 3}) {
@@ -50,7 +50,7 @@ TEST(Dictionary, tellsWhereTheVariantsStand)
         }
 }
 
-TEST(Dictionary, leadsAReaderToAnyObject)
+TEST(Dictionary, letsReadersJumpToAnyObject)
 {
     const TempFolder folder;
     const std::string path = folder / "model";
@@ -103,14 +103,14 @@ TEST(Dictionary, leadsAReaderToAnyObject)
     }
 }
 
-TEST(Dictionary, isRefusedWhereItCouldNotBeUsed)
+TEST(Dictionary, rejectsUnknownObjects)
 {
     TestToolkit tk;
     ASSERT_EQ(read(tk, std::string("D\2\0\0\1\0\0\0\5\0\0\0\0\0", 14)).status, TK_Fail);
     EXPECT_EQ(tk.message, "the dictionary names an object that is not there");
 }
 
-TEST(Bounding, ofTheModelIsKnownToTheToolkit)
+TEST(Bounding, setsTheWorldBoundsOfTheToolkit)
 {
     TestToolkit tk;
     TK_Bounding model('B'), segment('b');
@@ -122,7 +122,7 @@ TEST(Bounding, ofTheModelIsKnownToTheToolkit)
     EXPECT_EQ(tk.world_bounding, (std::array<float, 6>{-1, 0, 1, 3, 4, 5}));
 }
 
-TEST(ReferencedSegment, withoutANameIsRefused)
+TEST(ReferencedSegment, failsWithoutAName)
 {
     TK_Referenced_Segment segment('<');
     EXPECT_EQ(write(segment, {}), "failed: a referenced segment needs a name");
@@ -134,7 +134,7 @@ TEST(ReferencedSegment, withoutANameIsRefused)
     EXPECT_EQ(tk.message, "TK_Referenced_Segment::expected Has_Condition_Length_Flag: or Length");
 }
 
-TEST(ExternalReference, startsFromTheFolderOfItsFile)
+TEST(ExternalReference, isRelativeToTheFolderOfItsFile)
 {
     const TempFolder folder;
     const struct {

@@ -96,7 +96,7 @@ std::vector<Shape> shapes()
     return all;
 }
 
-TEST(Shell, comesBackFromItsShortForm)
+TEST(Shell, survivesCompression)
 {
     for (const Shape& shape : shapes())
         for (const bool is_decorated : {false, true}) {
@@ -122,7 +122,7 @@ TEST(Shell, comesBackFromItsShortForm)
         }
 }
 
-TEST(Shell, hasItsNormalsAndPointsInTheShortForm)
+TEST(Shell, compressesItsPointsAndNormals)
 {
     TK_Shell shell;
     Shape shape = sheet(30, 40, [](int, int) { return 1; });
@@ -155,7 +155,7 @@ TEST(Shell, hasItsNormalsAndPointsInTheShortForm)
     }
 }
 
-TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
+TEST(Shell, isNotCompressedIfUnsuitable)
 {
     const std::pair<const char*, void (*)(TK_Shell&)> cases[] = {
         {"few faces", [](TK_Shell& shell) { fill(shell, sheet(5, 5, [](int, int) { return 1; })); }},
@@ -193,7 +193,7 @@ TEST(Shell, isWrittenInFullWhenTheShortFormIsNotForIt)
 }
 
 // Faces like floors and walls, most of them concave. Not all have a corner from which they could be split like a fan.
-TEST(Shell, keepsTheShapeOfItsFacesInTheShortForm)
+TEST(Shell, keepsTheShapeOfConcaveFacesWhenCompressed)
 {
     const struct {
         std::vector<std::array<float, 2>> corners;
@@ -229,7 +229,7 @@ TEST(Shell, keepsTheShapeOfItsFacesInTheShortForm)
     }
 }
 
-TEST(Shell, isWrittenAgainAsItWasChanged)
+TEST(Shell, writesChangesMadeAfterReading)
 {
     TK_Shell shell;
     fill(shell, sheet(1, 1, [](int, int) { return 1; }));
@@ -258,7 +258,7 @@ TEST(Shell, isWrittenAgainAsItWasChanged)
     EXPECT_EQ(point(static_cast<TK_Shell&>(*again.last), 3)[0], 101);
 }
 
-TEST(Shell, leavesItsNameToTheObjectThatHoldsIt)
+TEST(Shell, hasNoTagOfItsOwnIfNested)
 {
     TK_Shell outer;
     outer.suboptions2 = outer.is_collection;
@@ -275,7 +275,7 @@ TEST(Shell, leavesItsNameToTheObjectThatHoldsIt)
     }
 }
 
-TEST(Shell, holdsAnyOpcode)
+TEST(Shell, mayContainAnyOpcode)
 {
     const std::string stream =
         stream_bytes("'S' 90 01 00 00 '}' 01 1.0 2.0 3.0 4.0 5.0 6.0 7.0 8.0 9.0 10.0 11.0 01 'a' "
@@ -286,7 +286,7 @@ TEST(Shell, holdsAnyOpcode)
     EXPECT_EQ(write(*reading.last, {}), stream);
 }
 
-TEST(Shell, isReadThroughPausesAmongItsOpcodes)
+TEST(Shell, ignoresPausesBetweenItsOpcodes)
 {
     TestToolkit tk;
     const Reading reading = read(tk, stream_bytes("'S' 90 01 00 00 ',' 01 'X' 0.0 0.0 0.0 00"));
@@ -294,7 +294,7 @@ TEST(Shell, isReadThroughPausesAmongItsOpcodes)
     EXPECT_EQ(static_cast<TK_Shell&>(*reading.last).collection.back()->opcode(), 'X');
 }
 
-TEST(Shell, isKnownByItsKey)
+TEST(Shell, levelsOfDetailReferToTheirObjectByKey)
 {
     TK_Shell shell;
     fill(shell, sheet(1, 1, [](int, int) { return 1; }));
@@ -312,7 +312,7 @@ TEST(Shell, isKnownByItsKey)
 }
 
 // Damaged data may lead to an error or to another shell, but must not take long.
-TEST(Shell, survivesDamageOfItsShortForm)
+TEST(Shell, survivesDamagedCompressedData)
 {
     TK_Shell shell;
     fill(shell, cubes(6, [](int x, int y, int) { return x < 2 || x > 3 || y < 2 || y > 3; }));
@@ -331,7 +331,7 @@ TEST(Shell, survivesDamageOfItsShortForm)
 }
 
 // The encoding of an attribute depends on the options, the number of elements and the version.
-TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
+TEST(Mesh, writesAttributesInTheShortestEncoding)
 {
     constexpr std::uint32_t full = TestToolkit::full_normals | TestToolkit::full_parameters;
     constexpr int old = 649;
@@ -429,7 +429,7 @@ TEST(Mesh, tellsWhatItCarriesInTheShortestForm)
     }
 }
 
-TEST(Shell, isRefusedWhenItCannotBeRight)
+TEST(Shell, rejectsInvalidData)
 {
     for (const auto& [stream, message] : std::vector<std::pair<const char*, const char*>>{
              {"'S' 10 00 i16777217", "bad Shell Point count"},
@@ -481,7 +481,7 @@ TK_Shell& split_cube(TK_Shell& shell)
     return shell;
 }
 
-TEST(Shell, isWeldedBeforeItIsWritten)
+TEST(Shell, mergesEqualPointsBeforeWriting)
 {
     TK_Shell cube;
     decorate(split_cube(cube));
@@ -508,7 +508,7 @@ TEST(Shell, isWeldedBeforeItIsWritten)
     EXPECT_EQ(sides.point_count(), 8);
 }
 
-TEST(Shell, isWeldedOnlyWhereItLooksTheSame)
+TEST(Shell, mergesPointsOnlyIfTheyLookTheSame)
 {
     for (const bool has_faces : {false, true}) {
         TK_Shell shell;
@@ -523,7 +523,7 @@ TEST(Shell, isWeldedOnlyWhereItLooksTheSame)
     }
 }
 
-TEST(Shell, keepsWhatOnlySomeOfItsEqualCornersCarry)
+TEST(Shell, keepsAttributesThatOnlySomeOfTheMergedPointsHave)
 {
     for (int side = 0; side < 6; ++side) {
         TK_Shell cube;
@@ -542,7 +542,7 @@ TEST(Shell, keepsWhatOnlySomeOfItsEqualCornersCarry)
     EXPECT_EQ(cube.point_count(), 12);
 }
 
-TEST(Shell, isWeldedAroundOnePoint)
+TEST(Shell, mergesManyEqualPointsQuickly)
 {
     constexpr int triangles = 120000;
     std::vector<float> points, normals;
@@ -564,7 +564,7 @@ TEST(Shell, isWeldedAroundOnePoint)
     }
 }
 
-TEST(FaceList, isNoLongerThanItsNumbersMayBe)
+TEST(FaceList, rejectsTooManyNumbers)
 {
     BArray<char> packed;
     const std::size_t size = std::size_t(longest_face_list) + 2; // one byte each, after the number of bits
@@ -575,7 +575,7 @@ TEST(FaceList, isNoLongerThanItsNumbersMayBe)
     EXPECT_FALSE(trivial_decompress_faces(packed, false, faces));
 }
 
-TEST(Shell, losesFacesThatWeldingCloses)
+TEST(Shell, dropsFacesThatCollapseWhenPointsAreMerged)
 {
     for (const double tolerance : {0.2, -1.0}) { // negative: relative to the shortest edge
         TK_Shell shell;

@@ -69,7 +69,7 @@ std::string write_model(Form form, std::size_t area, int segments)
     return stream;
 }
 
-TEST_F(Stream, isReadWhateverTheAreas)
+TEST_F(Stream, canBeReadAndWrittenWithAreasOfAnySize)
 {
     for (const bool text : {false, true}) {
         const Form form{newest_version, text};
@@ -91,7 +91,7 @@ TEST_F(Stream, isReadWhateverTheAreas)
     }
 }
 
-TEST_F(Stream, beginsAndEndsAsItsReadersExpect)
+TEST_F(Stream, hasTheExpectedStartAndEnd)
 {
     const std::string binary = write_model({}, whole_area, 1);
     const std::string head = ";; BSF V15.55 \nI\x20\0\0\0Z"s;
@@ -114,7 +114,7 @@ TEST_F(Stream, beginsAndEndsAsItsReadersExpect)
         "\t<TKE_Stop_Compression/>\r\n\t<TKE_Termination/>\r\n</BSX>\r\n");
 }
 
-TEST_F(Stream, isTakenApartInItsPage)
+TEST_F(Stream, matchesTheExampleInTheDocs)
 {
     std::stringstream page;
     page << std::ifstream("docs/stream.md").rdbuf();
@@ -136,7 +136,7 @@ TEST_F(Stream, isTakenApartInItsPage)
     EXPECT_EQ(std::vector(drawn.points, drawn.points + 6), (std::vector<float>{0, 0, 0, 1, 0, 2}));
 }
 
-TEST_F(Stream, tellsItsVersionInTheFirstComment)
+TEST_F(Stream, hasItsVersionInTheFirstComment)
 {
     const struct {
         std::string stream;
@@ -166,13 +166,13 @@ TEST_F(Stream, tellsItsVersionInTheFirstComment)
     }
 }
 
-TEST_F(Stream, hasCommentsOfAnyLength)
+TEST_F(Stream, mayHaveCommentsOfAnyLength)
 {
     TestToolkit tk;
     EXPECT_EQ(read(tk, ';' + std::string(3000000, 'x') + '\n', 4096).opcodes, 1) << tk.message;
 }
 
-TEST_F(Stream, endsACommentInTextWithItsElement)
+TEST_F(Stream, commentsInTextMayContainLineFeedsAndEndTags)
 {
     const std::pair<std::string, std::string> cases[] = {
         {"a\nb\n\t", "a b"}, {"a </TKE_Comment> b\t\t", "a </TKE_Comment> b\t"}};
@@ -184,7 +184,7 @@ TEST_F(Stream, endsACommentInTextWithItsElement)
     }
 }
 
-TEST_F(Stream, showsSingleOpcodesAsText)
+TEST_F(Stream, writesAndReadsSingleOpcodesAsText)
 {
     TestToolkit tk;
     char area[100];
@@ -201,7 +201,7 @@ TEST_F(Stream, showsSingleOpcodesAsText)
     EXPECT_EQ(tk.current_handler->opcode(), ')');
 }
 
-TEST_F(Stream, isRefusedAsTextWhereItsElementsAreUnknown)
+TEST_F(Stream, reportsInvalidElementsInText)
 {
     const std::pair<std::string, std::string> cases[] = {
         {"<TKE_Nothing>", "unknown opcode <TKE_Nothing>"},
@@ -222,7 +222,7 @@ TEST_F(Stream, isRefusedAsTextWhereItsElementsAreUnknown)
     EXPECT_FALSE(tk.header_seen);
 }
 
-TEST_F(Stream, takesAFieldWholeAndHandsItOutByAreas)
+TEST_F(Stream, buffersFieldsThatAreLongerThanTheArea)
 {
     BStreamFileToolkit tk;
     char area[4096];
@@ -243,7 +243,7 @@ TEST_F(Stream, takesAFieldWholeAndHandsItOutByAreas)
     EXPECT_EQ(tk.start_decompression(), TK_Fail);
 }
 
-TEST_F(Stream, failsWhereItsCompressedPartIsDamaged)
+TEST_F(Stream, failsIfItsCompressedPartIsDamaged)
 {
     std::string stream = write_model({}, whole_area, 3000);
     stream.replace(stream.size() / 2, 8, 8, '\xFF');
@@ -253,7 +253,7 @@ TEST_F(Stream, failsWhereItsCompressedPartIsDamaged)
     }
 }
 
-TEST_F(Stream, refusesBeforeTheFirstByteWhatItCannotCarry)
+TEST_F(Stream, writesNothingOfInvalidOpcodes)
 {
     for (const bool text : {false, true}) {
         TestToolkit tk({newest_version, text});
@@ -285,7 +285,7 @@ TEST_F(Stream, refusesBeforeTheFirstByteWhatItCannotCarry)
     }
 }
 
-TEST_F(Stream, takesLittleMemoryForFewBytes)
+TEST_F(Stream, smallInputsCannotUseMuchMemory)
 {
     // A collection with a text that has almost as many parts as one opcode may have.
     const std::string crowded =
@@ -331,7 +331,7 @@ TEST_F(Stream, handlersAreNotClonedWithoutMemory)
 }
 #endif
 
-TEST_F(Stream, aFinishedHandlerHasToBeReset)
+TEST_F(Stream, handlersMustBeResetBeforeTheyWriteAgain)
 {
     TestToolkit tk;
     char area[100];
@@ -393,7 +393,7 @@ TEST_F(Stream, knowsWhereTaggedObjectsBegin)
     EXPECT_FALSE(tk.key_entry(3)->variants) << "nothing can be found inside the compressed part";
 }
 
-TEST_F(Stream, entitiesAreFoundInItsFiles)
+TEST_F(Stream, locatesEntitiesInItsFile)
 {
     const std::string path = folder / "model";
     TestToolkit tk;
@@ -435,7 +435,7 @@ TEST_F(Stream, entitiesAreFoundInItsFiles)
 }
 
 // The destructor of a toolkit completes a written file, except during an exception.
-TEST_F(Stream, closesItsFileInTheEnd)
+TEST_F(Stream, completesItsFileUnlessAnExceptionIsThrown)
 {
     const std::string first = folder / "first", second = folder / "second", third = folder / "third";
     {
@@ -456,7 +456,7 @@ TEST_F(Stream, closesItsFileInTheEnd)
     EXPECT_FALSE(std::filesystem::exists(third));
 }
 
-TEST_F(Stream, goesOnWhereItWaitedForInput)
+TEST_F(Stream, continuesWhenMoreInputArrives)
 {
     const std::string stream = stream_bytes("'l' 0.0 0.0 0.0 1.0 0.0 2.0 'X' 1.0 2.0 3.0 00");
     TestToolkit tk;
@@ -477,7 +477,7 @@ TEST_F(Stream, goesOnWhereItWaitedForInput)
     EXPECT_EQ(opcodes, "lX");
 }
 
-TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
+TEST_F(Stream, canBeReadFromAnExternalInput)
 {
     struct Broken : QVXCore::QVXInputStream {
         std::uint64_t left = 1;
@@ -508,7 +508,7 @@ TEST_F(Stream, anotherStreamMayTakeTheFilesPlace)
     EXPECT_EQ(tk.message, "end of stream");
 }
 
-TEST_F(Stream, tellsWhatNobodyExecutes)
+TEST_F(Stream, reportsOpcodesThatCannotBeExecuted)
 {
     TestToolkit tk;
     tk.read_options = BStreamFileToolkit::report_missing_execute;
@@ -520,7 +520,7 @@ TEST_F(Stream, tellsWhatNobodyExecutes)
     EXPECT_TRUE(tk.last_keys.empty());
 }
 
-TEST_F(Stream, isLoggedOpcodeByOpcode)
+TEST_F(Stream, logsEachOpcode)
 {
     TestToolkit tk;
     ASSERT_EQ(tk.open_log((folder / "log").c_str()), TK_Ok);
@@ -549,7 +549,7 @@ TEST_F(Stream, everyOpcodeHasAName)
 
 }
 
-TEST(Array, becomesAPartOfItself)
+TEST(Array, canBeAssignedAPartOfItself)
 {
     BArray<char> path;
     ASSERT_TRUE(path.assign("?Include Library/door"));
@@ -557,7 +557,7 @@ TEST(Array, becomesAPartOfItself)
     EXPECT_EQ(path.view(), "Include Library/door");
 }
 
-TEST(Writer, namesEachObjectWhereverTheAreaEnds)
+TEST(Writer, tagsEachObjectWithAreasOfAnySize)
 {
     for (std::size_t area = 1; area < 20; ++area) {
         TestToolkit tk;

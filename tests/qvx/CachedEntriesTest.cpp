@@ -12,7 +12,7 @@ std::ptrdiff_t openFiles()
 
 }
 
-TEST(PackageReader, servesWholeCopiesAndKeepsNoneOpen)
+TEST(PackageReader, cachesWholeEntriesWithoutKeepingFilesOpen)
 {
     const SystemTempFolder folder;
     const auto writer = writerOf(false, folder / "package");

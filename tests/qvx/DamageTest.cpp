@@ -26,7 +26,7 @@ std::vector<std::pair<QVXString, std::string>> entriesOf(const std::string& path
 }
 
 // First damages the package file, then single documents in it, which are packed again with correct checksums.
-TEST(DamagedPackages, areReadAsFarAsTheyGo)
+TEST(DamagedPackages, areReadAsFarAsPossible)
 {
     const TempFolder folder;
     const std::string path = folder / "package", damaged = folder / "damaged";
@@ -60,7 +60,7 @@ TEST(DamagedPackages, areReadAsFarAsTheyGo)
     }
 }
 
-TEST(DamagedPackages, mayNotGrowWithoutEnd)
+TEST(DamagedPackages, throwIfADocumentIsTooLong)
 {
     const std::string document = "<a>" + std::string(100, ' ') + "</a>";
     QVXXMLCallback nobody;

@@ -18,7 +18,7 @@ void runExample(const TempFolder& folder, const char* page, const char* start, c
 
 }
 
-TEST(Docs, showProgramsThatWork)
+TEST(Docs, exampleProgramsCompileAndRun)
 {
     const TempFolder folder;
     runExample(folder, "publishing-models.md", "#include \"qvx/publisher/Model.h\"");

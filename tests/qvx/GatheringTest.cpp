@@ -104,7 +104,7 @@ std::map<std::string, std::string> sheetsIn(const std::string& path)
 
 }
 
-TEST(Gathering, losesNothing)
+TEST(CopiedSheets, keepAllContentsAndReferences)
 {
     struct : QVXContentResourceReader {
         QVXInstance* provideInstance(QVXInstance* instance, const QVXString&, const QVXString&) override
@@ -193,7 +193,7 @@ struct Gathered {
 }
 
 // Changes that are made before a sheet is read must survive, and its package must stay readable.
-TEST(Gathering, keepsWhatWasChangedBefore)
+TEST(CopiedSheets, keepChangesMadeBeforeReading)
 {
     const TempFolder folder;
     for (const int forms : {0, 1, 2, 3}) {
@@ -265,7 +265,7 @@ TEST(Gathering, keepsWhatWasChangedBefore)
     }
 }
 
-TEST(Gathering, findsWhatHasAnotherIdNow)
+TEST(CopiedSheets, referencesFollowChangedIds)
 {
     const TempFolder folder;
     for (int forms = 0; forms < 8; ++forms) {
@@ -302,7 +302,7 @@ TEST(Gathering, findsWhatHasAnotherIdNow)
     }
 }
 
-TEST(Gathering, findsWhatPresentationsOfThePackageShowed)
+TEST(CopiedSheets, presentationsOfThePackageFollowChangedIds)
 {
     const TempFolder folder;
     for (const int forms : {0, 1, 2, 3}) {
@@ -337,7 +337,7 @@ TEST(Gathering, findsWhatPresentationsOfThePackageShowed)
     }
 }
 
-TEST(Gathering, knowsWhatAFileWithNewBytesIs)
+TEST(CopiedSheets, resourcesWithNewBytesKeepTheirTitleAndProperties)
 {
     const TempFolder folder;
     {
@@ -363,7 +363,7 @@ TEST(Gathering, knowsWhatAFileWithNewBytesIs)
     }
 }
 
-TEST(Gathering, takesNewInstancesForASheetThatWasNotRead)
+TEST(CopiedSheets, instancesCanBeReplacedBeforeReading)
 {
     const TempFolder folder;
     {
@@ -388,7 +388,7 @@ TEST(Gathering, takesNewInstancesForASheetThatWasNotRead)
     }
 }
 
-TEST(Gathering, keepsLibrariesOfOneIdApart)
+TEST(CopiedSheets, librariesWithEqualIdsAreNotMixedUp)
 {
     const TempFolder folder;
     {
@@ -421,7 +421,7 @@ TEST(Gathering, keepsLibrariesOfOneIdApart)
             section != last.getManifest()->sections().at(0));
 }
 
-TEST(Gathering, keepsTheLibraryOfAClosedPackageForWhoTookItOut)
+TEST(CopiedSheets, resourcesKeepTheirLibraryWhenThePackageIsClosed)
 {
     const TempFolder folder;
     {
@@ -462,7 +462,7 @@ TEST(Gathering, keepsTheLibraryOfAClosedPackageForWhoTookItOut)
     EXPECT_TRUE(library->findElement(u"first"));
 }
 
-TEST(Gathering, keepsTwoStatesOfASheetApart)
+TEST(CopiedSheets, twoVersionsOfASheetAreNotMixedUp)
 {
     const TempFolder folder;
     {
@@ -502,7 +502,7 @@ TEST(Gathering, keepsTwoStatesOfASheetApart)
     }
 }
 
-TEST(Gathering, losesNoPresentationsOfOthers)
+TEST(CopiedSheets, keepPresentationsOfOtherPrograms)
 {
     const TempFolder folder;
     const std::string link = "<View id=\"v\"><Nodes><ReferenceNode id=\"n\" resourceURI=\"section=x\"/></Nodes></View>",
@@ -529,7 +529,7 @@ TEST(Gathering, losesNoPresentationsOfOthers)
 }
 
 // The toolkit cannot read the descriptors of these sections, so it copies them unchanged, with the resources they list.
-TEST(Gathering, takesSectionsOfOtherKinds)
+TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
 {
     const TempFolder folder;
     for (int forms = 0; forms < 16; ++forms) {
@@ -580,7 +580,7 @@ TEST(Gathering, takesSectionsOfOtherKinds)
     }
 }
 
-TEST(Gathering, keepsNoNameThatWouldDoHarm)
+TEST(CopiedSheets, dangerousEntryNamesAreReplaced)
 {
     const TempFolder folder;
     for (const std::string name :
@@ -616,7 +616,7 @@ TEST(Gathering, keepsNoNameThatWouldDoHarm)
     }
 }
 
-TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
+TEST(CopiedSheets, linksFindTheRightSheetIfTwoHadTheSameName)
 {
     const TempFolder folder;
     {
@@ -674,7 +674,7 @@ TEST(Gathering, leadsToTheRightOneOfTwoSheetsThatHadOneName)
     }
 }
 
-TEST(Gathering, leadsToWhatWasPointedAtBeforeItWasRead)
+TEST(CopiedSheets, linksToUnreadSheetsStayValid)
 {
     const TempFolder folder;
     {
@@ -700,7 +700,7 @@ TEST(Gathering, leadsToWhatWasPointedAtBeforeItWasRead)
     EXPECT_NE(sheet.find(" and Second, icon\n"), sheet.npos) << sheet;
 }
 
-TEST(Gathering, readsASheetThatStandsInForOthers)
+TEST(CopiedSheets, unreadSheetsCanBeProxyPages)
 {
     const TempFolder folder;
     {

@@ -43,7 +43,7 @@ std::string listed(QVXIterator<QVXPropertySet*>* all)
 
 }
 
-TEST(PropertySet, answersForAllThatItLeadsTo)
+TEST(PropertySet, findsPropertiesInNestedAndReferencedSets)
 {
     QVXPropertySet root, c, d;
     c.setId(u"c"), d.setId(u"d");
@@ -103,7 +103,7 @@ TEST(PropertySet, answersForAllThatItLeadsTo)
 }
 
 // Each set refers to the next one twice, so the number of paths doubles with every set.
-TEST(PropertySet, endsWhereTheWaysAreTooMany)
+TEST(PropertySet, stopsSearchingIfThereAreTooManyPaths)
 {
     std::vector<QVXPropertySet> sets(10'000);
     for (std::size_t i = 0; i + 1 < sets.size(); ++i)
@@ -127,7 +127,7 @@ TEST(PropertySet, endsWhereTheWaysAreTooMany)
         u"There are too many ways through the references");
 }
 
-TEST(ContentElement, inheritsFromWhatItIsBasedOn)
+TEST(ContentElement, inheritsPropertiesFromItsEntityAndClasses)
 {
     QVXContentManager manager;
     QVXContent& content = *manager.getContent({});
@@ -161,7 +161,7 @@ TEST(ContentElement, inheritsFromWhatItIsBasedOn)
     EXPECT_FALSE(first->removeChildObject(second));
 }
 
-TEST(ContentManager, keepsOnePrimaryContent)
+TEST(ContentManager, alwaysHasAPrimaryContent)
 {
     QVXContentManager manager;
     QVXContent* const first = manager.getContent({});
@@ -193,7 +193,7 @@ TEST(ContentManager, keepsOnePrimaryContent)
     EXPECT_EQ(written(manager, manifestForm), "");
 }
 
-TEST(Content, refusesWhatCannotBe)
+TEST(Content, throwsOnInvalidArguments)
 {
     QVXContentManager manager;
     QVXContent content(&manager, u"library");
@@ -280,7 +280,7 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
 }
 
 // Loads some parts first, with and without a filter that removes elements, and then the rest.
-TEST(Content, readsTheRestWhenItIsNeeded)
+TEST(Content, loadsMissingPartsLater)
 {
     struct : QVXContentReader {
         QVXClass* provideClass(QVXClass* element, References&) override
@@ -326,7 +326,7 @@ TEST(Content, readsTheRestWhenItIsNeeded)
 }
 
 // A reader would find another element by these references, or none.
-TEST(Content, writesNoReferenceThatLeadsElsewhere)
+TEST(Content, throwsIfAReferenceCouldNotBeResolvedByReaders)
 {
     QVXContentManager manager;
     const auto refused = [&](const char16_t* id, auto refer) {
@@ -364,7 +364,7 @@ TEST(Content, writesNoReferenceThatLeadsElsewhere)
 }
 
 // References are resolved only within one document, not with elements from the one before.
-TEST(Content, takesWhatAnotherOneReads)
+TEST(Content, canReceiveTheElementsThatAnotherContentLoads)
 {
     Package package;
     QVXContentManager manager;
@@ -381,7 +381,7 @@ TEST(Content, takesWhatAnotherOneReads)
 }
 
 // Elements without an id get one when they are written, and must not get lost.
-TEST(Content, writesTheSameEachTime)
+TEST(Content, writesTheSameDocumentEachTime)
 {
     Package package;
     package.entries["library.content.xml"] =
@@ -394,7 +394,7 @@ TEST(Content, writesTheSameEachTime)
     EXPECT_EQ(written(content, contentForm), text);
 }
 
-TEST(Content, readsTheInstancesOfASectionWholeOrNotAtAll)
+TEST(Content, readsAllInstancesOfASectionOrNone)
 {
     QVXContentManager manager;
     QVXContent content(&manager, u"library");
@@ -434,7 +434,7 @@ TEST(Content, readsTheInstancesOfASectionWholeOrNotAtAll)
     EXPECT_TRUE(content.all<QVXInstance>().empty());
 }
 
-TEST(Content, mergesWithAllThatElementsSay)
+TEST(Content, mergeCopiesAllProperties)
 {
     QVXContentManager manager;
     QVXContent from(&manager, u"from"), to(&manager, u"to");
@@ -506,7 +506,7 @@ TEST(Content, mergesWithAllThatElementsSay)
 }
 
 // Objects can be nested without limit, but XML documents cannot.
-TEST(Content, writesNoTreeThatCouldNotBeRead)
+TEST(Content, throwsIfObjectsAreNestedTooDeeplyToBeRead)
 {
     QVXContentManager manager;
     QVXContent tower(&manager, u"tower"), copy(&manager, u"copy");
@@ -525,7 +525,7 @@ TEST(Content, writesNoTreeThatCouldNotBeRead)
 }
 
 // Ignores line breaks and indentation, which only the page has.
-TEST(Content, looksAsItsPageSays)
+TEST(Content, matchesTheExamplesInTheDocs)
 {
     const auto exampleOf = [](const char* start) {
         return std::regex_replace(example("content-library.md", start), std::regex("\n *"), "");
@@ -552,7 +552,7 @@ TEST(Content, looksAsItsPageSays)
 }
 
 // Callers can replace the objects that readers create, or skip elements by returning null.
-TEST(Readers, takeElementsFromTheBuilderOfTheCaller)
+TEST(Readers, useTheElementBuilderOfTheCaller)
 {
     struct : QVXXMLElementBuilder {
         QVXClass* buildClass(const char** attributes, References& references) override

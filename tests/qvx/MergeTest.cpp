@@ -107,7 +107,7 @@ std::vector<std::string> doorsOf(QVXManifest& manifest)
 }
 
 // Mode 0 keeps all libraries. Modes 1 and 2 merge them, and keep the first or the last value of a property.
-TEST(Packages, mergeTheSheetsOfOthers)
+TEST(Packages, combineSheetsAndLibrariesOfOtherPackages)
 {
     const struct {
         int mode;
@@ -154,7 +154,7 @@ TEST(Packages, mergeTheSheetsOfOthers)
 }
 
 // New libraries can be merged, too. They are deleted before the presentations are written that refer to their elements.
-TEST(Packages, leadToWhatBecameOfTheirLibraries)
+TEST(Packages, presentationsFindTheirElementsInMergedLibraries)
 {
     const TempFolder folder;
     for (const bool xps : {false, true}) {
@@ -182,7 +182,7 @@ TEST(Packages, leadToWhatBecameOfTheirLibraries)
     }
 }
 
-TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
+TEST(Packages, sheetsCanBeCopiedBetweenBothFormats)
 {
     const TempFolder folder;
     writeSheetPackage(true, folder / "1", 1, u"80");
@@ -213,7 +213,7 @@ TEST(Packages, takeSheetsThatWereInTheOtherFormBefore)
 }
 
 // The instances of a section are read together with the section, also when it is read again.
-TEST(Packages, holdTheInstancesOfTheirSections)
+TEST(Packages, containTheInstancesOfTheirSections)
 {
     struct Share : QVXSectionContentResource {
         Share(QVXContent* content, int& documents) : QVXSectionContentResource(content), documents(documents) {}

@@ -238,7 +238,7 @@ public:
 
 }
 
-TEST(Owners, mayBePlayedWithInAnyOrder)
+TEST(Ownership, survivesRandomOperations)
 {
     const TempFolder folder;
     for (const bool xps : {false, true}) {

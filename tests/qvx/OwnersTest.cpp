@@ -34,7 +34,7 @@ QVXResource* thumbnailOf(QVXSection& section) { return section.findResourcesByRo
 
 }
 
-TEST(Owners, keepThePackageOpenThatTheirThingsCameFrom)
+TEST(Ownership, movedObjectsKeepTheirPackageOpen)
 {
     const TempFolder folder;
     for (const int forms : {0, 1, 2, 3}) {
@@ -66,7 +66,7 @@ TEST(Owners, keepThePackageOpenThatTheirThingsCameFrom)
 }
 
 // Objects that refer to each other may be deleted in any order. Sanitizers find double deletion and use after deletion.
-TEST(Owners, surviveEachOther)
+TEST(Ownership, objectsCanBeDeletedInAnyOrder)
 {
     const TempFolder folder;
     const auto path = folder / "package";
@@ -194,7 +194,7 @@ TEST(Owners, surviveEachOther)
 }
 
 // Paths and merged libraries in one package must not affect the next package.
-TEST(Owners, goIntoOnePackageAfterAnother)
+TEST(Ownership, aSectionCanBeWrittenToSeveralPackages)
 {
     const TempFolder folder;
     writeHouse(false, folder / "first");
@@ -224,7 +224,7 @@ TEST(Owners, goIntoOnePackageAfterAnother)
     }
 }
 
-TEST(Owners, keepTheirPresentationsAsTheyAre)
+TEST(Ownership, readingPresentationsDoesNotUndoChanges)
 {
     const TempFolder folder;
     const auto resourceOf = [](QVXSection& section) {
@@ -259,7 +259,7 @@ TEST(Owners, keepTheirPresentationsAsTheyAre)
 }
 
 // A resource never returns to its old bytes, even if the new ones were written already and cannot be read again.
-TEST(Owners, forgetWhatTheyReplaced)
+TEST(Ownership, replacedBytesNeverComeBack)
 {
     const TempFolder folder;
     writeHouse(false, folder / "first");

@@ -316,7 +316,7 @@ void checkPlan(QVXSection& section, bool isXps)
 
 }
 
-TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
+TEST(PackagePublisher, publishesAllKindsOfSectionsInBothFormats)
 {
     const TempFolder folder;
     for (const bool isXps : {false, true})
@@ -349,7 +349,7 @@ TEST(PackagePublisher, makesASectionOfEverythingInBothForms)
             }
 }
 
-TEST(PackagePublisher, gathersTheLibrariesOfItsModels)
+TEST(PackagePublisher, collectsTheLibrariesOfItsModels)
 {
     const TempFolder folder;
     const std::string file = folder / "estate.qvx";
@@ -372,7 +372,7 @@ TEST(PackagePublisher, gathersTheLibrariesOfItsModels)
 }
 
 // Listeners may also change the objects.
-TEST(PackagePublisher, letsOthersHearOfItsObjects)
+TEST(PackagePublisher, notifiesListenersOfPublishedObjects)
 {
     struct Listener : QVXPublishedContentElement::NotificationSink {
         void notifyObject(std::int32_t, QVXObject* object) override
@@ -402,7 +402,7 @@ TEST(PackagePublisher, letsOthersHearOfItsObjects)
 }
 
 // Models and objects may refer to property sets that belong to the caller or are within other sets.
-TEST(PackagePublisher, losesNoPropertySet)
+TEST(PackagePublisher, keepsAllReferencedPropertySets)
 {
     const TempFolder folder;
     for (const unsigned version : {0u, 1u}) {
@@ -450,7 +450,7 @@ TEST(PackagePublisher, losesNoPropertySet)
 }
 
 // XPS viewers need pages. For sections without pages, callers can provide a sheet or an XPS document as a proxy.
-TEST(PackagePublisher, givesPagesToWhatHasNone)
+TEST(PackagePublisher, addsProxyPagesForSectionsWithoutPages)
 {
     const TempFolder folder;
     const std::string path = folder / "package", other = folder / "other.xps";
@@ -506,7 +506,7 @@ TEST(PackagePublisher, placesSheetsAndImagesOnTheirPage)
     EXPECT_NE(page.find("Viewbox=\"0,0,640,480\""), std::string::npos);
 }
 
-TEST(PackagePublisher, putsAWholeSheetInPlaceOfPages)
+TEST(PackagePublisher, proxySheetsIncludeTheirImagesAndFonts)
 {
     const TempFolder folder;
     const std::string path = folder / "package";

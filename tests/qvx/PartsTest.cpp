@@ -55,7 +55,7 @@ template<class T> std::vector<T> listed(QVXIterator<T>* iterator)
 
 }
 
-TEST(Parts, knowTheirNames)
+TEST(Parts, deriveTheirURIFromPathAndName)
 {
     const struct {
         const char16_t *path, *name, *uri, *relationships;
@@ -78,7 +78,7 @@ TEST(Parts, knowTheirNames)
     EXPECT_EQ(part.name(), u"b.xml");
 }
 
-TEST(Parts, giveTheirBytesAsOftenAsTheyCan)
+TEST(Parts, canBeReadAgainIfTheirStreamCanSeek)
 {
     const std::unique_ptr<QVXInputStream> bytes(streamOf("12345"));
     bytes->seek(fromStart, 2);
@@ -91,7 +91,7 @@ TEST(Parts, giveTheirBytesAsOftenAsTheyCan)
     EXPECT_THROW(part.getInputStream(), QVXNotImplementedException);
 }
 
-TEST(Parts, keepTheirLinks)
+TEST(Parts, canWriteAndReadTheirRelationships)
 {
     OPCPart from, first, second;
     first.setName(u"1");
@@ -127,7 +127,7 @@ TEST(Parts, keepTheirLinks)
 }
 
 // Creates a document from custom pages, an image and properties, without any sections.
-TEST(Parts, makeAnyXPSDocument)
+TEST(Parts, canFormAnyXPSDocument)
 {
     const TempFolder folder;
     const std::string path = folder / "colours.xps";
@@ -190,7 +190,7 @@ TEST(Parts, makeAnyXPSDocument)
 }
 
 // Connects the parts by hand, and writes them to a physical layer of the caller.
-TEST(Parts, carryTheModelWithoutAWriter)
+TEST(Parts, canBeWrittenWithoutAPackageWriter)
 {
     struct Shelf : OPCPhysicalLayerWriter {
         void open() override {}
@@ -237,7 +237,7 @@ TEST(Parts, carryTheModelWithoutAWriter)
     EXPECT_NE(shelf.parts[u"_rels/.rels"].find(toUtf8(thumbnail.manifestHRef().view())), std::string::npos);
 }
 
-TEST(Parts, sayWhatAPageDoesNotTake)
+TEST(Parts, throwIfAPageCannotContainAResource)
 {
     const char16_t* const incompatible = u"Either the resource role or mime-type is not compatible with FixedPage.";
     const auto section = sheet(1);

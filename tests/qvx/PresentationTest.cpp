@@ -158,14 +158,14 @@ TEST(Presentations, readWhatTheyWrote)
 }
 
 // Ignores line breaks and indentation, which only the page has.
-TEST(Presentations, lookAsTheirPageSays)
+TEST(Presentations, matchTheExampleInTheDocs)
 {
     const std::string text =
         std::regex_replace(example("presentations.md", "<ContentPresentation"), std::regex("\n *"), "");
     EXPECT_EQ(readAndWritten(text), text);
 }
 
-TEST(Presentations, takeWhatOthersWrite)
+TEST(Presentations, readDocumentsOfOtherPrograms)
 {
     const std::string inInstance = "<InstanceAttributes id=\"i\">", end = "</InstanceAttributes>";
     const auto color = [&](const std::string& mask) {
@@ -262,7 +262,7 @@ TEST(Presentations, canBeReadAgainAfterAFailure)
         }
 }
 
-TEST(Presentations, keepTheirOrderAndTheirIds)
+TEST(Presentations, keepTheOrderAndTheIdsOfTheirNodes)
 {
     QVXContentPresentationView view;
     const auto node = [](const char16_t* id) { return new QVXContentPresentationNode({}, id); };
@@ -311,7 +311,7 @@ TEST(Presentations, keepTheirOrderAndTheirIds)
     EXPECT_EQ(readAndWritten(nested(900)), nested(900));
 }
 
-TEST(Presentations, areOwnedOrFollowed)
+TEST(Presentations, canBeOwnedOrOnlyObservedByADocument)
 {
     auto followed = std::make_unique<QVXContentPresentation>(u"followed", u"f");
     auto removed = std::make_unique<QVXContentPresentation>(u"removed", u"r");
@@ -340,7 +340,7 @@ TEST(Presentations, areOwnedOrFollowed)
     EXPECT_EQ(followed->parent(), nullptr);
 }
 
-TEST(Presentations, pointAtResourcesAndProperties)
+TEST(Presentations, referToResourcesAndProperties)
 {
     QVXFolioSection section(u"", u"", nullptr);
     QVXResource icon(u"", u"icon", u"image/png", u"i.png");
@@ -375,7 +375,7 @@ TEST(Presentations, pointAtResourcesAndProperties)
             "</PropertyReferenceURIs></ReferenceNode>");
 }
 
-TEST(Presentations, areFilesOfSectionsAndPackages)
+TEST(Presentations, areStoredInSectionsAndPackages)
 {
     QVXContentPresentationResource resource(u"content presentation");
     EXPECT_EQ(resource.getInputStream(), nullptr);
@@ -442,7 +442,7 @@ TEST(Presentations, areFilesOfSectionsAndPackages)
         u"If a package reader is not set load cannot be called on the content");
 }
 
-TEST(ModelScenes, bracketTheChangesToAnInstance)
+TEST(ModelScenes, groupTheChangesOfEachInstance)
 {
     QVXContentPresentationModelViewNode node({}, u"n");
     EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { paint(node); }),

@@ -80,7 +80,7 @@ TEST(Section, writesTheDescriptorThatItRead)
     }
 }
 
-TEST(Section, letsOthersWriteTheElementOfAResource)
+TEST(Section, resourcesCanBeWrittenToAnElementOfTheCaller)
 {
     QVXResource resource(u"Mine", roles::note, u"text/plain", u"n");
     QVXUUID ids;
@@ -96,7 +96,7 @@ TEST(Section, letsOthersWriteTheElementOfAResource)
     EXPECT_EQ(text, "<Note role=\"note\" mime=\"text/plain\" href=\"n\" title=\"Mine\"/>");
 }
 
-TEST(Section, tellsWhatIsMissing)
+TEST(Section, throwsIfSomethingIsMissing)
 {
     QVXSection section(u"type", u"name", u"title", nullptr);
     QVXResource plain(u"", u"font", u"", u"f"), share(u"", u"content definition", u"", u"c");
@@ -119,7 +119,7 @@ TEST(Section, tellsWhatIsMissing)
     EXPECT_EQ(section.getContentDefinition(static_cast<QVXContentResourceReader*>(nullptr), true), nullptr);
 }
 
-TEST(SectionBuilder, takesTheLastFactoryOfAType)
+TEST(SectionBuilder, usesTheLastFactoryOfAType)
 {
     QVXSectionBuilder builder;
     auto* const first = new QVXSection::Factory(QVXDataSection::sectionType);
@@ -136,7 +136,7 @@ TEST(SectionBuilder, takesTheLastFactoryOfAType)
 }
 
 // Several sections can share a library, so it outlives the resources that refer to it.
-TEST(SectionContent, givesTheLibraryBackToItsManager)
+TEST(SectionContent, doesNotDeleteItsLibrary)
 {
     QVXContentManager manager;
     QVXContent* const library = manager.addContent(u"library");
@@ -210,7 +210,7 @@ TEST(ObjectDefinition, readsWhatItsResourceWrote)
     EXPECT_TRUE(sets.at(u"u").properties.empty());
 }
 
-TEST(ResourceContainer, followsItsResourcesWhereverTheyGo)
+TEST(ResourceContainer, findsResourcesByTheirCurrentNamesAndIds)
 {
     QVXResourceContainer container;
     const auto add = [&](const char16_t* role, const char16_t* href, bool replace) {
@@ -284,7 +284,7 @@ TEST(Manifest, isWrittenAsItWasRead)
         u"There must be at least one document interface");
 }
 
-TEST(Manifest, letsOthersMakeAndChangeWhatItReads)
+TEST(Manifest, usesTheElementBuilderAndFilterOfTheCaller)
 {
     struct : QVXXMLElementBuilder {
         QVXSource* buildSource(const char**) override { return new QVXSource(u"mine", {}, {}); }
@@ -312,7 +312,7 @@ TEST(Manifest, letsOthersMakeAndChangeWhatItReads)
     EXPECT_EQ(manifest.findSection(u"s")->source().href, u"mine");
 }
 
-TEST(Manifest, keepsItsSectionsAndTheirLibrariesTogether)
+TEST(Manifest, sharesItsLibrariesWithItsSections)
 {
     QVXManifest manifest(u"M");
     auto* const section = new QVXSection(u"type", u"first", u"", nullptr);

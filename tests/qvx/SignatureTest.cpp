@@ -48,7 +48,7 @@ private:
 
 }
 
-TEST(Signatures, digestWhatTheirPackageHolds)
+TEST(Signatures, containDigestsOfTheEntriesInThePackage)
 {
     const TempFolder folder;
     const std::string path = folder / "package";

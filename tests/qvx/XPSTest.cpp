@@ -37,7 +37,7 @@ TEST(Packages, showTheirSheetsInAnyXPSViewer)
 
 // The pages come from an XPS document with other names and prefixes, and refer to parts of many kinds. The document is
 // deleted before the package is written.
-TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
+TEST(Packages, showProxyPagesForSectionsWithoutPages)
 {
     const std::string space = "http://schemas.microsoft.com/xps/2005/06", xps = "xmlns=\"" + space + "\"";
     const std::string start = "<FixedPage " + xps +
@@ -101,7 +101,7 @@ TEST(Packages, showOtherPagesInPlaceOfWhatHasNone)
     }
 }
 
-TEST(Packages, showTheirProxyWhereItWasLastAskedFor)
+TEST(Packages, showAProxyWhereItWasLastRequested)
 {
     const TempFolder folder;
     const std::string path = folder / "package.xps";
@@ -115,7 +115,7 @@ TEST(Packages, showTheirProxyWhereItWasLastAskedFor)
     EXPECT_EQ(Drawn(path, 2).dot(180, 280), 0xffffff);
 }
 
-TEST(Packages, findFontsBesideThePagesThatTheyShow)
+TEST(Packages, extractedPagesReferToFontsInTheSameFolder)
 {
     XPSFixedPageResourceExtractor page(streamOf(
         "<FixedPage><Glyphs Name=\"title\" FontUri=\"/a/F.odttf\"/><Glyphs FontUri=\"G.odttf\"/></FixedPage>"));
@@ -128,7 +128,7 @@ TEST(Packages, findFontsBesideThePagesThatTheyShow)
     EXPECT_EQ(fonts.sources(), std::vector<QVXString>{u"/a/F.odttf"});
 }
 
-TEST(Packages, refuseProxyPagesThatAreNoXPSDocument)
+TEST(Packages, rejectProxyPagesThatAreNotAnXPSDocument)
 {
     const TempFolder folder;
     const std::string other = folder / "other.xps";
@@ -144,7 +144,7 @@ TEST(Packages, refuseProxyPagesThatAreNoXPSDocument)
         u"The XPS document does not hold a part that it names");
 }
 
-TEST(Packages, refuseGraphicsThatWouldSpoilTheirPage)
+TEST(Packages, rejectGraphicsThatAreNotWellFormed)
 {
     const TempFolder folder;
     const auto writer = writerOf(true, folder / "package");
@@ -156,7 +156,7 @@ TEST(Packages, refuseGraphicsThatWouldSpoilTheirPage)
 }
 
 // Covers fonts with equal names, resources without a descriptor, links, and parts that only the caller knows.
-TEST(Packages, holdEveryPartThatTheyLinkTo)
+TEST(Packages, containEveryPartThatTheyLinkTo)
 {
     struct Extras : QVXPackageWriter::UndeclaredResource::Provider,
                     QVXPackageWriter::UndeclaredPackageRelationships::Provider {
@@ -237,7 +237,7 @@ TEST(Packages, holdEveryPartThatTheyLinkTo)
 }
 
 // Covers names that would become equal names of parts, equal ids, and graphics without paper.
-TEST(Packages, keepTheirSectionsApart)
+TEST(Packages, doNotMixUpSectionsWithSimilarNames)
 {
     const TempFolder folder;
     const std::string path = folder / "package";
@@ -275,7 +275,7 @@ TEST(Packages, keepTheirSectionsApart)
 }
 
 // Copies a sheet from format to format and back. Fonts with equal names share a part, but stay two resources.
-TEST(Packages, findWhatTheirPagesNameInTheNextFormToo)
+TEST(Packages, pagesFindTheirResourcesAfterAChangeOfFormat)
 {
     const TempFolder folder;
     const std::string path = folder / "package";

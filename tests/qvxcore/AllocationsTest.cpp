@@ -56,7 +56,7 @@ try {
 [[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
 [[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
-TEST(Allocations, costNoEntrySilently)
+TEST(FailedAllocations, neverDropAnArchiveEntrySilently)
 {
     const TempFolder folder;
     const QVXFile file((folder / "archive").c_str());
@@ -78,7 +78,7 @@ TEST(Allocations, costNoEntrySilently)
     EXPECT_EQ(folder.files(), 1u);
 }
 
-TEST(Allocations, leaveAnExceptionItsKind)
+TEST(FailedAllocations, doNotChangeTheTypeOfAnException)
 {
     const QVXCause cause{ENOSPC, "a path that is too long for the text object itself"};
     untilFailure = 1;

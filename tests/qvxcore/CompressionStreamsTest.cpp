@@ -39,7 +39,7 @@ std::string mixedBytes()
 
 }
 
-TEST(CompressionStreams, giveTheSameBytesBack)
+TEST(CompressionStreams, restoreTheOriginalBytes)
 {
     const std::string bytes = mixedBytes();
     for (const std::size_t block : {1u, 100u, 16384u, 1'000'000u}) {
@@ -55,7 +55,7 @@ TEST(CompressionStreams, giveTheSameBytesBack)
     EXPECT_EQ(readAll(QVXDecompressingInputStream(streamOf("")), 100), "");
 }
 
-TEST(DecompressingInputStream, readsDataWithAnEndMarkToItsEnd)
+TEST(DecompressingInputStream, ignoresBytesAfterTheCompressedData)
 {
     const std::string bytes = mixedBytes();
     std::string packed(compressBound(bytes.size()), '\0');
@@ -74,7 +74,7 @@ TEST(DecompressingInputStream, readsDataWithAnEndMarkToItsEnd)
         messageOf<QVXNotImplementedException>([&] { stream.seek(0, 0); }), u"Seeking not permitted on this stream");
 }
 
-TEST(DecompressingInputStream, refusesDamagedData)
+TEST(DecompressingInputStream, throwsOnDamagedData)
 {
     const std::string text = "what is cut off anywhere is missed, or was nothing but the mark at the end";
     const std::string packed = readAll(QVXCompressingInputStream(streamOf(text), 6), 100);
@@ -93,7 +93,7 @@ TEST(DecompressingInputStream, refusesDamagedData)
         u"Decompression stream failed to initialize");
 }
 
-TEST(ZipEncryption, isWhatOthersDecrypt)
+TEST(ZipEncryption, canBeDecryptedByOtherPrograms)
 {
     const std::string text = "a resource that is protected";
     ZipKeys keys;
@@ -112,7 +112,7 @@ TEST(ZipEncryption, isWhatOthersDecrypt)
         u"An input stream has not been linked to the Decrypting stream.");
 }
 
-TEST(ZipEncryption, makesAKeyOfNameAndPassword)
+TEST(ZipEncryption, derivesTheKeyFromEntryNameAndPassword)
 {
     const struct {
         const char *name, *password, *text;

@@ -67,7 +67,7 @@ TEST(FileDescriptors, readWriteAndSeek)
     }
 }
 
-TEST(FileDescriptors, refuseWhatIsNoFile)
+TEST(FileDescriptors, throwIfAFileCannotBeOpened)
 {
     const TempFolder folder;
     const char16_t half[] = {0xD800, 0};
@@ -90,7 +90,7 @@ TEST(FileDescriptors, refuseWhatIsNoFile)
 }
 
 // The message only says that opening or writing failed. The explanation adds the path and the reason of the system.
-TEST(FileDescriptors, sayWhatTheSystemRefused)
+TEST(FileDescriptors, reportThePathAndTheSystemError)
 {
     const TempFolder folder;
     const std::string missing = folder / "missing/file", taken = folder.path();
@@ -126,7 +126,7 @@ TEST(FileDescriptors, sayWhatTheSystemRefused)
     }
 }
 
-TEST(FileDescriptors, tellWhenTheDiskIsFull)
+TEST(FileDescriptors, throwWhenTheDiskIsFull)
 {
     const std::string much(100'000, 'x');
     QVXStreamFileDescriptor buffered(named("/dev/full"), u"wb");
@@ -145,7 +145,7 @@ TEST(FileDescriptors, tellWhenTheDiskIsFull)
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/full"));
 }
 
-TEST(FileDescriptors, keepWhatIsWrittenInMemory)
+TEST(FileDescriptors, canWriteAndSeekInMemory)
 {
     QVXStreamOutputBufferDescriptor memory;
     memory.open();
@@ -163,7 +163,7 @@ TEST(FileDescriptors, keepWhatIsWrittenInMemory)
     EXPECT_EQ(std::string_view(memory.data(), memory.size()), "01234567abc");
 }
 
-TEST(FileStreams, countWhatIsLeft)
+TEST(FileStreams, returnTheNumberOfRemainingBytes)
 {
     QVXFileInputStream in;
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { in.available(); }), u"No file currently attached");
@@ -188,7 +188,7 @@ TEST(FileStreams, countWhatIsLeft)
     }
 }
 
-TEST(LateFileStream, holdsItsFileOnlyWhileItReads)
+TEST(LateFileStream, keepsItsFileOpenOnlyWhileReading)
 {
     const SystemTempFolder folder;
     const auto open = [] {
@@ -217,7 +217,7 @@ TEST(LateFileStream, holdsItsFileOnlyWhileItReads)
     EXPECT_EQ(folder.files(), 0u);
 }
 
-TEST(TempFile, isFoundFromEveryWorkingFolder)
+TEST(TempFile, staysAccessibleWhenTheWorkingFolderChanges)
 {
     const TempFolder folder;
     std::filesystem::create_directory(folder / "inner");
@@ -238,7 +238,7 @@ TEST(TempFile, isFoundFromEveryWorkingFolder)
     }
 }
 
-TEST(SharedFile, isReadByManyThreadsWhileItGrows)
+TEST(SharedFile, canBeReadByManyThreadsAlsoAfterItHasGrown)
 {
     const TempFolder folder;
     std::ofstream out(folder / "file", std::ios::binary);
@@ -263,7 +263,7 @@ TEST(SharedFile, isReadByManyThreadsWhileItGrows)
     }
 }
 
-TEST(TempFile, isPrivateAndGoesWithItsObject)
+TEST(TempFile, isPrivateAndDeletedWithItsObject)
 {
     const SystemTempFolder folder;
     {

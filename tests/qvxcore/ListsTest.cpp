@@ -28,7 +28,7 @@ template<class K, class V> Texts keys(QVXKVIterator<K, V>* iterator)
 
 }
 
-TEST(SkipList, holdsOneValueUnderEachKeyInTheirOrder)
+TEST(SkipList, storesOneValuePerKeyInSortedOrder)
 {
     QVXStringKeySkipList<int> list;
     EXPECT_EQ(list.find("a"), nullptr);
@@ -54,7 +54,7 @@ TEST(SkipList, holdsOneValueUnderEachKeyInTheirOrder)
     EXPECT_EQ(list.size(), 0u);
 }
 
-TEST(SkipList, staysAsItIsWhenThereIsNoMemory)
+TEST(SkipList, isUnchangedWhenAnInsertionFails)
 {
     struct Large {
         Large() = default;
@@ -67,7 +67,7 @@ TEST(SkipList, staysAsItIsWhenThereIsNoMemory)
     EXPECT_EQ(list.find("a"), nullptr);
 }
 
-TEST(SkipList, keepsWideKeysByPointer)
+TEST(SkipList, doesNotCopyWideKeys)
 {
     QVXWCharKeySkipList<int> list;
     std::u16string old = u"key", replacement = old;
@@ -80,7 +80,7 @@ TEST(SkipList, keepsWideKeysByPointer)
     EXPECT_EQ(*list.find(u"key"), 4);
 }
 
-TEST(SkipList, iteratorsWalkTheLivingList)
+TEST(SkipList, iteratorsFollowChangesOfTheList)
 {
     QVXStringKeySkipList<int> list;
     list.insert("b", 1, false);
@@ -98,7 +98,7 @@ TEST(SkipList, iteratorsWalkTheLivingList)
     EXPECT_EQ(iterator->key(), u"b");
 }
 
-TEST(ChainedSkipList, sortsByBothKeysAndPassesOverEmptyOnes)
+TEST(ChainedSkipList, sortsByBothKeysAndSkipsEmptyOnes)
 {
     QVXStringKeyChainedSkipList<int> list;
     const QVXPointer<QVXKVIterator<QVXString, int>> nothing(list.iterator());
@@ -136,7 +136,7 @@ TEST(ChainedSkipList, sortsByBothKeysAndPassesOverEmptyOnes)
     EXPECT_EQ(keys(list.iterator()), (Texts{u"C3"}));
 }
 
-TEST(SortedList, mayChangeWhileItIsWalked)
+TEST(SortedList, canBeChangedDuringIteration)
 {
     QVXSortedList<int> list;
     for (const int x : {3, 1, 5})
@@ -161,7 +161,7 @@ TEST(SortedList, mayChangeWhileItIsWalked)
     EXPECT_EQ(list.size(), 2u);
 }
 
-TEST(STDMap, iteratorWalksTheValues)
+TEST(STDMap, iteratorReturnsTheValues)
 {
     QVXToolkit::QVXSTDMap<const char16_t*, int, tQVXWCharCompareLess> map;
     map[u"b"] = 2;

@@ -31,7 +31,7 @@ struct Listener : QVXOwner {
 
 }
 
-TEST(Ownable, tellsEverybodyButTheOwner)
+TEST(Ownable, notifiesObserversAndFormerOwnersOfItsDeletion)
 {
     Listener first, second, watcher;
     {
@@ -61,7 +61,7 @@ TEST(Ownable, tellsEverybodyButTheOwner)
     }
 }
 
-TEST(Ownable, canLoseItsOwnerAndGetAnother)
+TEST(Ownable, canBeReleasedAndOwnedAgain)
 {
     Listener owner;
     {
@@ -75,7 +75,7 @@ TEST(Ownable, canLoseItsOwnerAndGetAnother)
     EXPECT_EQ(owner.deleted, 0);
 }
 
-TEST(Ownable, observersMayLeaveWhileTheyAreTold)
+TEST(Ownable, observersCanBeRemovedDuringANotification)
 {
     Listener both[2];
     both[0].stops = &both[1];

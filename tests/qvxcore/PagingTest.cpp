@@ -111,7 +111,7 @@ TEST(Proxy, losesNothingWhenTheDiskIsFull)
 
 // In each round, every thread changes its own part of the objects. Then the parts are exchanged between the threads. In
 // the end, the main thread reads all objects.
-TEST(Proxy, servesThreadsThatHandObjectsOn)
+TEST(Proxy, objectsCanBePassedBetweenThreads)
 {
     constexpr int threads = 4, part = 3000, rounds = 40;
     std::vector<Proxy> proxies(threads * part);
@@ -139,7 +139,7 @@ TEST(Proxy, servesThreadsThatHandObjectsOn)
         ASSERT_EQ(valueOf(proxy), rounds);
 }
 
-TEST(PagingStrategy, followsItsMarksAtOnce)
+TEST(PagingStrategy, appliesNewLimitsImmediately)
 {
     struct Strategy : QVXNruStrategy {
         using QVXNruStrategy::QVXNruStrategy;
@@ -171,7 +171,7 @@ TEST(PagingStrategy, followsItsMarksAtOnce)
     manager.setStrategy(usual);
 }
 
-TEST(PageFile, keepsRecordsOfAllSizesUnseen)
+TEST(PageFile, storesRecordsOfAllSizesWithoutAVisibleFile)
 {
     const SystemTempFolder folder;
     const auto record = [](int i, int version) {
@@ -201,7 +201,7 @@ TEST(PageFile, keepsRecordsOfAllSizesUnseen)
 }
 
 // The records take about 1 MB, and the file may not grow beyond 3 MB.
-TEST(PageFile, usesItsRoomAgain)
+TEST(PageFile, reusesFreeSpace)
 {
     std::vector<std::vector<std::byte>> records(1000);
     std::uint32_t n = 1;

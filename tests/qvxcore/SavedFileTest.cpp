@@ -11,7 +11,7 @@
 
 using QVXCore::SavedFile;
 
-TEST(SavedFile, takesThePlaceOfTheOldOneOnlyWhenClosed)
+TEST(SavedFile, replacesTheOldFileOnlyWhenClosed)
 {
     const TempFolder folder;
     const std::string path = folder / "plan";
@@ -40,7 +40,7 @@ TEST(SavedFile, takesThePlaceOfTheOldOneOnlyWhenClosed)
     EXPECT_EQ(folder.files(), 1u);
 }
 
-TEST(SavedFile, writesWhereverItIsSent)
+TEST(SavedFile, canWriteAtAnyPosition)
 {
     const TempFolder folder;
     const std::string path = folder / "plan";
@@ -63,7 +63,7 @@ TEST(SavedFile, writesWhereverItIsSent)
     EXPECT_TRUE(readFile(path) == expected);
 }
 
-TEST(SavedFile, staysWhereItWasOpened)
+TEST(SavedFile, ignoresChangesOfTheWorkingFolder)
 {
     const TempFolder folder;
     const std::filesystem::path before = std::filesystem::current_path();
@@ -77,7 +77,7 @@ TEST(SavedFile, staysWhereItWasOpened)
     EXPECT_EQ(reader.available(), 4u);
 }
 
-TEST(SavedFile, keepsTheOldOneWhenTheDiskIsFull)
+TEST(SavedFile, keepsTheOldFileWhenTheDiskIsFull)
 {
     const TempFolder folder;
     const std::string path = folder / "plan";

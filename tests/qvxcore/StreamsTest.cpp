@@ -31,7 +31,7 @@ struct Sink : QVXOutputStream {
 
 }
 
-TEST(BufferInputStream, staysWithinItsBytes)
+TEST(BufferInputStream, limitsSeekingToItsBytes)
 {
     const char bytes[] = "0123456789";
     QVXBufferInputStream stream(bytes, 10);
@@ -77,7 +77,7 @@ TEST(BufferOutputStream, growsUpToItsMaximum)
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { stream.buffer(nullptr); }), u"No buffer provided");
 }
 
-TEST(BufferOutputStream, handsOnWhatNoLongerFits)
+TEST(BufferOutputStream, writesFullBuffersToTheNextStream)
 {
     Sink sink;
     const std::string first(10000, '1'), second(10000, '2'), large(40000, '3');
@@ -96,7 +96,7 @@ TEST(BufferOutputStream, handsOnWhatNoLongerFits)
     EXPECT_EQ(sink.writes, (std::vector{first, second, large}));
 }
 
-TEST(BufferOutputStream, tellsWhenTheNextStreamIsFull)
+TEST(BufferOutputStream, throwsWhenTheNextStreamIsFull)
 {
     Sink sink;
     sink.room = 15;

@@ -22,7 +22,7 @@ std::string encodeXML(std::u16string_view text)
 
 }
 
-TEST(String, anEmptyOneHasNoWideText)
+TEST(String, convertsToNullIfEmpty)
 {
     QVXString text;
     EXPECT_EQ(static_cast<const char16_t*>(text), nullptr);
@@ -42,7 +42,7 @@ TEST(String, isOrderedByItsText)
     EXPECT_TRUE(texts[1] <= texts[2] && texts[2] > texts[1] && !(texts[1] > texts[2]));
 }
 
-TEST(String, takesTextFromItself)
+TEST(String, canBeAssignedAndAppendedToItself)
 {
     QVXString text = u"abcdefghijklmnopqrstuvwxyz";
     text.append(text);
@@ -56,7 +56,7 @@ TEST(String, takesTextFromItself)
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([] { QVXString().substring(0); }), u"Invalid starting position");
 }
 
-TEST(String, encodesEachSurrogateAloneAndReadsBothForms)
+TEST(String, encodesSurrogatesSeparatelyButDecodesBothForms)
 {
     const QVXString face = u"é😀";
     char* bytes = nullptr;
@@ -107,7 +107,7 @@ TEST(String, escapesForXML)
     EXPECT_THROW(QVXString::EncodeXML("A\n", 2, narrow, 7), QVXOverflowException);
 }
 
-TEST(String, readsNumbersWhateverTheirSeparator)
+TEST(String, readsNumbersWithDecimalPointOrComma)
 {
     const struct {
         const char16_t* text;
@@ -142,7 +142,7 @@ TEST(String, readsNumbersWhateverTheirSeparator)
     EXPECT_EQ(std::u16string_view(QVXString::RepairDecimalSeparators(numbers)), u"2.5 1e+020 3.25 ,5");
 }
 
-TEST(String, finds)
+TEST(String, findsCharactersAndSubstrings)
 {
     EXPECT_EQ(QVXString::Find(u"abca", u'a', 1, true), 0);
     EXPECT_EQ(QVXString::Find(u"abca", u'a', 1, false), 3);

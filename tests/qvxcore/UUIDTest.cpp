@@ -12,7 +12,7 @@ std::string narrow(const QVXString& text) { return {text.view().begin(), text.vi
 
 }
 
-TEST(UUID, countsOnInTheFirstGroup)
+TEST(UUID, nextIncrementsTheFirstGroup)
 {
     QVXUUID generator;
     const std::string first = narrow(generator.next(false));

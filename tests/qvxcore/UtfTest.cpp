@@ -4,7 +4,7 @@
 
 using namespace QVXCore;
 
-TEST(Utf, everyCharacterGoesThereAndBack)
+TEST(Utf, everyCharacterSurvivesAConversionToUtf8AndBack)
 {
     for (char32_t c = 0; c < 0x110000; ++c) {
         if (c == 0xD800) c = 0xE000;
@@ -19,7 +19,7 @@ TEST(Utf, everyCharacterGoesThereAndBack)
     EXPECT_EQ(toUtf8(u"aé€😀"), "a\xC3\xA9\xE2\x82\xAC\xF0\x9F\x98\x80");
 }
 
-TEST(Utf, whatIsNoTextIsReplaced)
+TEST(Utf, replacesInvalidSequences)
 {
     const struct {
         std::string_view bytes;

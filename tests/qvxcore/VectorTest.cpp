@@ -39,7 +39,7 @@ std::u16string walked(auto& iterator)
 
 }
 
-TEST(OrderedVector, keepsTheOrderItIsGiven)
+TEST(OrderedVector, keepsTheOrderOfInsertion)
 {
     auto vector = ordered("aba");
     EXPECT_EQ(vector.count("a"), 2u);
@@ -65,7 +65,7 @@ TEST(OrderedVector, keepsTheOrderItIsGiven)
     EXPECT_FALSE(vector == ordered("cb"));
 }
 
-TEST(OrderedVector, refusesPlacesThatItDoesNotHave)
+TEST(OrderedVector, throwsIfAnIndexIsOutOfRange)
 {
     auto vector = ordered("ab");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { vector[2]; }), pastTheEnd);
@@ -78,7 +78,7 @@ TEST(OrderedVector, refusesPlacesThatItDoesNotHave)
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { vector.back(); }), noElements);
 }
 
-TEST(SortedVector, sortsItselfAndRefusesDuplicatesUnlessAllowed)
+TEST(SortedVector, isSortedAndHasNoDuplicatesUnlessAllowed)
 {
     for (const bool duplicates : {false, true}) {
         QVXSortedVector<QVXString> vector(duplicates);
@@ -94,7 +94,7 @@ TEST(SortedVector, sortsItselfAndRefusesDuplicatesUnlessAllowed)
     }
 }
 
-TEST(VectorIterator, walksTheElementsOfTheMomentItWasMade)
+TEST(VectorIterator, isNotAffectedByLaterChangesOfTheVector)
 {
     auto vector = ordered("ab");
     const QVXPointer<QVXIterator<QVXString>> iterator(vector.iterator());
@@ -108,7 +108,7 @@ TEST(VectorIterator, walksTheElementsOfTheMomentItWasMade)
     EXPECT_EQ(walked(*iterator), u"ab");
 }
 
-TEST(CachingIterator, standsOnItsFirstElementAsSoonAsItHasOne)
+TEST(CachingIterator, pointsToTheFirstElementThatIsAdded)
 {
     QVXCachingIterator<QVXString> iterator;
     EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { iterator.get(); }), u"No element");

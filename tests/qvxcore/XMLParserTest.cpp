@@ -68,7 +68,7 @@ void parse(QVXXMLCallback& callback, Pieces stream)
 
 }
 
-TEST(XMLParser, readsEveryEncodingInWhateverPieces)
+TEST(XMLParser, readsAllEncodingsInPiecesOfAnySize)
 {
     std::string text; // long enough for several blocks
     for (int i = 0; i < 5000; ++i)
@@ -98,7 +98,7 @@ TEST(XMLParser, readsEveryEncodingInWhateverPieces)
         }
 }
 
-TEST(XMLParser, aZeroAfterAFullBlockStillTerminates)
+TEST(XMLParser, acceptsATerminatingZeroAfterAFullBlock)
 {
     const std::string document = "<a>" + std::string(16384 - 7, 'x') + "</a>";
     Listener listener;
@@ -106,7 +106,7 @@ TEST(XMLParser, aZeroAfterAFullBlockStillTerminates)
     EXPECT_EQ(listener.heard, document);
 }
 
-TEST(XMLParser, saysWhatIsWrongAndWhere)
+TEST(XMLParser, reportsErrorsWithTheirLine)
 {
     const struct {
         const char* document;
@@ -129,7 +129,7 @@ TEST(XMLParser, saysWhatIsWrongAndWhere)
     EXPECT_THROW(QVXXMLParser(nullptr).initializeParser(), QVXNullPointerException);
 }
 
-TEST(XMLParser, hasALimitForNesting)
+TEST(XMLParser, rejectsElementsThatAreNestedTooDeeply)
 {
     const auto nested = [](int deep, const std::string& inmost) {
         std::string document;
@@ -154,7 +154,7 @@ TEST(XMLParser, hasALimitForNesting)
 }
 
 // This would take minutes if an unfinished value were parsed again with every block.
-TEST(XMLParser, readsALongValueOnceButNotAnyLength)
+TEST(XMLParser, readsLongValuesQuicklyUpToALimit)
 {
     std::string value(64 << 20, 'x');
     Listener listener;
@@ -167,7 +167,7 @@ TEST(XMLParser, readsALongValueOnceButNotAnyLength)
         u"A tag of the document is too long");
 }
 
-TEST(XMLParser, endsWhenTheCallbackThrows)
+TEST(XMLParser, stopsWhenTheCallbackThrows)
 {
     struct : Listener {
         void notifyEndElement(const char* name) override { throw std::runtime_error(name); }

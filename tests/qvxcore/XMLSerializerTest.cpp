@@ -80,7 +80,7 @@ TEST_F(XMLSerializer, writesElementsAttributesAndText)
 }
 
 // The document is larger than the buffers of all streams involved.
-TEST_F(XMLSerializer, everyCharacterComesBack)
+TEST_F(XMLSerializer, writesAllCharactersSoThatParsersCanReadThem)
 {
     std::vector<std::u16string> texts, expected;
     for (char32_t c = 0; c < 0x110000; ++c) {
@@ -133,7 +133,7 @@ TEST_F(XMLSerializer, everyCharacterComesBack)
     EXPECT_EQ(std::system(("xmllint --noout " + folder / "texts.xml").c_str()), 0);
 }
 
-TEST_F(XMLSerializer, refusesWhatMakesNoDocument)
+TEST_F(XMLSerializer, throwsIfTheDocumentWouldBeInvalid)
 {
     const int* const none = nullptr;
     const char16_t alone[] = {0xD83D, 0};
@@ -165,7 +165,7 @@ TEST_F(XMLSerializer, refusesWhatMakesNoDocument)
         u"The full namespace definition must be provided.");
 }
 
-TEST_F(XMLSerializer, onlyDetachCanTellThatTheLastBytesWereLost)
+TEST_F(XMLSerializer, detachThrowsIfTheLastBytesCannotBeWritten)
 {
     Full full;
     xml.attach(&full);
@@ -177,7 +177,7 @@ TEST_F(XMLSerializer, onlyDetachCanTellThatTheLastBytesWereLost)
     EXPECT_EQ(document(), "/>");
 }
 
-TEST_F(XMLSerializer, forgetsADocumentThatFailed)
+TEST_F(XMLSerializer, canWriteANewDocumentAfterAFailure)
 {
     const auto write = [&](QVXOutputStream& entry, double number) {
         QVXXMLSerializer::Attachment attachment(xml, entry);
@@ -199,7 +199,7 @@ TEST_F(XMLSerializer, forgetsADocumentThatFailed)
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { xml.endElement(); }), u"No output stream attached");
 }
 
-TEST(EncodingOutputStreams, formAChain)
+TEST(EncodingOutputStreams, canBeChained)
 {
     QVXBufferOutputStream bytes(16);
     QVXUTF8EncodingOutputStream utf8(&bytes);

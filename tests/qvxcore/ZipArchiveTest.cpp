@@ -101,7 +101,7 @@ std::string packed(const Contents& contents, const QVXString& password, bool own
 
 }
 
-TEST(ZipArchive, isReadByOthers)
+TEST(ZipArchive, canBeReadByOtherPrograms)
 {
     const struct {
         int level;
@@ -153,7 +153,7 @@ TEST(ZipArchive, isReadByOthers)
     }
 }
 
-TEST(ZipArchive, readsWhatOthersWrite)
+TEST(ZipArchive, readsArchivesOfOtherPrograms)
 {
     const TempFolder folder;
     std::filesystem::create_directory(folder / "in");
@@ -173,7 +173,7 @@ TEST(ZipArchive, readsWhatOthersWrite)
 }
 
 // However an archive is damaged, reading an entry returns the original bytes or throws.
-TEST(ZipArchive, noticesDamage)
+TEST(ZipArchive, neverReturnsDamagedEntries)
 {
     const Contents contents{
         {u"text", "some text, some text, and some more of it"}, {u"image", noise(30)}, {u"none", ""}};
@@ -204,7 +204,7 @@ TEST(ZipArchive, noticesDamage)
     }
 }
 
-TEST(ZipArchive, tellsAWrongPassword)
+TEST(ZipArchive, throwsOnAWrongPassword)
 {
     Contents contents; // so many entries that a weak check would accept a wrong password for some of them
     for (char16_t i = 0; i < 500; ++i)
@@ -220,7 +220,7 @@ TEST(ZipArchive, tellsAWrongPassword)
                 u"Bad password provided");
 }
 
-TEST(ZipArchive, leavesTheOldFileUntilItIsWhole)
+TEST(ZipArchive, replacesTheOldFileOnlyWhenComplete)
 {
     const auto reasonOfClosing = [](QVXZipFileDescriptor& archive) {
         try {
@@ -263,7 +263,7 @@ TEST(ZipArchive, leavesTheOldFileUntilItIsWhole)
     EXPECT_EQ(messageOf<QVXIOException>([&] { nowhere.open(); }), u"Failed to open file");
 }
 
-TEST(ZipArchive, isReadAfterItWasSavedOverItself)
+TEST(ZipArchive, canBeReopenedAfterItsFileWasReplaced)
 {
     const TempFolder folder;
     const QVXFile file = named(folder / "archive");
@@ -290,7 +290,7 @@ TEST(ZipArchive, isReadAfterItWasSavedOverItself)
     EXPECT_FALSE(archive.locate(u"b"));
 }
 
-TEST(ZipArchive, refusesWhatTheFormatCannotHold)
+TEST(ZipArchive, failsBeyondTheLimitsOfTheFormat)
 {
     QVXStreamOutputBufferDescriptor memory;
     const auto archive = zipOpenDescriptor(&memory);
@@ -323,7 +323,7 @@ TEST(ZipArchive, refusesWhatTheFormatCannotHold)
     EXPECT_EQ(readFile(folder / "archive"), "old");
 }
 
-TEST(ZipFileDescriptor, hasOneEntryOpen)
+TEST(ZipFileDescriptor, hasOnlyOneOpenEntryAtATime)
 {
     const TempFolder folder;
     QVXZipFileDescriptor archive(named(folder / "archive"), 6);

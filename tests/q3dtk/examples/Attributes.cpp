@@ -89,7 +89,7 @@ static const Examples attributes({
             },
             0x0E),
         "<TKE_Edge_Weight>\n<Value> \"-2.500000\" </Value>\n<Units> \"1\" </Units>\n</TKE_Edge_Weight>\n"},
-    {"marker size of nothing", "'+' 00 00 00 80 01", filled<TK_Size>([](auto& h) { h.units = 1; }, '+')},
+    {"marker size of zero", "'+' 00 00 00 80 01", filled<TK_Size>([](auto& h) { h.units = 1; }, '+')},
     {"text spacing", "20 1.0", filled<TK_Size>([](auto& h) { h.value = 1; }, ' ')},
     {"window frame", "'#' FF", filled<TK_Enumerated>([](auto& h) { h.index = -1; }, '#'),
         "<TKE_Window_Frame>\n<Index> \"-1\" </Index>\n</TKE_Window_Frame>\n"},

@@ -119,7 +119,7 @@ static const Examples geometry({
          ASSERT_TRUE(h.set_planes(2));
          count_up(h.planes);
      })},
-    {"cutting plane of old", "'/' 1.0 2.0 3.0 4.0", filled<TK_Cutting_Plane>([](auto& h) {
+    {"cutting plane of old streams", "'/' 1.0 2.0 3.0 4.0", filled<TK_Cutting_Plane>([](auto& h) {
          ASSERT_TRUE(h.set_planes(1));
          count_up(h.planes);
      }),

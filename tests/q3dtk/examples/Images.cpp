@@ -22,7 +22,7 @@ static const Examples images({
         "<TKE_Image>\n<Position> \"1 2 3\" </Position>\n<Format_Options> \"0x00000002\" </Format_Options>\n"
         "<Size> \"2 1\" </Size>\n<Compression> \"0\" </Compression>\n<Data> \"61 62 63 64 65 66\" "
         "</Data>\n</TKE_Image>\n"},
-    {"named image with a size of its own", "'i' 0.0 0.0 0.0 90 04 'wood' i1 i1 00 05 0.5 2.0 01 02",
+    {"named image with an explicit size", "'i' 0.0 0.0 0.0 90 04 'wood' i1 i1 00 05 0.5 2.0 01 02",
         filled<TK_Image>([](auto& h) {
             fill(h, TK_Image::gray, 1, 1, "\5");
             ASSERT_TRUE(h.name.assign("wood"));
@@ -45,7 +45,7 @@ static const Examples images({
         "<Size> \"16 16\" </Size>\n<Compression> \"1\" </Compression>\n"
         "<Reference_Length_Or_Used_Work_Area> \"4\" </Reference_Length_Or_Used_Work_Area>\n"
         "<Data> \"80 07 86 07\" </Data>\n</TKE_Image>\n"},
-    {"referred image", "'i' 0.0 0.0 0.0 03 i640 i480 63 s4 'wood'", filled<TK_Image>([](auto& h) {
+    {"image by reference", "'i' 0.0 0.0 0.0 03 i640 i480 63 s4 'wood'", filled<TK_Image>([](auto& h) {
          fill(h, TK_Image::rgba, 640, 480, "");
          h.compression = TK_Image::reference;
          ASSERT_TRUE(h.referred.assign("wood"));

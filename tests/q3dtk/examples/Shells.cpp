@@ -66,18 +66,19 @@ static const Examples shells({
      }),
         "<TKE_Shell>\n<SubOptions> \"0x00000030\" </SubOptions>\n<LOD_Level> \"1\" </LOD_Level>\n"
         "<Bounding_Box> \"1 2 3 4 5 6\" </Bounding_Box>\n"},
-    {"shell to come", "'S' 90 02 00 00", filled<TK_Shell>([](auto& h) { h.suboptions2 = h.is_null; })},
-    {"opcodes to come", "'S' 90 03 00 00", filled<TK_Shell>([](auto& h) {
+    {"shell whose geometry follows later", "'S' 90 02 00 00",
+        filled<TK_Shell>([](auto& h) { h.suboptions2 = h.is_null; })},
+    {"collection that follows later", "'S' 90 03 00 00", filled<TK_Shell>([](auto& h) {
          h.suboptions2 = h.is_null | h.is_collection;
          h.collection.push_back(line());
      })},
-    {"shell of other opcodes", "'S' 90 01 00 00 'l' 0.0 0.0 0.0 1.0 0.0 0.0 'l' 0.0 0.0 0.0 1.0 0.0 0.0 00",
+    {"collection of opcodes", "'S' 90 01 00 00 'l' 0.0 0.0 0.0 1.0 0.0 0.0 'l' 0.0 0.0 0.0 1.0 0.0 0.0 00",
         filled<TK_Shell>([](auto& h) {
             h.suboptions2 = h.is_collection;
             h.collection.push_back(line());
             h.collection.push_back(line());
         })},
-    {"what vertices carry",
+    {"attributes of vertices",
         "'S' 18 00 i3 0.0 0.0 0.0 1.0 0.0 0.0 1.0 1.0 0.0 01 i5 08 03 00 01 02 "
         "01 07 05 i4 A8 AB AE BA "                                               // normals: angles 23 and 10 of 31
         "03 01 02 0.0 0.0 1.0 2.0 08 i8 00 FF 00 00 00 00 FF 00 "                // parameters
@@ -203,7 +204,7 @@ static const Examples shells({
 <Optional_Opcode> "0x00000000" </Optional_Opcode>
 </TKE_Shell>
 )"},
-    {"what faces and edges carry",
+    {"attributes of faces and edges",
         "'S' 18 00 i4 0.0 0.0 0.0 1.0 0.0 0.0 1.0 1.0 0.0 0.0 1.0 0.0 01 i9 08 03 00 01 02 03 00 02 03 "
         "22 01 08 01 01 i3 FF 00 FF "                                            // a colour
         "23 01 1.0 256.0 0.0 0.0 0.0 0.0 08 i4 00 00 01 00 "                     // indices
