@@ -21,9 +21,9 @@ void read_anything(std::string_view bytes, bool text)
     const int version = std::min(600 + 4 * static_cast<unsigned char>(bytes[0]), newest_version);
     bytes.remove_prefix(1);
     TestToolkit tk({version, text});
-    bool given = false;
+    bool input_given = false;
     const auto more = [&] {
-        if (std::exchange(given, true)) return TK_Pending;
+        if (std::exchange(input_given, true)) return TK_Pending;
         return tk.give_input(bytes.data(), bytes.size());
     };
     static TestToolkit writers[] = {TestToolkit(), TestToolkit({newest_version, true})}; // slow to construct
@@ -38,7 +38,7 @@ void read_anything(std::string_view bytes, bool text)
 }
 
 // Writes a compressed shell with holes and normals, which would be too long for the examples.
-static std::string coded_shell()
+static std::string compressed_shell()
 {
     const Shape shape = sheet(5, 8, [](int row, int column) { return row != 2 || column % 3 != 1; });
     TK_Shell shell;
@@ -55,7 +55,7 @@ std::vector<std::string> examples_of_anything(bool text)
     for (const Example& example : Examples::all())
         streams.push_back(
             '\xFF' + (text ? write(*example.make(), {newest_version, true}) : stream_bytes(example.bytes)));
-    if (!text) streams.push_back('\xFF' + coded_shell());
+    if (!text) streams.push_back('\xFF' + compressed_shell());
     return streams;
 }
 

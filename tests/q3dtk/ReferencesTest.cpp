@@ -15,7 +15,7 @@ using namespace q3dtk;
 namespace {
 
 // Adds the keys of three objects. The second one gets no place in the stream.
-void fill_keys(TestToolkit& tk)
+void add_keys(TestToolkit& tk)
 {
     for (const int i : {0, 1, 2})
         ASSERT_EQ(tk.add_key_index(i, 100 + i), TK_Ok);
@@ -27,8 +27,8 @@ TEST(Dictionary, storesTheOffsetsOfAllVariants)
         for (const int format : {0, 1, 2, 3}) {
             SCOPED_TRACE("format " + std::to_string(format) + (text ? ", text" : ""));
             TestToolkit writer({newest_version, text}), reader({newest_version, text});
-            fill_keys(writer);
-            fill_keys(reader);
+            add_keys(writer);
+            add_keys(reader);
             writer.dictionary_format = format;
             writer.pauses = {7, 8};
             ASSERT_EQ(writer.add_variant_offset(100, 0, 1000, 10), TK_Ok);

@@ -13,9 +13,9 @@ struct Shape {
     std::vector<std::int32_t> faces; // for each, the number of its points and their indices
 };
 
-// A wavy sheet of squares. `turned` gets the row and the column of a square, and returns 1 to add it, -1 to add it
+// A wavy sheet of squares. `orientation` gets the row and the column of a square, and returns 1 to add it, -1 to add it
 // upside down, or 0 to leave a hole.
-template<class Turned> Shape sheet(std::int32_t rows, std::int32_t columns, Turned turned)
+template<class Orientation> Shape sheet(std::int32_t rows, std::int32_t columns, Orientation orientation)
 {
     Shape shape;
     for (std::int32_t row = 0; row <= rows; ++row)
@@ -26,9 +26,9 @@ template<class Turned> Shape sheet(std::int32_t rows, std::int32_t columns, Turn
     for (std::int32_t row = 0; row < rows; ++row)
         for (std::int32_t column = 0; column < columns; ++column) {
             const std::int32_t a = row * (columns + 1) + column, b = a + 1, c = b + columns + 1, d = c - 1;
-            const int there = turned(row, column);
-            if (there > 0) shape.faces.insert(shape.faces.end(), {4, a, b, c, d});
-            if (there < 0) shape.faces.insert(shape.faces.end(), {4, d, c, b, a});
+            const int direction = orientation(row, column);
+            if (direction > 0) shape.faces.insert(shape.faces.end(), {4, a, b, c, d});
+            if (direction < 0) shape.faces.insert(shape.faces.end(), {4, d, c, b, a});
         }
     return shape;
 }

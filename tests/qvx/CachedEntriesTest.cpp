@@ -26,7 +26,7 @@ TEST(PackageReader, cachesWholeEntriesWithoutKeepingFilesOpen)
 
     char start[10];
     EXPECT_EQ(std::unique_ptr<QVXInputStream>(resource.getInputStream(true))->read(start, 10), 10u); // only the start
-    EXPECT_EQ(allOf(resource.getInputStream(true)), text);
+    EXPECT_EQ(readAll(resource.getInputStream(true)), text);
     EXPECT_EQ(folder.files(), 2u); // the package and the copy
 
     const std::ptrdiff_t before = openFiles();
@@ -35,5 +35,5 @@ TEST(PackageReader, cachesWholeEntriesWithoutKeepingFilesOpen)
         waiting.emplace_back(resource.getInputStream(true));
     EXPECT_EQ(openFiles(), before);
     for (std::unique_ptr<QVXInputStream>& stream : waiting)
-        EXPECT_EQ(allOf(stream.release()), text);
+        EXPECT_EQ(readAll(stream.release()), text);
 }

@@ -18,7 +18,7 @@ std::vector<std::pair<QVXString, std::string>> entriesOf(const std::string& path
     archive.openIndexed(index);
     std::vector<std::pair<QVXString, std::string>> entries;
     for (const auto& [name, about] : index->entries)
-        entries.emplace_back(name, allOf(archive.unzip(QVXString(name), {})));
+        entries.emplace_back(name, readAll(archive.unzip(QVXString(name), {})));
     std::ranges::sort(entries);
     return entries;
 }

@@ -8,9 +8,9 @@
 #include <cstdio>
 
 // A page as an XPS viewer draws it, at 96 pixels per inch.
-class Drawn {
+class RenderedPage {
 public:
-    Drawn(const std::string& path, int page)
+    RenderedPage(const std::string& path, int page)
     {
         const TempFolder folder;
         const std::string image = folder / "page.ppm";
@@ -18,7 +18,7 @@ public:
         picture_ = readFile(image);
         std::sscanf(picture_.c_str(), "P6 %d %d 255", &width, &height);
     }
-    int dot(int x, int y) const // returns 0xRRGGBB
+    int colorAt(int x, int y) const // returns 0xRRGGBB
     {
         const std::size_t place = picture_.size() - 3 * (std::size_t(width) * height - std::size_t(width) * y - x);
         const auto byte = [&](int i) { return static_cast<unsigned char>(picture_.at(place + i)); };

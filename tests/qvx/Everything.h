@@ -26,7 +26,7 @@ inline int readEverything(const std::string& path, const char16_t* password)
             tried([&] { section->readDescriptor(nullptr); });
             for (QVXResource* const resource : section->resourcesByRole())
                 tried([&] {
-                    allOf(resource->getInputStream());
+                    readAll(resource->getInputStream());
                     ++read;
                 });
         }

@@ -5,7 +5,7 @@
 #include "qvx/presentation/PresentationResources.h"
 #include "qvxcore/Utf.h"
 
-inline std::string plain(const QVXString& text) { return toUtf8(text.view()); }
+inline std::string utf8(const QVXString& text) { return toUtf8(text.view()); }
 
 // Creates a sheet that uses every feature of sheets, and adds its door to the library of the package. This library has
 // the same id in every package, so that copying sheets between packages leads to conflicts.
@@ -29,9 +29,9 @@ inline QVXFolioSection* fullSheet(QVXPackageWriter& writer, int number)
     system->name = named("system ");
     dynamic_cast<QVXGraphicResource&>(*image).addCoordinateSystem(system);
     addFile(*section, new QVXFontResource(1, 2, 3, named("font "), {}), "letters " + mark);
-    auto* const share = section->addResource(std::make_unique<QVXSectionContentResource>(library));
+    auto* const definition = section->addResource(std::make_unique<QVXSectionContentResource>(library));
     for (const int node : {number, 100 + number})
-        library->addInstance(share->objectID(), door, node);
+        library->addInstance(definition->objectID(), door, node);
     auto* const presentations =
         section->addResource(std::make_unique<QVXContentPresentationResource>(roles::contentPresentation));
     auto* const presentation = new QVXContentPresentation(named("presentation "));

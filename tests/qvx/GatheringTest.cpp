@@ -17,50 +17,50 @@ namespace {
 // Describes the sheet and the resource that an address in a package refers to.
 std::string targetOf(const QVXString& address, const QVXManifest& manifest)
 {
-    const std::string text = plain(address);
+    const std::string text = utf8(address);
     const std::size_t middle = text.find("&resource=");
     if (!text.starts_with("section=") || middle == text.npos) return text;
     const QVXSection* const section = manifest.findSection(text.substr(8, middle - 8).c_str());
     if (!section) return "no section";
     const QVXResource* const resource = section->findResourceByObjectID(QVXString(text.substr(middle + 10).c_str()));
-    return plain(section->title()) + (resource ? ", " + plain(resource->title()) : ", nothing");
+    return utf8(section->title()) + (resource ? ", " + utf8(resource->title()) : ", nothing");
 }
 
 std::string describe(QVXSection& section, QVXManifest& manifest)
 {
     std::ostringstream all;
-    all << plain(section.type()) << ' ' << plain(section.title()) << ' ' << plain(section.label()) << '\n';
+    all << utf8(section.type()) << ' ' << utf8(section.title()) << ' ' << utf8(section.label()) << '\n';
     if (const auto* const sheet = dynamic_cast<QVXFolioSection*>(&section))
         all << "paper " << (sheet->paper() ? sheet->paper()->width : 0) << '\n';
     const QVXResource* const icon = section.findResourceByObjectID(section.labelIconResourceID());
-    all << (icon ? plain(icon->title()) : "no icon") << '\n';
-    if (const QVXProperty* const scale = section.findProperty(u"Scale", {})) all << plain(scale->value()) << '\n';
+    all << (icon ? utf8(icon->title()) : "no icon") << '\n';
+    if (const QVXProperty* const scale = section.findProperty(u"Scale", {})) all << utf8(scale->value()) << '\n';
     for (QVXResource* const resource : section.resourcesByRole()) {
         if (resource->role() == roles::descriptor) continue;
         const bool isDocument = resource->mime() == mimes::xml; // not compared, since its ids may change
-        const std::string bytes = allOf(resource->getInputStream());
-        all << plain(resource->role()) << ", " << plain(resource->title()) << ": " << (isDocument ? "" : bytes)
+        const std::string bytes = readAll(resource->getInputStream());
+        all << utf8(resource->role()) << ", " << utf8(resource->title()) << ": " << (isDocument ? "" : bytes)
             << (resource->size() == bytes.size() ? "" : " of another size");
         if (const QVXProperty* const scan = resource->findProperty(u"Scan", {}))
-            all << ", scan " << plain(scan->value());
+            all << ", scan " << utf8(scan->value());
         for (const QVXResourceRelationship* const relationship : resource->relationships()) {
             const QVXResource* const target = section.findResourceByObjectID(relationship->resourceID());
-            all << ", needs " << (target ? plain(target->title()) : "nothing");
+            all << ", needs " << (target ? utf8(target->title()) : "nothing");
         }
         if (const auto* const graphic = dynamic_cast<QVXGraphicResource*>(resource)) {
             all << ", scaled by " << graphic->transform[0];
             for (const QVXCoordinateSystem* const system : graphic->coordinateSystems)
-                all << ", in " << plain(system->name);
+                all << ", in " << utf8(system->name);
         }
         if (const auto* const font = dynamic_cast<QVXFontResource*>(resource))
-            all << ", font " << plain(font->canonicalName);
+            all << ", font " << utf8(font->canonicalName);
         all << '\n';
         if (resource->role() == roles::contentDefinition) {
             const QVXContent* const library = section.getContentDefinition(resource, nullptr, true);
             library->all<QVXInstance>().each([&](const QVXInstance& instance) {
                 // Skips the instances of other sheets.
-                if (plain(section.title()) != "Sheet " + std::to_string(instance.node % 100)) return;
-                all << "shows " << plain(instance.renderable->findProperty(u"Width", {}, false)->value()) << " at "
+                if (utf8(section.title()) != "Sheet " + std::to_string(instance.node % 100)) return;
+                all << "shows " << utf8(instance.renderable->findProperty(u"Width", {}, false)->value()) << " at "
                     << instance.node << '\n';
             });
         }
@@ -75,15 +75,15 @@ std::string describe(QVXSection& section, QVXManifest& manifest)
             if (library) library->load(nullptr, QVXContentReader::allParts);
             QVXContentElement* const shown =
                 library ? library->findElement(reference.contentElementRefs().view()) : nullptr;
-            all << plain(presentations->presentations.all()[0]->label()) << " leads to "
-                << (shown ? plain(shown->findProperty(u"Width", {}, false)->value()) : "nothing") << " and "
+            all << utf8(presentations->presentations.all()[0]->label()) << " leads to "
+                << (shown ? utf8(shown->findProperty(u"Width", {}, false)->value()) : "nothing") << " and "
                 << targetOf(reference.resourceURI(), manifest) << '\n';
         });
     }
     return all.str();
 }
 
-QVXResource* sharesOf(QVXSection& section)
+QVXResource* definitionOf(QVXSection& section)
 {
     section.readDescriptor(nullptr);
     return section.findResourcesByRole(roles::contentDefinition).get();
@@ -98,7 +98,7 @@ std::map<std::string, std::string> sheetsIn(const std::string& path)
     for (QVXSection* const section : manifest.sections())
         section->readDescriptor(nullptr);
     for (QVXSection* const section : manifest.sections())
-        sheets[plain(section->title())] = describe(*section, manifest);
+        sheets[utf8(section->title())] = describe(*section, manifest);
     return sheets;
 }
 
@@ -148,13 +148,13 @@ TEST(CopiedSheets, keepAllContentsAndReferences)
             readers.push_back(std::make_unique<QVXPackageReader>(fileOf(path), QVXString()));
             QVXManifest& manifest = *readers.back()->getManifest();
             for (QVXSection* const section : manifest.sections()) {
-                if (titles.contains(plain(section->title())) || random() % 3 == 0) continue;
-                titles.insert(plain(section->title()));
+                if (titles.contains(utf8(section->title())) || random() % 3 == 0) continue;
+                titles.insert(utf8(section->title()));
                 if (coin()) section->readDescriptor(nullptr);
                 if (coin()) section->readContentPresentations();
                 if (coin()) manifest.contentManager()->getContent({})->load(nullptr, 1 << random() % 3);
-                if (coin()) section->getContentDefinition(sharesOf(*section), &someInstances, true);
-                if (random() % 4 == 0) sharesOf(*section)->setObjectID(QVXUUID().next(true));
+                if (coin()) section->getContentDefinition(definitionOf(*section), &someInstances, true);
+                if (random() % 4 == 0) definitionOf(*section)->setObjectID(QVXUUID().next(true));
                 writer->addSection(section);
                 if (random() % 4 == 0) section->readDescriptor(nullptr);
             }
@@ -173,8 +173,8 @@ TEST(CopiedSheets, keepAllContentsAndReferences)
 namespace {
 
 // Writes a section to a new package, and reads it back.
-struct Gathered {
-    Gathered(bool xps, const std::string& path, QVXSection* section, const char16_t* password = u"")
+struct CopiedSection {
+    CopiedSection(bool xps, const std::string& path, QVXSection* section, const char16_t* password = u"")
         : reader(fileOf(path), password)
     {
         const auto writer = writerOf(xps, path, password);
@@ -184,7 +184,7 @@ struct Gathered {
         this->section = reader.getManifest()->sections().at(0);
         if (dynamic_cast<QVXSectionDescriptorReader*>(this->section)) this->section->readDescriptor(nullptr);
     }
-    QVXResource* first(const char16_t* role) { return section->findResourcesByRole(role).get(); }
+    QVXResource* resource(const char16_t* role) { return section->findResourcesByRole(role).get(); }
 
     QVXPackageReader reader;
     QVXSection* section;
@@ -196,10 +196,10 @@ struct Gathered {
 TEST(CopiedSheets, keepChangesMadeBeforeReading)
 {
     const TempFolder folder;
-    for (const int forms : {0, 1, 2, 3}) {
-        SCOPED_TRACE(forms);
+    for (const int variant : {0, 1, 2, 3}) {
+        SCOPED_TRACE(variant);
         {
-            const auto writer = writerOf(forms & 1, folder / "1");
+            const auto writer = writerOf(variant & 1, folder / "1");
             QVXSection* const full = fullSheet(*writer, 1);
             full->findResourcesByRole(roles::graphics2d).get()->setInputStream(streamOf("<Path Tag=\"m\u00B2\"/>"), 0);
             full->setLabelIconResource(nullptr);
@@ -218,26 +218,26 @@ TEST(CopiedSheets, keepChangesMadeBeforeReading)
         section.removeResource(first(roles::font), true);
         auto* const moved = dynamic_cast<QVXContentPresentationResource*>(first(roles::contentPresentation));
         ASSERT_TRUE(moved);
-        if (forms & 1) section.removeResource(moved, false); // otherwise after it was added to the other section
+        if (variant & 1) section.removeResource(moved, false); // otherwise after it was added to the other section
         QVXSection* const other = sheet(2).release();
         other->addResource(moved, true, true, true, nullptr);
         ASSERT_EQ(moved->contentIDs().size(), 1u);
-        if (!(forms & 1)) section.removeResource(moved, false);
+        if (!(variant & 1)) section.removeResource(moved, false);
         const QVXString library = moved->contentIDs().at(0);
-        Gathered second(forms & 2, folder / "2", other);
+        CopiedSection second(variant & 2, folder / "2", other);
         second.section->readContentPresentations();
         EXPECT_TRUE(second.reader.getManifest()->contentManager()->getContent(library));
 
-        Gathered next(forms & 2, folder / "3", &section);
+        CopiedSection next(variant & 2, folder / "3", &section);
         EXPECT_EQ(next.section->title(), u"Mine");
-        EXPECT_EQ(next.section->labelIconResourceID(), next.first(roles::icon)->objectID());
+        EXPECT_EQ(next.section->labelIconResourceID(), next.resource(roles::icon)->objectID());
         EXPECT_EQ(next.section->findProperty(u"Scale", {})->value(), u"1:50");
         EXPECT_EQ(dynamic_cast<QVXFolioSection&>(*next.section).paper()->width, 4);
-        EXPECT_EQ(allOf(next.first(roles::thumbnail)->getInputStream()), "new");
-        EXPECT_EQ(next.first(roles::thumbnail)->title(), u"New");
-        QVXResource* const graphics = next.first(roles::graphics2d);
+        EXPECT_EQ(readAll(next.resource(roles::thumbnail)->getInputStream()), "new");
+        EXPECT_EQ(next.resource(roles::thumbnail)->title(), u"New");
+        QVXResource* const graphics = next.resource(roles::graphics2d);
         const std::uint64_t size = graphics->size();
-        EXPECT_TRUE(forms & 2 || size == allOf(graphics->getInputStream()).size());
+        EXPECT_TRUE(variant & 2 || size == readAll(graphics->getInputStream()).size());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::font).valid());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::contentPresentation).valid());
         section.readDescriptor(nullptr); // must not undo the changes
@@ -245,40 +245,41 @@ TEST(CopiedSheets, keepChangesMadeBeforeReading)
         section.setPlotOrder(7);
         section.readDescriptor(nullptr);
         EXPECT_EQ(section.plotOrder(), 7);
-        EXPECT_EQ(allOf(first(roles::font)->getInputStream()), "letters 1") << "Read once more, it is there again";
+        EXPECT_EQ(readAll(first(roles::font)->getInputStream()), "letters 1") << "Read once more, it is there again";
 
         QVXPackageReader again(fileOf(folder / "1"), {});
         QVXSection& same = *again.getManifest()->sections().at(0);
-        QVXResource* const share = same.removeResource(same.findResourcesByRole(roles::contentDefinition).get(), false);
+        QVXResource* const definition =
+            same.removeResource(same.findResourcesByRole(roles::contentDefinition).get(), false);
         auto* const model = new QVXOrbisSection(u"Model", {}, 0, {});
-        model->addResource(share, true, true, true, nullptr);
-        QVXContent* const doors = model->getContentDefinition(share, nullptr, true);
-        doors->addInstance(share->objectID(), doors->all<QVXObject>().find(u"first"), 7);
-        Gathered shown(forms & 2, folder / "5", model);
-        EXPECT_EQ(shown.section->getContentDefinition(shown.first(roles::contentDefinition), nullptr, true)
+        model->addResource(definition, true, true, true, nullptr);
+        QVXContent* const doors = model->getContentDefinition(definition, nullptr, true);
+        doors->addInstance(definition->objectID(), doors->all<QVXObject>().find(u"first"), 7);
+        CopiedSection shown(variant & 2, folder / "5", model);
+        EXPECT_EQ(shown.section->getContentDefinition(shown.resource(roles::contentDefinition), nullptr, true)
                       ->all<QVXInstance>()
                       .size(),
             3u);
         QVXPackageReader last(fileOf(folder / "1"), {});
         last.getManifest()->sections().at(0)->setLabel({});
-        EXPECT_EQ(Gathered(forms & 2, folder / "4", last.getManifest()->sections().at(0)).section->label(), u"");
+        EXPECT_EQ(CopiedSection(variant & 2, folder / "4", last.getManifest()->sections().at(0)).section->label(), u"");
     }
 }
 
 TEST(CopiedSheets, referencesFollowChangedIds)
 {
     const TempFolder folder;
-    for (int forms = 0; forms < 8; ++forms) {
-        SCOPED_TRACE(forms);
+    for (int variant = 0; variant < 8; ++variant) {
+        SCOPED_TRACE(variant);
         {
-            const auto writer = writerOf(forms & 1, folder / "1");
+            const auto writer = writerOf(variant & 1, folder / "1");
             writer->addSection(fullSheet(*writer, 1));
             write(*writer);
         }
         QVXPackageReader reader(fileOf(folder / "1"), {});
         QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
         library.load(nullptr, QVXContentReader::entitiesPart);
-        if (forms == 3)
+        if (variant == 3)
             library.complete(); // the entity keeps the old id of the object
         else
             library.all<QVXEntity>().find(u"first")->setId(u"oak"); // the unread objects refer to the old id
@@ -286,11 +287,11 @@ TEST(CopiedSheets, referencesFollowChangedIds)
         QVXSection& sheet = *reader.getManifest()->sections().at(0);
         sheet.readDescriptor(nullptr);
         sheet.findResourcesByRole(roles::icon).get()->setObjectID(u"sign");
-        sheet.setBehavior({.renameOnPublish = (forms & 4) == 0});
-        if (forms & 4) sheet.getContentDefinition(sharesOf(sheet), nullptr, true);
-        Gathered next(forms & 2, folder / "2", reader.getManifest()->sections().at(0));
+        sheet.setBehavior({.renameOnPublish = (variant & 4) == 0});
+        if (variant & 4) sheet.getContentDefinition(definitionOf(sheet), nullptr, true);
+        CopiedSection next(variant & 2, folder / "2", reader.getManifest()->sections().at(0));
         const QVXContent& shown =
-            *next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
+            *next.section->getContentDefinition(next.resource(roles::contentDefinition), nullptr, true);
         EXPECT_EQ(shown.all<QVXInstance>().totalSize(), 2u);
         shown.all<QVXInstance>().each([](const QVXInstance& instance) {
             EXPECT_EQ(instance.renderable->id(), u"front");
@@ -305,9 +306,9 @@ TEST(CopiedSheets, referencesFollowChangedIds)
 TEST(CopiedSheets, presentationsOfThePackageFollowChangedIds)
 {
     const TempFolder folder;
-    for (const int forms : {0, 1, 2, 3}) {
+    for (const int variant : {0, 1, 2, 3}) {
         {
-            const auto writer = writerOf(forms & 1, folder / "1");
+            const auto writer = writerOf(variant & 1, folder / "1");
             writer->addSection(fullSheet(*writer, 1));
             writer->addSection(fullSheet(*writer, 5));
             auto* const presentation = new QVXContentPresentation;
@@ -325,7 +326,7 @@ TEST(CopiedSheets, presentationsOfThePackageFollowChangedIds)
         library.complete();
         library.all<QVXObject>().find(u"first")->setId(u"front");
         library.all<QVXEntity>().find(u"first")->setId(u"oak");
-        const auto writer = writerOf(forms & 2, folder / "2");
+        const auto writer = writerOf(variant & 2, folder / "2");
         writer->addSection(manifest.sections().at(0));
         writer->addPresentation(manifest.presentations()->presentations.last(), false);
         write(*writer);
@@ -355,11 +356,11 @@ TEST(CopiedSheets, resourcesWithNewBytesKeepTheirTitleAndProperties)
         if (isTakenOut) from.removeResource(moved, false);
         auto* const to = new QVXDataSection(u"Notes", {}, nullptr);
         to->addResource(moved, true, true, true, nullptr);
-        Gathered next(false, folder / "2", to);
-        QVXResource* const there = next.first(roles::thumbnail);
+        CopiedSection next(false, folder / "2", to);
+        QVXResource* const there = next.resource(roles::thumbnail);
         EXPECT_EQ(there->title(), u"<&>");
         EXPECT_TRUE(there->findProperty(u"Scan", {}));
-        EXPECT_EQ(allOf(there->getInputStream()), "new");
+        EXPECT_EQ(readAll(there->getInputStream()), "new");
     }
 }
 
@@ -376,15 +377,15 @@ TEST(CopiedSheets, instancesCanBeReplacedBeforeReading)
     for (const bool isTakenOut : {false, true}) {
         QVXPackageReader reader(fileOf(folder / "1"), {});
         QVXSection* section = reader.getManifest()->sections().at(0);
-        QVXResource* const share = section->findResourcesByRole(roles::contentDefinition).get();
-        share->setInputStream(streamOf(instances), instances.size());
+        QVXResource* const definition = section->findResourcesByRole(roles::contentDefinition).get();
+        definition->setInputStream(streamOf(instances), instances.size());
         if (isTakenOut) {
-            section->removeResource(share, false);
+            section->removeResource(definition, false);
             section = sheet(2).release();
-            section->addResource(std::unique_ptr<QVXResource>(share));
+            section->addResource(std::unique_ptr<QVXResource>(definition));
         }
-        Gathered next(false, folder / "2", section);
-        EXPECT_EQ(allOf(next.first(roles::contentDefinition)->getInputStream()), instances);
+        CopiedSection next(false, folder / "2", section);
+        EXPECT_EQ(readAll(next.resource(roles::contentDefinition)->getInputStream()), instances);
     }
 }
 
@@ -417,7 +418,7 @@ TEST(CopiedSheets, librariesWithEqualIdsAreNotMixedUp)
     write(*next);
     QVXPackageReader last(fileOf(folder / "3"), {});
     for (QVXSection* const section : last.getManifest()->sections())
-        EXPECT_EQ(section->getContentDefinition(sharesOf(*section), nullptr, true)->findElement(u"own") != nullptr,
+        EXPECT_EQ(section->getContentDefinition(definitionOf(*section), nullptr, true)->findElement(u"own") != nullptr,
             section != last.getManifest()->sections().at(0));
 }
 
@@ -436,14 +437,14 @@ TEST(CopiedSheets, resourcesKeepTheirLibraryWhenThePackageIsClosed)
             QVXPackageReader reader(fileOf(folder / "1"), {});
             for (const std::size_t i : {0, 1}) {
                 QVXSection& section = *reader.getManifest()->sections().at(i);
-                QVXResource* const share = section.removeResource(sharesOf(section), false);
-                taken[i]->addResource(share, true, true, true, nullptr);
+                QVXResource* const definition = section.removeResource(definitionOf(section), false);
+                taken[i]->addResource(definition, true, true, true, nullptr);
             }
         }
         taken[gone].reset();
-        Gathered next(false, folder / "2", taken[1 - gone].release());
+        CopiedSection next(false, folder / "2", taken[1 - gone].release());
         const QVXContent* const library =
-            next.section->getContentDefinition(next.first(roles::contentDefinition), nullptr, true);
+            next.section->getContentDefinition(next.resource(roles::contentDefinition), nullptr, true);
         EXPECT_TRUE(library->findElement(u"first"));
     }
 
@@ -455,7 +456,7 @@ TEST(CopiedSheets, resourcesKeepTheirLibraryWhenThePackageIsClosed)
         QVXResource* const presentations = section.findResourcesByRole(roles::contentPresentation).get();
         taken->addResource(std::unique_ptr<QVXResource>(section.removeResource(presentations, false)));
     }
-    Gathered next(false, folder / "2", taken.release());
+    CopiedSection next(false, folder / "2", taken.release());
     QVXContent* const library = next.reader.getManifest()->contentManager()->getContent({});
     ASSERT_TRUE(library);
     library->complete();
@@ -476,9 +477,9 @@ TEST(CopiedSheets, twoVersionsOfASheetAreNotMixedUp)
     }
     QVXPackageReader before(fileOf(folder / "1"), {}), now(fileOf(folder / "1"), {});
     QVXSection& changed = *now.getManifest()->sections().at(0);
-    QVXResource* const share = sharesOf(changed);
-    QVXContent* const library = changed.getContentDefinition(share, nullptr, true);
-    const QVXString id = share->objectID();
+    QVXResource* const definition = definitionOf(changed);
+    QVXContent* const library = changed.getContentDefinition(definition, nullptr, true);
+    const QVXString id = definition->objectID();
     library->addInstance(id, library->all<QVXObject>().find(u"first"), 7);
     {
         QVX6PackageWriter writer(fileOf(folder / "2"), {});
@@ -487,13 +488,13 @@ TEST(CopiedSheets, twoVersionsOfASheetAreNotMixedUp)
         writer.setContentMergeMode(1);
         write(writer);
     }
-    EXPECT_EQ(share->objectID(), id);
+    EXPECT_EQ(definition->objectID(), id);
     QVXPackageReader both(fileOf(folder / "2"), {});
     for (const std::size_t instances : {2, 3}) {
         QVXSection& section = *both.getManifest()->sections().at(instances - 2);
-        QVXResource* const placed = sharesOf(section);
+        QVXResource* const placed = definitionOf(section);
         section.getContentDefinition(placed, nullptr, true);
-        const std::string document = allOf(placed->getInputStream());
+        const std::string document = readAll(placed->getInputStream());
         std::size_t found = 0;
         for (std::size_t at = 0; (at = document.find("<qvx:Instance ", at)) != document.npos; ++at)
             ++found;
@@ -516,13 +517,13 @@ TEST(CopiedSheets, keepPresentationsOfOtherPrograms)
                     "<ContentPresentation" + space + " version=\"1.0\"><Presentations><Presentation id=\"a\"/>" +
                         "<Presentation id=\"b\"><Views>" + view +
                         "</Views></Presentation></Presentations></ContentPresentation>");
-                Gathered first(false, folder / "1", section);
+                CopiedSection first(false, folder / "1", section);
                 try {
                     if (isRead) first.section->readContentPresentations();
                 } catch (const QVXException&) { // must not prevent writing the package
                 }
-                Gathered next(false, folder / "2", first.section);
-                const std::string document = allOf(next.first(roles::contentPresentation)->getInputStream());
+                CopiedSection next(false, folder / "2", first.section);
+                const std::string document = readAll(next.resource(roles::contentPresentation)->getInputStream());
                 for (const char* const id : {"<Presentation id=\"a\"", "<Presentation id=\"b\""})
                     EXPECT_NE(document.find(id), document.npos) << document;
             }
@@ -532,30 +533,30 @@ TEST(CopiedSheets, keepPresentationsOfOtherPrograms)
 TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
 {
     const TempFolder folder;
-    for (int forms = 0; forms < 16; ++forms) {
-        SCOPED_TRACE(forms);
+    for (int variant = 0; variant < 16; ++variant) {
+        SCOPED_TRACE(variant);
         auto* const mine = new QVXSection(u"mine", u"Mine", {}, 0, 0, {});
         addFile(*mine, new QVXResource(u"notes", roles::note, u"text/plain", {}), "bytes");
         mine->QVXPropertyContainer::addProperty(u"Scale", u"1:50", {}, {}, {});
-        const char16_t *const password = forms & 4 ? u"secret" : u"", *const next = forms & 8 ? u"other" : u"";
-        Gathered first(forms & 1, folder / "1", mine, password);
-        const auto descriptorOf = [](Gathered& gathered) {
-            return allOf(gathered.first(roles::descriptor)->getInputStream());
+        const char16_t *const password = variant & 4 ? u"secret" : u"", *const next = variant & 8 ? u"other" : u"";
+        CopiedSection first(variant & 1, folder / "1", mine, password);
+        const auto descriptorOf = [](CopiedSection& copied) {
+            return readAll(copied.resource(roles::descriptor)->getInputStream());
         };
         const std::string descriptor = descriptorOf(first);
-        Gathered second(forms & 2, folder / "2", first.section, next);
+        CopiedSection second(variant & 2, folder / "2", first.section, next);
         // Only XPS packages mark protected parts, by their types.
-        const bool wasProtected = (forms & 5) == 5, isProtected = (forms & 10) == 10;
+        const bool wasProtected = (variant & 5) == 5, isProtected = (variant & 10) == 10;
         EXPECT_EQ(descriptorOf(second) == descriptor, wasProtected == isProtected);
-        for (Gathered* const gathered : {&first, &second}) {
-            QVXDataSection reading({}, {}, &gathered->reader);
-            const std::unique_ptr<QVXInputStream> stream(gathered->first(roles::descriptor)->getInputStream());
+        for (CopiedSection* const copied : {&first, &second}) {
+            QVXDataSection reading({}, {}, &copied->reader);
+            const std::unique_ptr<QVXInputStream> stream(copied->resource(roles::descriptor)->getInputStream());
             parseXMLStream(static_cast<QVXSectionDescriptorReader&>(reading), *stream);
             EXPECT_EQ(reading.findProperty(u"Scale", {})->value(), u"1:50");
             EXPECT_EQ(reading.title(), u"Mine");
-            EXPECT_EQ(allOf(reading.findResourcesByRole(roles::note).get()->getInputStream()), "bytes");
+            EXPECT_EQ(readAll(reading.findResourcesByRole(roles::note).get()->getInputStream()), "bytes");
         }
-        EXPECT_EQ(allOf(second.first(roles::note)->getInputStream()), "bytes");
+        EXPECT_EQ(readAll(second.resource(roles::note)->getInputStream()), "bytes");
 
         // Two sections may name the same entry, even with different slashes, and need a library that is merged.
         QVXPackageReader twin(fileOf(folder / "1"), password);
@@ -565,7 +566,7 @@ TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
         changed->addContentID(u"library");
         twin.getManifest()->contentManager()->addContent(u"library")->addEntity(u"door");
         {
-            const auto writer = writerOf(!(forms & 2), folder / "3");
+            const auto writer = writerOf(!(variant & 2), folder / "3");
             writer->addInterface(new QVXInterface(u"viewer", {}, u"1"));
             writer->addSection(second.section);
             writer->addSection(other);
@@ -575,7 +576,7 @@ TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
         QVXPackageReader both(fileOf(folder / "3"), {});
         std::string notes;
         for (const QVXSection* const section : both.getManifest()->sections())
-            notes += allOf(section->findResourcesByRole(roles::note).get()->getInputStream());
+            notes += readAll(section->findResourcesByRole(roles::note).get()->getInputStream());
         EXPECT_EQ(notes, "bytesothers");
     }
 }
@@ -664,12 +665,12 @@ TEST(CopiedSheets, linksFindTheRightSheetIfTwoHadTheSameName)
         for (QVXSection* const section : manifest.sections()) {
             section->readDescriptor(nullptr);
             EXPECT_NE(
-                describe(*section, manifest).find(" and " + plain(section->title()) + ", icon\n"), std::string::npos);
+                describe(*section, manifest).find(" and " + utf8(section->title()) + ", icon\n"), std::string::npos);
         }
         for (const QVXContentPresentation* const shown : manifest.presentations()->presentations.all())
             QVXContentPresentationContainer::eachNode(*shown, [&](const QVXContentPresentationNode& node) {
                 const auto& reference = dynamic_cast<const QVXContentPresentationReferenceNode&>(node);
-                EXPECT_EQ(targetOf(reference.resourceURI(), manifest), plain(shown->id()) + ", icon");
+                EXPECT_EQ(targetOf(reference.resourceURI(), manifest), utf8(shown->id()) + ", icon");
             });
     }
 }

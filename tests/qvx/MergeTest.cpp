@@ -25,7 +25,7 @@ QVXContentPresentation* presentationOf(const QVXContentElement* element, QVXSect
 }
 
 // Adds a presentation of the element to the sheet, and another one to the package.
-void present(const QVXContentElement* element, QVXSection& section, QVXPackageWriter& writer)
+void addPresentations(const QVXContentElement* element, QVXSection& section, QVXPackageWriter& writer)
 {
     section.addResource(std::make_unique<QVXContentPresentationResource>(u"content presentation"))
         ->addPresentation(presentationOf(element, section), true);
@@ -41,7 +41,7 @@ void writeSheetPackage(bool xps, const std::string& path, int number, const char
     door->addProperty(u"Width", width, {}, {}, {});
     const QVXObject* const object = library->addObject(door, nullptr, ("door-" + std::to_string(number)).c_str());
     auto section = sheet(number);
-    present(object, *section, *writer);
+    addPresentations(object, *section, *writer);
     auto* const instances = new QVXResource({}, u"content definition", u"text/xml", {});
     instances->setObjectID(("doors-" + std::to_string(number)).c_str());
     instances->addContentID(library->id());
@@ -171,7 +171,7 @@ TEST(Packages, presentationsFindTheirElementsInMergedLibraries)
                 auto section = sheet(number);
                 section->setContentManager(writer->getContentManager());
                 const QVXObject* const door = library->addObject(entity, nullptr, name.c_str());
-                present(door, *section, *writer);
+                addPresentations(door, *section, *writer);
                 writer->addSection(section.release());
             }
             write(*writer);
@@ -203,10 +203,10 @@ TEST(Packages, sheetsCanBeCopiedBetweenBothFormats)
         QVXPackageReader next(fileOf(folder / "next"), {});
         EXPECT_EQ(doorsOf(*next.getManifest()), std::vector{"door-1 80"s});
         EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -c ^/"), "0\n");
-        EXPECT_EQ(
-            allOf(next.getManifest()->sections()[0]->findResourcesByRole(u"thumbnail").get()->getInputStream()), pixel);
-        EXPECT_EQ(
-            allOf(next.getManifest()->sections()[0]->findResourcesByRole(u"font").get()->getInputStream()), "letters");
+        EXPECT_EQ(readAll(next.getManifest()->sections()[0]->findResourcesByRole(u"thumbnail").get()->getInputStream()),
+            pixel);
+        EXPECT_EQ(readAll(next.getManifest()->sections()[0]->findResourcesByRole(u"font").get()->getInputStream()),
+            "letters");
         EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -c /Letters.odttf"), xps ? "1\n" : "0\n");
         EXPECT_EQ(outputOf("unzip -Z1 " + (folder / "next") + " | grep -cx mine"), round == 0 ? "1\n" : "0\n");
     }
@@ -215,8 +215,10 @@ TEST(Packages, sheetsCanBeCopiedBetweenBothFormats)
 // The instances of a section are read together with the section, also when it is read again.
 TEST(Packages, containTheInstancesOfTheirSections)
 {
-    struct Share : QVXSectionContentResource {
-        Share(QVXContent* content, int& documents) : QVXSectionContentResource(content), documents(documents) {}
+    struct CountingResource : QVXSectionContentResource {
+        CountingResource(QVXContent* content, int& documents) : QVXSectionContentResource(content), documents(documents)
+        {
+        }
         void serializeXML(QVXXMLSerializer& xml, unsigned flags) override
         {
             documents += (flags & instancesForm) != 0;
@@ -232,9 +234,9 @@ TEST(Packages, containTheInstancesOfTheirSections)
             QVXContent* const library = writer->getContentManager()->addContent(u"library");
             auto section = sheet(1);
             int documents = 0;
-            auto* const share = section->addResource(std::make_unique<Share>(library, documents));
+            auto* const definition = section->addResource(std::make_unique<CountingResource>(library, documents));
             QVXObject* const door = library->addObject(library->addEntity(u"door"), nullptr, u"front-door");
-            library->addInstance(share->objectID(), door, 7);
+            library->addInstance(definition->objectID(), door, 7);
             writer->addSection(section.release());
             write(*writer);
             EXPECT_EQ(documents, 1) << "For its size and for its entry";

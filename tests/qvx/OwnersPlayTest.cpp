@@ -11,10 +11,10 @@
 
 namespace {
 
-class Play {
+class RandomCaller {
 public:
-    Play(const std::string& folder, unsigned seed) : folder_(folder), random_(seed) {}
-    ~Play()
+    RandomCaller(const std::string& folder, unsigned seed) : folder_(folder), random_(seed) {}
+    ~RandomCaller()
     {
         readers_.clear();
         writers_.clear();
@@ -25,12 +25,16 @@ public:
 
     void step()
     {
-        static constexpr void (Play::*moves[])() = {&Play::open, &Play::close, &Play::begin, &Play::end, &Play::write,
-            &Play::make, &Play::makeMore, &Play::addSection, &Play::addSection, &Play::addResource, &Play::addResource,
-            &Play::takeResource, &Play::read, &Play::read, &Play::handContents, &Play::changeContents, &Play::addSet,
-            &Play::takeSets, &Play::present, &Play::present, &Play::point, &Play::give, &Play::remove, &Play::remove};
+        static constexpr void (RandomCaller::*operations[])() = {&RandomCaller::openPackage,
+            &RandomCaller::closePackage, &RandomCaller::createWriter, &RandomCaller::deleteWriter, &RandomCaller::write,
+            &RandomCaller::createSheet, &RandomCaller::createOthers, &RandomCaller::addSection,
+            &RandomCaller::addSection, &RandomCaller::addResource, &RandomCaller::addResource,
+            &RandomCaller::removeResource, &RandomCaller::read, &RandomCaller::read, &RandomCaller::moveContents,
+            &RandomCaller::changeContents, &RandomCaller::addSet, &RandomCaller::removeSets,
+            &RandomCaller::changePresentations, &RandomCaller::changePresentations, &RandomCaller::addReferences,
+            &RandomCaller::setContentManager, &RandomCaller::deleteObjects, &RandomCaller::deleteObjects};
         try {
-            (this->*moves[below(std::size(moves))])();
+            (this->*operations[below(std::size(operations))])();
         } catch (const QVXException&) { // not allowed now, or an object is missing
         }
     }
@@ -50,7 +54,7 @@ private:
         delete *free;
         return true;
     }
-    template<class T> void removeAny(const HeldList<T>& list)
+    template<class T> void deleteAny(const HeldList<T>& list)
     {
         if (T* const object = any(list); object && !object->owner()) delete object;
     }
@@ -60,37 +64,37 @@ private:
         if (coin()) return any(resources_);
         return any(sections_);
     }
-    void meet(QVXSection& section)
+    void track(QVXSection& section)
     {
         sections_.add(&section, false);
         for (QVXResource* const resource : section.resourcesByRole())
             if (!(resource->role() == roles::descriptor)) resources_.add(resource, false);
     }
 
-    void open()
+    void openPackage()
     {
         if (readers_.size() == 3) return;
         readers_.push_back(std::make_unique<QVXPackageReader>(fileOf(folder_ + (coin() ? "/xps" : "/6")), QVXString()));
         QVXManifest& manifest = *readers_.back()->getManifest();
         for (QVXSection* const section : manifest.sections())
-            meet(*section);
+            track(*section);
         managers_.add(manifest.contentManager(), false);
         for (QVXContent* const content : manifest.contentManager()->contents())
             contents_.add(content, false);
         for (QVXContentPresentation* const presentation : manifest.presentations()->presentations.all())
             presentations_.add(presentation, false);
     }
-    void close()
+    void closePackage()
     {
         if (!readers_.empty()) readers_.erase(readers_.begin() + below(readers_.size()));
     }
-    void begin()
+    void createWriter()
     {
         if (writers_.size() == 3) return;
         writers_.push_back(writerOf(coin(), folder_ + "/new"));
         writers_.back()->addInterface(new QVXInterface(u"viewer", {}, u"1"));
     }
-    void end()
+    void deleteWriter()
     {
         if (!writers_.empty()) writers_.erase(writers_.begin() + below(writers_.size()));
     }
@@ -105,11 +109,11 @@ private:
         QVXPackageReader reader(fileOf(folder_ + "/new"), {});
         for (QVXSection* const section : reader.getManifest()->sections())
             for (QVXResource* const resource : section->resourcesByRole())
-                EXPECT_FALSE(allOf(resource->getInputStream()).empty()) << toUtf8(resource->role().view());
+                EXPECT_FALSE(readAll(resource->getInputStream()).empty()) << toUtf8(resource->role().view());
         ++written;
     }
-    void make() { meet(*sheet(below(9)).release()); }
-    void makeMore()
+    void createSheet() { track(*sheet(below(9)).release()); }
+    void createOthers()
     {
         managers_.add(new QVXContentManager, false);
         contents_.add(any(managers_)->addContent(coin() ? u"library" : u"another"), false);
@@ -125,14 +129,14 @@ private:
             xps->addProxyGraphicsSection(section, below(3), coin());
         else if (writer)
             writer->addSection(section);
-        if (section) meet(*section); // the writer may have read it
+        if (section) track(*section); // the writer may have read it
     }
     void addResource()
     {
         if (QVXSection* const section = any(sections_))
             section->addResource(any(resources_), coin(), coin(), coin(), any(resources_));
     }
-    void takeResource()
+    void removeResource()
     {
         QVXSection* const section = any(sections_);
         QVXResource* const resource = any(resources_);
@@ -144,9 +148,9 @@ private:
         if (!section) return;
         if (coin()) section->readDescriptor(nullptr);
         section->readContentPresentations();
-        meet(*section);
+        track(*section);
     }
-    void handContents()
+    void moveContents()
     {
         if (QVXPackageWriter* const writer = any(writers_); writer && coin())
             writer->attachContentManager(any(managers_), coin());
@@ -176,12 +180,12 @@ private:
         else
             to->copyProperties(*other, coin(), coin());
     }
-    void takeSets()
+    void removeSets()
     {
         std::vector<QVXPropertyContainer*> taken;
         if (QVXPropertyContainer* const from = anyContainer()) from->removeOwnedPropertyContainers(taken, coin());
     }
-    void present()
+    void changePresentations()
     {
         if (coin()) presentations_.add(new QVXContentPresentation({}, coin() ? u"a" : u""), false);
         QVXContentPresentation* const presentation = any(presentations_);
@@ -200,24 +204,24 @@ private:
         else if (QVXPackageWriter* const writer = any(writers_))
             writer->addPresentation(presentation, coin());
     }
-    void point()
+    void addReferences()
     {
         QVXResource* const from = any(resources_);
         if (from && from->relationships().empty()) from->addRelationship(any(resources_), u"type");
         if (QVXSection* const section = any(sections_)) section->setLabelIconResource(any(resources_));
     }
-    void give()
+    void setContentManager()
     {
         if (QVXSection* const section = any(sections_)) section->setContentManager(any(managers_));
     }
-    void remove()
+    void deleteObjects()
     {
-        removeAny(sections_);
-        removeAny(resources_);
-        removeAny(contents_);
-        removeAny(managers_);
-        removeAny(sets_);
-        removeAny(presentations_);
+        deleteAny(sections_);
+        deleteAny(resources_);
+        deleteAny(contents_);
+        deleteAny(managers_);
+        deleteAny(sets_);
+        deleteAny(presentations_);
     }
 
     const std::string folder_;
@@ -249,10 +253,10 @@ TEST(Ownership, survivesRandomOperations)
     int written = 0;
     for (unsigned seed = 0; seed < 50; ++seed) {
         SCOPED_TRACE(seed);
-        Play play(folder / "", seed);
+        RandomCaller caller(folder / "", seed);
         for (int i = 0; i < 400; ++i)
-            play.step();
-        written += play.written;
+            caller.step();
+        written += caller.written;
     }
     EXPECT_GT(written, 20);
 }

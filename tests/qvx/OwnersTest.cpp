@@ -37,13 +37,13 @@ QVXResource* thumbnailOf(QVXSection& section) { return section.findResourcesByRo
 TEST(Ownership, movedObjectsKeepTheirPackageOpen)
 {
     const TempFolder folder;
-    for (const int forms : {0, 1, 2, 3}) {
-        SCOPED_TRACE(forms);
-        writeHouse(forms & 1, folder / "first");
+    for (const int variant : {0, 1, 2, 3}) {
+        SCOPED_TRACE(variant);
+        writeHouse(variant & 1, folder / "first");
         auto reader = std::make_unique<QVXPackageReader>(fileOf(folder / "first"), QVXString());
         QVXSection& old = firstSheetOf(*reader);
         QVXContent* const library = reader->getManifest()->contentManager()->getContent(u"library");
-        const auto writer = writerOf(forms & 2, folder / "second");
+        const auto writer = writerOf(variant & 2, folder / "second");
         auto section = sheet(2);
         section->removeResource(thumbnailOf(*section), true);
         QVXResource* const thumbnail = old.removeResource(thumbnailOf(old), false);
@@ -55,7 +55,7 @@ TEST(Ownership, movedObjectsKeepTheirPackageOpen)
         write(*writer);
 
         QVXPackageReader second(fileOf(folder / "second"), {});
-        EXPECT_EQ(allOf(thumbnailOf(firstSheetOf(second))->getInputStream()), pixel);
+        EXPECT_EQ(readAll(thumbnailOf(firstSheetOf(second))->getInputStream()), pixel);
         QVXContent* const copy = second.getManifest()->contentManager()->getContent(u"library");
         copy->load(nullptr, QVXContentReader::allParts);
         EXPECT_TRUE(copy->findElement(u"front-door"));
@@ -159,7 +159,7 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
                     EXPECT_EQ(package.setFixedDocumentSequence(sequence), nullptr);
                 }
                 EXPECT_EQ(graphics.coordinateSystems.size(), 1u);
-                EXPECT_EQ(allOf(graphics.getInputStream()), "x");
+                EXPECT_EQ(readAll(graphics.getInputStream()), "x");
             }},
         {"parts that own each other, or are gone",
             [] {
@@ -212,7 +212,7 @@ TEST(Ownership, aSectionCanBeWrittenToSeveralPackages)
         QVXPackageReader next(fileOf(folder / "next"), {});
         for (QVXSection* const each : next.getManifest()->sections()) {
             each->readDescriptor(nullptr);
-            EXPECT_EQ(allOf(thumbnailOf(*each)->getInputStream()), pixel);
+            EXPECT_EQ(readAll(thumbnailOf(*each)->getInputStream()), pixel);
             const std::vector<QVXString> contents = thumbnailOf(*each)->contentIDs();
             ASSERT_EQ(contents.size(), 1u);
             QVXContent* const library = next.getManifest()->contentManager()->getContent(contents[0]);
@@ -274,6 +274,6 @@ TEST(Ownership, replacedBytesNeverComeBack)
         else
             write(*writer);
         QVXPackageReader second(fileOf(folder / "second"), {});
-        EXPECT_EQ(allOf(thumbnailOf(firstSheetOf(second))->getInputStream()), "new");
+        EXPECT_EQ(readAll(thumbnailOf(firstSheetOf(second))->getInputStream()), "new");
     }
 }

@@ -17,7 +17,7 @@
 
 namespace {
 
-class Letters : public QVXEmbeddedFontImpl {
+class TestFont : public QVXEmbeddedFontImpl {
 public:
     void embed() override {}
     QVXInputStream* getInputStream() override { return streamOf("letters"); }
@@ -35,7 +35,7 @@ private:
 void equip(QVXEquippedSection& section)
 {
     const bool isSheet = dynamic_cast<QVXPlot*>(&section);
-    section.embedFont(new QVXEmbeddedFont(std::make_unique<Letters>()));
+    section.embedFont(new QVXEmbeddedFont(std::make_unique<TestFont>()));
     QVXInputStream* const picture = streamOf(pixel); // shared by all images, and already read up to byte 8
     char head[8];
     picture->read(head, sizeof head);
@@ -56,7 +56,7 @@ void equip(QVXEquippedSection& section)
     section.addCoordinateSystem(system);
 }
 
-Q3DCamera from(float x)
+Q3DCamera cameraAt(float x)
 {
     Q3DCamera camera;
     camera.position[0] = x;
@@ -96,12 +96,12 @@ std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsi
 {
     auto model = std::make_unique<QVXModel>(title, u"architect", u"7", u"estate.krt", u"The house");
     model->open(content, metres, metadataVersion);
-    model->createView(u"Home", from(2.5F));
+    model->createView(u"Home", cameraAt(2.5F));
     equip(*model);
     std::uint32_t chair;
     {
         QVXOpenSegment segment(model->openIncludeSegment(), u"Chair");
-        tell(segment);
+        addKeyProperty(segment);
         chair = segment.key();
     }
     {
@@ -111,7 +111,7 @@ std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsi
         wall.addPropertyContainer(numbers);
         {
             QVXOpenSegment door(wall.openSegment(), u"Door");
-            tell(door);
+            addKeyProperty(door);
             draw(door);
         }
         QVXOpenSegment(wall.openSegment()).include(chair, true);
@@ -121,7 +121,7 @@ std::unique_ptr<QVXModel> house(const char16_t* title, QVXContent* content, unsi
     }
     QVXOpenSegment(model->openSegment(), u"Throne").include(chair, true); // one object, not a chair in a throne
     QVXOpenSegment(model->openSegment()).include(chair, true);
-    model->createView(from(7));
+    model->createView(cameraAt(7));
     model->close();
     return model;
 }
@@ -181,7 +181,7 @@ std::vector<std::string> resourcesOf(QVXSection& section)
         if (resource->role() == u"descriptor") continue;
         const QVXString& parentId = resource->parentObjectID();
         const QVXResource* const parent = parentId.empty() ? nullptr : section.findResourceByObjectID(parentId);
-        const std::string bytes = allOf(resource->getInputStream());
+        const std::string bytes = readAll(resource->getInputStream());
         all.push_back(utf8(resource->role()) + "; " + utf8(resource->title()) + "; " +
             (parent ? utf8(parent->role()) : "") + "; " + (bytes == pixel ? "pixel" : bytes.substr(0, 8)));
     }
@@ -528,7 +528,7 @@ TEST(PackagePublisher, proxySheetsIncludeTheirImagesAndFonts)
 // If a section cannot be published, there must be no package at all, rather than one without this section.
 TEST(PackagePublisher, writesNothingWhenASectionFails)
 {
-    struct NoFont : Letters {
+    struct NoFont : TestFont {
         void embed() override { QVX_THROW(QVXIOException, u"The font cannot be read"); }
     };
     const struct {

@@ -31,7 +31,7 @@ inline QVXInputStream* streamOf(const std::string& bytes)
 }
 
 // Reads a stream to its end, and deletes it.
-inline std::string allOf(QVXInputStream* stream)
+inline std::string readAll(QVXInputStream* stream)
 {
     const std::unique_ptr<QVXInputStream> owned(stream);
     std::string all;

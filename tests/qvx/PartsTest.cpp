@@ -13,9 +13,10 @@ namespace {
 
 class ColouredPage : public XPSFixedPage {
 public:
-    ColouredPage(const char16_t* folder, const char16_t* colour, std::vector<const ColouredPage*>* gone = nullptr)
+    ColouredPage(
+        const char16_t* folder, const char16_t* colour, std::vector<const ColouredPage*>* deletedPages = nullptr)
         : colour_(colour),
-          gone_(gone)
+          deletedPages_(deletedPages)
     {
         setPath(folder);
         width_ = 40;
@@ -23,7 +24,7 @@ public:
     }
     ~ColouredPage() override
     {
-        if (gone_) gone_->push_back(this);
+        if (deletedPages_) deletedPages_->push_back(this);
     }
     void serializeXML(QVXXMLSerializer& xml) override
     {
@@ -41,7 +42,7 @@ public:
 
 private:
     QVXString colour_;
-    std::vector<const ColouredPage*>* gone_;
+    std::vector<const ColouredPage*>* deletedPages_;
 };
 
 template<class T> std::vector<T> listed(QVXIterator<T>* iterator)
@@ -85,9 +86,9 @@ TEST(Parts, canBeReadAgainIfTheirStreamCanSeek)
     OPCPart part;
     part.setInputStream(bytes.get(), 0, false);
     for (int i = 0; i < 3; ++i)
-        EXPECT_EQ(allOf(part.getInputStream()), "345");
+        EXPECT_EQ(readAll(part.getInputStream()), "345");
     part.setInputStream(new QVXCompressingInputStream(streamOf("12345"), 9), 5, true);
-    EXPECT_FALSE(allOf(part.getInputStream()).empty());
+    EXPECT_FALSE(readAll(part.getInputStream()).empty());
     EXPECT_THROW(part.getInputStream(), QVXNotImplementedException);
 }
 
@@ -131,7 +132,7 @@ TEST(Parts, canFormAnyXPSDocument)
 {
     const TempFolder folder;
     const std::string path = folder / "colours.xps";
-    std::vector<const ColouredPage*> gone;
+    std::vector<const ColouredPage*> deletedPages;
     {
         XPSPackage package;
         package.setFixedDocumentSequence(new XPSFixedDocumentSequence);
@@ -140,7 +141,7 @@ TEST(Parts, canFormAnyXPSDocument)
         EXPECT_TRUE(package.fixedDocumentSequence()->addFixedDocument(document, true));
         EXPECT_FALSE(package.fixedDocumentSequence()->addFixedDocument(document, true));
 
-        auto* const blue = new ColouredPage(u"/colours/blue", u"#0000ff", &gone);
+        auto* const blue = new ColouredPage(u"/colours/blue", u"#0000ff", &deletedPages);
         ColouredPage red(u"/colours/red", u"#ff0000"), green(u"/colours/green", u"#00ff00");
         EXPECT_TRUE(document->addFixedPage(blue, true));
         EXPECT_TRUE(document->insertFixedPage(&red, nullptr, false));
@@ -166,12 +167,12 @@ TEST(Parts, canFormAnyXPSDocument)
         writer.open();
         package.serialize(&writer);
         writer.close();
-        EXPECT_TRUE(gone.empty());
+        EXPECT_TRUE(deletedPages.empty());
     }
-    EXPECT_EQ(gone.size(), 1u);
+    EXPECT_EQ(deletedPages.size(), 1u);
     EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
-    EXPECT_EQ(Drawn(path, 1).dot(20, 15), 0xff0000);
-    EXPECT_EQ(Drawn(path, 2).dot(20, 15), 0x0000ff);
+    EXPECT_EQ(RenderedPage(path, 1).colorAt(20, 15), 0xff0000);
+    EXPECT_EQ(RenderedPage(path, 2).colorAt(20, 15), 0x0000ff);
 
     OPCZipFileReader reader(new QVXZipFileDescriptor(fileOf(path), unzipMode));
     reader.open();
@@ -192,7 +193,7 @@ TEST(Parts, canFormAnyXPSDocument)
 // Connects the parts by hand, and writes them to a physical layer of the caller.
 TEST(Parts, canBeWrittenWithoutAPackageWriter)
 {
-    struct Shelf : OPCPhysicalLayerWriter {
+    struct MemoryWriter : OPCPhysicalLayerWriter {
         void open() override {}
         void write(const QVXString& part, QVXInputStream& stream) override
         {
@@ -203,7 +204,7 @@ TEST(Parts, canBeWrittenWithoutAPackageWriter)
         }
         void close() override {}
         std::map<QVXString, std::string> parts;
-    } shelf;
+    } memory;
     QVXManifest manifest(u"M");
     const auto section = sheet(1);
     section->rename(u"1");
@@ -222,19 +223,19 @@ TEST(Parts, canBeWrittenWithoutAPackageWriter)
         auto* const part = new QVXXQVXSection(section.get());
         document->addQVXSection(part);
         part->addResourcePart(new QVXXResourcePart(section->findResourcesByRole(u"thumbnail").get()));
-        package.serialize(&shelf);
+        package.serialize(&memory);
     }
-    ASSERT_TRUE(shelf.parts.contains(u"/qvx/documents/M/manifest.xml"));
+    ASSERT_TRUE(memory.parts.contains(u"/qvx/documents/M/manifest.xml"));
     OPCRelationshipContainer links;
-    const std::unique_ptr<QVXInputStream> stream(streamOf(shelf.parts[u"/qvx/documents/M/_rels/manifest.xml.rels"]));
+    const std::unique_ptr<QVXInputStream> stream(streamOf(memory.parts[u"/qvx/documents/M/_rels/manifest.xml.rels"]));
     links.loadRelationships(*stream);
     ASSERT_EQ(links.relationshipCount(), 2u);
-    EXPECT_NE(shelf.parts[links.findRelationship(relationshipType(u"qvxproperties"))->target].find("7.00"),
+    EXPECT_NE(memory.parts[links.findRelationship(relationshipType(u"qvxproperties"))->target].find("7.00"),
         std::string::npos);
     const QVXResource& thumbnail = *section->findResourcesByRole(u"thumbnail").get();
     EXPECT_TRUE(thumbnail.manifestHRef().view().starts_with(u"/qvx/documents/M/sections/"));
-    EXPECT_EQ(shelf.parts[thumbnail.manifestHRef()], pixel);
-    EXPECT_NE(shelf.parts[u"_rels/.rels"].find(toUtf8(thumbnail.manifestHRef().view())), std::string::npos);
+    EXPECT_EQ(memory.parts[thumbnail.manifestHRef()], pixel);
+    EXPECT_NE(memory.parts[u"_rels/.rels"].find(toUtf8(thumbnail.manifestHRef().view())), std::string::npos);
 }
 
 TEST(Parts, throwIfAPageCannotContainAResource)

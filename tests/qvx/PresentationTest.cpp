@@ -104,14 +104,14 @@ const std::string everything =
 
 // Records all calls as text.
 struct Listener : QVXModelScene {
-    std::string heard;
+    std::string calls;
 
-    void open() override { heard += "open "; }
-    void close() override { heard += "close"; }
-    void setCurrentInstanceID(const QVXString& id) override { heard += toUtf8(id.view()) + ' '; }
-    void setCamera(const Q3DCamera&, bool smooth) override { heard += smooth ? "smooth " : "camera "; }
-    void setDisplayMode(std::uint32_t) override { heard += "mode "; }
-    void notify(BBaseOpcodeHandler& handler, std::int64_t) override { heard += std::string(1, handler.opcode()) + ' '; }
+    void open() override { calls += "open "; }
+    void close() override { calls += "close"; }
+    void setCurrentInstanceID(const QVXString& id) override { calls += toUtf8(id.view()) + ' '; }
+    void setCamera(const Q3DCamera&, bool smooth) override { calls += smooth ? "smooth " : "camera "; }
+    void setDisplayMode(std::uint32_t) override { calls += "mode "; }
+    void notify(BBaseOpcodeHandler& handler, std::int64_t) override { calls += std::string(1, handler.opcode()) + ' '; }
 };
 
 void paint(QVXModelScene& scene, const char* texture = "t")
@@ -457,12 +457,12 @@ TEST(ModelScenes, groupTheChangesOfEachInstance)
     EXPECT_THROW(node.setVisibility(true), QVXIllegalStateException);
     node.setCurrentInstanceID(u"B");
 
-    const auto heard = [](QVXContentPresentationModelViewNode& scene) {
+    const auto calls = [](QVXContentPresentationModelViewNode& scene) {
         Listener listener;
         scene.getModelSceneChanges(listener);
-        return listener.heard;
+        return listener.calls;
     };
-    EXPECT_EQ(heard(node), "open A \" camera A \" mode B close");
+    EXPECT_EQ(calls(node), "open A \" camera A \" mode B close");
     const std::string text = written(node); // with an instance that is still open
     EXPECT_TRUE(text.ends_with("<InstanceAttributes id=\"B\"/></ModelScene></ModelViewNode>")) << text;
 
@@ -481,7 +481,7 @@ TEST(ModelScenes, groupTheChangesOfEachInstance)
     EXPECT_EQ(written(copy), text);
     EXPECT_EQ(merged.getResetFlags(), 3u);
     merged.insertSceneChanges(merged);
-    EXPECT_EQ(heard(merged), "open A \" camera A \" mode B A \" camera A \" mode B close");
+    EXPECT_EQ(calls(merged), "open A \" camera A \" mode B A \" camera A \" mode B close");
     merged.getModelSceneChanges(merged);
     readAndWritten(documentOf(written(merged)));
 

@@ -99,7 +99,7 @@ TEST(Section, resourcesCanBeWrittenToAnElementOfTheCaller)
 TEST(Section, throwsIfSomethingIsMissing)
 {
     QVXSection section(u"type", u"name", u"title", nullptr);
-    QVXResource plain(u"", u"font", u"", u"f"), share(u"", u"content definition", u"", u"c");
+    QVXResource plain(u"", u"font", u"", u"f"), definition(u"", u"content definition", u"", u"c");
     const struct {
         std::function<void()> call;
         const char16_t* message;
@@ -107,7 +107,7 @@ TEST(Section, throwsIfSomethingIsMissing)
         {[&] { section.readDescriptor(nullptr); }, u"A section descriptor reader interface must be provided"},
         {[&] { section.updateResourceContentMapping(u"none", {}, u"c"); },
             u"A resource with the given object ID was not found."},
-        {[&] { section.getContentDefinition(&share, nullptr, true); },
+        {[&] { section.getContentDefinition(&definition, nullptr, true); },
             u"Could not determine the content ID associated with resource."},
         {[&] { section.readContentPresentations(static_cast<QVXContentPresentationReader*>(nullptr), &plain); },
             u"The resource must be a content presentation resource"},
@@ -140,12 +140,12 @@ TEST(SectionContent, doesNotDeleteItsLibrary)
 {
     QVXContentManager manager;
     QVXContent* const library = manager.addContent(u"library");
-    auto share = std::make_unique<QVXSectionContentResource>(library);
+    auto definition = std::make_unique<QVXSectionContentResource>(library);
     QVXEntity* const entity = library->addEntity(u"e");
-    library->addInstance(share->objectID(), library->addObject(entity, nullptr, u"o"), 7);
-    share->setObjectID(u"moved");
+    library->addInstance(definition->objectID(), library->addObject(entity, nullptr, u"o"), 7);
+    definition->setObjectID(u"moved");
     const auto document = [&] {
-        const std::unique_ptr<QVXInputStream> stream(share->getInputStream());
+        const std::unique_ptr<QVXInputStream> stream(definition->getInputStream());
         std::string text(stream->available(), 0);
         stream->read(text.data(), text.size());
         return text;
@@ -156,10 +156,10 @@ TEST(SectionContent, doesNotDeleteItsLibrary)
                           "version=\"1.0\"><qvx:Instances><qvx:Instance "),
         std::string::npos);
     EXPECT_NE(
-        written(*share, descriptorForm).find("size=\"" + std::to_string(before.size()) + "\""), std::string::npos);
+        written(*definition, descriptorForm).find("size=\"" + std::to_string(before.size()) + "\""), std::string::npos);
     library->addInstance(u"moved", library->all<QVXObject>().find(u"o"), 8);
     EXPECT_GT(document().size(), before.size());
-    share.reset();
+    definition.reset();
     EXPECT_EQ(manager.getContent(u"library"), library);
     EXPECT_EQ(library->all<QVXInstance>().sorted().size(), 2u);
 }

@@ -73,10 +73,10 @@ TEST(Signatures, containDigestsOfTheEntriesInThePackage)
     EXPECT_TRUE(section->type().view().ends_with(u".qvx.signatures"));
     std::size_t checked = 0;
     for (const QVXSignatureRequest* const request : {one, two}) {
-        const std::string document = allOf(reader.extract(request->resource->packagePath(), false));
+        const std::string document = readAll(reader.extract(request->resource->packagePath(), false));
         for (const auto& reference : request->references) {
             Sum sum;
-            const std::string bytes = allOf(reader.extract(reference->entryName(), false));
+            const std::string bytes = readAll(reader.extract(reference->entryName(), false));
             sum.write(bytes.data(), bytes.size());
             EXPECT_NE(document.find("Source=\"" + std::to_string(sum.sum) + "\""), document.npos)
                 << toUtf8(reference->entryName().view());

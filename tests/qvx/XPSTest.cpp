@@ -28,11 +28,11 @@ TEST(Packages, showTheirSheetsInAnyXPSViewer)
     const auto writer = writerOf(true, path);
     fill(*writer);
     write(*writer);
-    const Drawn page(path, 2);
+    const RenderedPage page(path, 2);
     EXPECT_EQ(std::pair(page.width, page.height), std::pair(384, 288));
-    EXPECT_EQ(page.dot(120, 120), 0x0000ff);
-    EXPECT_EQ(page.dot(20, 268), 0xff0000); // the square, at the lower left
-    EXPECT_EQ(page.dot(300, 40), 0xffffff);
+    EXPECT_EQ(page.colorAt(120, 120), 0x0000ff);
+    EXPECT_EQ(page.colorAt(20, 268), 0xff0000); // the square, at the lower left
+    EXPECT_EQ(page.colorAt(300, 40), 0xffffff);
 }
 
 // The pages come from an XPS document with other names and prefixes, and refer to parts of many kinds. The document is
@@ -86,12 +86,12 @@ TEST(Packages, showProxyPagesForSectionsWithoutPages)
         writer.addSection(model().release());
         write(writer);
 
-        const Drawn page(path, *password ? 1 : 2); // in place of the model, or of both
+        const RenderedPage page(path, *password ? 1 : 2); // in place of the model, or of both
         EXPECT_EQ(std::pair(page.width, page.height), std::pair(816, 1056));
-        EXPECT_EQ(page.dot(40, 40), 0x00ff00);
-        EXPECT_EQ(page.dot(140, 40), 0x0000ff);
-        EXPECT_EQ(page.dot(240, 40), 0xff0000);
-        EXPECT_EQ(page.dot(40, 140), 0xffffff);
+        EXPECT_EQ(page.colorAt(40, 40), 0x00ff00);
+        EXPECT_EQ(page.colorAt(140, 40), 0x0000ff);
+        EXPECT_EQ(page.colorAt(240, 40), 0xff0000);
+        EXPECT_EQ(page.colorAt(40, 140), 0xffffff);
         EXPECT_EQ(outputOf("unzip -Z1 " + path + " | grep -c '[.]fpage$'"), "2\n");
         EXPECT_EQ(outputOf("unzip -p " + path + " | grep -ac 'a profile'"), "1\n");
         EXPECT_EQ(outputOf("unzip -p " + path + " '*/0D2B7E5C-0000-4000-8000-000000000000.ODTTF'"), "letters");
@@ -111,8 +111,8 @@ TEST(Packages, showAProxyWhereItWasLastRequested)
     writer.addProxyGraphicsSection(proxy, static_cast<unsigned>(Proxy::withoutPages), false);
     writer.addProxyGraphicsSection(proxy, static_cast<unsigned>(Proxy::always), true);
     write(writer);
-    EXPECT_EQ(Drawn(path, 1).dot(180, 280), 0x0000ff); // below the shape of the first sheet
-    EXPECT_EQ(Drawn(path, 2).dot(180, 280), 0xffffff);
+    EXPECT_EQ(RenderedPage(path, 1).colorAt(180, 280), 0x0000ff); // below the shape of the first sheet
+    EXPECT_EQ(RenderedPage(path, 2).colorAt(180, 280), 0xffffff);
 }
 
 TEST(Packages, extractedPagesReferToFontsInTheSameFolder)
@@ -120,7 +120,7 @@ TEST(Packages, extractedPagesReferToFontsInTheSameFolder)
     XPSFixedPageResourceExtractor page(streamOf(
         "<FixedPage><Glyphs Name=\"title\" FontUri=\"/a/F.odttf\"/><Glyphs FontUri=\"G.odttf\"/></FixedPage>"));
     page.parse();
-    EXPECT_EQ(allOf(page.getFixedPageStream()), "<Glyphs FontUri=\"F.odttf\"/><Glyphs FontUri=\"G.odttf\"/>");
+    EXPECT_EQ(readAll(page.getFixedPageStream()), "<Glyphs FontUri=\"F.odttf\"/><Glyphs FontUri=\"G.odttf\"/>");
     EXPECT_THROW(page.parse(), QVXIllegalStateException);
     XPSFontResourceExtractor fonts(
         streamOf("<a><Relationship Target=\"/a/F.odttf\"/><Relationship Target=\"/a/image.png\"/></a>"));
@@ -225,11 +225,11 @@ TEST(Packages, containEveryPartThatTheyLinkTo)
         QVXSection& read = *reader.getManifest()->sections()[0];
         read.readDescriptor(nullptr);
         for (auto fonts = read.findResourcesByRole(u"font"); fonts.valid(); fonts.next())
-            EXPECT_EQ(allOf(fonts.get()->getInputStream()), "letters");
-        EXPECT_EQ(allOf(reader.extract(u"/more/extra.txt", false)), "extra");
+            EXPECT_EQ(readAll(fonts.get()->getInputStream()), "letters");
+        EXPECT_EQ(readAll(reader.extract(u"/more/extra.txt", false)), "extra");
         QVXSection& global = *reader.getManifest()->globalSections()[0];
         global.readDescriptor(nullptr);
-        EXPECT_EQ(allOf(global.findResourcesByRole(u"metadata").get()->getInputStream()), "odd");
+        EXPECT_EQ(readAll(global.findResourcesByRole(u"metadata").get()->getInputStream()), "odd");
         QVXContent* const content = reader.getManifest()->contentManager()->getContent(u"a/b c");
         content->load(nullptr, QVXContentReader::allParts);
         EXPECT_TRUE(content->findElement(u"door"));
@@ -268,10 +268,10 @@ TEST(Packages, doNotMixUpSectionsWithSimilarNames)
         const std::unique_ptr<QVXInputStream> stream(
             reader.extract(relationshipsOf(sections.at(i)->findResourcesByRole(u"note").get()->href()), false));
         links.loadRelationships(*stream);
-        EXPECT_EQ(allOf(reader.extract(links.findRelationship(u"about")->target, false)), names[i]);
+        EXPECT_EQ(readAll(reader.extract(links.findRelationship(u"about")->target, false)), names[i]);
     }
     EXPECT_EQ(
-        allOf(sections.at(5)->findResourcesByRole(u"2d streaming graphics").get()->getInputStream()), fragment(1));
+        readAll(sections.at(5)->findResourcesByRole(u"2d streaming graphics").get()->getInputStream()), fragment(1));
 }
 
 // Copies a sheet from format to format and back. Fonts with equal names share a part, but stay two resources.
@@ -305,7 +305,7 @@ TEST(Packages, pagesFindTheirResourcesAfterAChangeOfFormat)
         section->readDescriptor(nullptr);
         int fonts = 0;
         for (auto font = section->findResourcesByRole(u"font"); font.valid(); font.next(), ++fonts)
-            EXPECT_EQ(allOf(font.get()->getInputStream()), "bytes");
+            EXPECT_EQ(readAll(font.get()->getInputStream()), "bytes");
         EXPECT_EQ(fonts, 2);
     }
 }

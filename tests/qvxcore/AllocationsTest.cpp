@@ -21,17 +21,17 @@ std::uint64_t untilFailure = 0; // 1: the next allocation fails, 2: the one afte
 void failEachAllocation(const std::function<void()>& call, const std::function<void()>& check)
 {
     for (std::uint64_t n = 1, left = 0; left == 0; ++n) {
-        bool told = false;
+        bool hasThrown = false;
         untilFailure = n;
         try {
             call();
         } catch (const std::bad_alloc&) {
-            told = true;
+            hasThrown = true;
         } catch (const QVXException&) {
-            told = true;
+            hasThrown = true;
         }
         left = std::exchange(untilFailure, 0);
-        if (!told) check();
+        if (!hasThrown) check();
         if (testing::Test::HasFailure()) FAIL() << "when allocation " << n << " failed";
     }
 }

@@ -21,7 +21,7 @@ using namespace QVXCore;
 
 namespace {
 
-QVXFile named(const std::string& path) { return QVXFile(path.c_str()); }
+QVXFile fileOf(const std::string& path) { return QVXFile(path.c_str()); }
 
 std::string readRest(QVXInputStream& stream)
 {
@@ -35,7 +35,7 @@ std::string readRest(QVXInputStream& stream)
 TEST(FileDescriptors, readWriteAndSeek)
 {
     const TempFolder folder;
-    const QVXFile file = named(folder / "é😀");
+    const QVXFile file = fileOf(folder / "é😀");
     QVXStreamFileDescriptor out(file, u"wb");
     out.open();
     EXPECT_EQ(messageOf<QVXIOException>([&] { out.open(); }), u"File already open");
@@ -71,7 +71,7 @@ TEST(FileDescriptors, throwIfAFileCannotBeOpened)
 {
     const TempFolder folder;
     const char16_t half[] = {0xD800, 0};
-    for (const QVXFile& file : {named(folder.path()), named(folder / "missing"), QVXFile(half)}) {
+    for (const QVXFile& file : {fileOf(folder.path()), fileOf(folder / "missing"), QVXFile(half)}) {
         QVXStreamFileDescriptor buffered(file, u"rb");
         QVXStandardFileDescriptor direct(file, readAccess, openExisting);
         for (QVXFileDescriptor* in :
@@ -84,7 +84,7 @@ TEST(FileDescriptors, throwIfAFileCannotBeOpened)
         }
     }
     writeFile(folder / "there", "text");
-    QVXStandardFileDescriptor fresh(named(folder / "there"), writeAccess, createNew);
+    QVXStandardFileDescriptor fresh(fileOf(folder / "there"), writeAccess, createNew);
     EXPECT_THROW(fresh.open(), QVXIOException);
     EXPECT_EQ(readFile(folder / "there"), "text");
 }
@@ -103,7 +103,7 @@ TEST(FileDescriptors, reportThePathAndTheSystemError)
         {"/dev/full", u": /dev/full: No space left on device"},
     };
     for (const auto& c : cases) {
-        const QVXFile file = named(c.path);
+        const QVXFile file = fileOf(c.path);
         QVXStreamFileDescriptor buffered(file, u"r+b");
         QVXStandardFileDescriptor direct(file, readAccess | writeAccess, openExisting);
         for (QVXFileDescriptor* out :
@@ -119,7 +119,7 @@ TEST(FileDescriptors, reportThePathAndTheSystemError)
             }
     }
     try {
-        SharedFile folderAsFile(named(taken));
+        SharedFile folderAsFile(fileOf(taken));
         FAIL();
     } catch (const QVXIOException& e) {
         EXPECT_EQ(e.cause().error, EISDIR);
@@ -129,7 +129,7 @@ TEST(FileDescriptors, reportThePathAndTheSystemError)
 TEST(FileDescriptors, throwWhenTheDiskIsFull)
 {
     const std::string much(100'000, 'x');
-    QVXStreamFileDescriptor buffered(named("/dev/full"), u"wb");
+    QVXStreamFileDescriptor buffered(fileOf("/dev/full"), u"wb");
     buffered.open();
     EXPECT_EQ(messageOf<QVXIOException>([&] { buffered.write(much.data(), much.size()); }), u"File write error");
     buffered.close();
@@ -139,7 +139,7 @@ TEST(FileDescriptors, throwWhenTheDiskIsFull)
     buffered.write("x", 1);
     EXPECT_EQ(messageOf<QVXIOException>([&] { buffered.close(); }), u"File flush error");
 
-    QVXStandardFileDescriptor direct(named("/dev/full"), writeAccess, openExisting);
+    QVXStandardFileDescriptor direct(fileOf("/dev/full"), writeAccess, openExisting);
     direct.open();
     EXPECT_EQ(messageOf<QVXIOException>([&] { direct.write("x", 1); }), u"File write error");
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/full"));
@@ -173,7 +173,7 @@ TEST(FileStreams, returnTheNumberOfRemainingBytes)
 
     const TempFolder folder;
     writeFile(folder / "digits", "0123456789");
-    auto* const file = new QVXStreamFileDescriptor(named(folder / "digits"), u"rb");
+    auto* const file = new QVXStreamFileDescriptor(fileOf(folder / "digits"), u"rb");
     file->open();
     in.attach(file);
     const struct {
@@ -249,7 +249,7 @@ TEST(SharedFile, canBeReadByManyThreadsAlsoAfterItHasGrown)
         out.write(text.data(), static_cast<std::streamsize>(text.size())).flush().seekp(0);
     };
     grow();
-    const auto file = std::make_shared<SharedFile>(named(folder / "file"));
+    const auto file = std::make_shared<SharedFile>(fileOf(folder / "file"));
     const auto readAll = [&](std::size_t step) {
         for (std::size_t at = 0; at < text.size(); at += step) {
             SharedFileStream stream(file, at, std::min(step, text.size() - at));

@@ -19,13 +19,13 @@ struct Thing : QVXOwnable {
 
 struct Listener : QVXOwner {
     int released = 0, deleted = 0;
-    QVXOwner* stops = nullptr; // stops observing when this listener is notified
+    QVXOwner* observerToRemove = nullptr; // stops observing when this listener is notified
 
     void ownershipReleased(IQVXOwnable*) override { ++released; }
     void ownedObjectDeleted(IQVXOwnable* thing) override
     {
         ++deleted;
-        if (stops) thing->unobserve(stops);
+        if (observerToRemove) thing->unobserve(observerToRemove);
     }
 };
 
@@ -78,8 +78,8 @@ TEST(Ownable, canBeReleasedAndOwnedAgain)
 TEST(Ownable, observersCanBeRemovedDuringANotification)
 {
     Listener both[2];
-    both[0].stops = &both[1];
-    both[1].stops = &both[0];
+    both[0].observerToRemove = &both[1];
+    both[1].observerToRemove = &both[0];
     {
         Thing thing;
         thing.observe(&both[0]);

@@ -15,7 +15,7 @@ namespace {
 constexpr char16_t noElements[] = u"The vector has no elements";
 constexpr char16_t pastTheEnd[] = u"Vector index is past the end of range";
 
-QVXOrderedVector<QVXString> ordered(std::string_view letters)
+QVXOrderedVector<QVXString> vectorOf(std::string_view letters)
 {
     QVXOrderedVector<QVXString> vector;
     for (const char& letter : letters)
@@ -29,7 +29,7 @@ std::u16string joined(const auto& strings)
         [](std::u16string all, const QVXString& next) { return all.append(next.view()); });
 }
 
-std::u16string walked(auto& iterator)
+std::u16string readToEnd(auto& iterator)
 {
     std::u16string all;
     for (; iterator.valid(); iterator.next())
@@ -41,7 +41,7 @@ std::u16string walked(auto& iterator)
 
 TEST(OrderedVector, keepsTheOrderOfInsertion)
 {
-    auto vector = ordered("aba");
+    auto vector = vectorOf("aba");
     EXPECT_EQ(vector.count("a"), 2u);
     std::vector<std::uint32_t> places{7};
     EXPECT_EQ(vector.findAll("a", places), 2u);
@@ -61,13 +61,13 @@ TEST(OrderedVector, keepsTheOrderOfInsertion)
     EXPECT_EQ(joined(vector), u"bc");
     EXPECT_EQ(vector.front(), u"b");
     EXPECT_EQ(vector.back(), u"c");
-    EXPECT_TRUE(vector == ordered("bc"));
-    EXPECT_FALSE(vector == ordered("cb"));
+    EXPECT_TRUE(vector == vectorOf("bc"));
+    EXPECT_FALSE(vector == vectorOf("cb"));
 }
 
 TEST(OrderedVector, throwsIfAnIndexIsOutOfRange)
 {
-    auto vector = ordered("ab");
+    auto vector = vectorOf("ab");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { vector[2]; }), pastTheEnd);
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { vector.eraseAt(2); }), pastTheEnd);
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { vector.insertAt("c", 3); }),
@@ -96,16 +96,16 @@ TEST(SortedVector, isSortedAndHasNoDuplicatesUnlessAllowed)
 
 TEST(VectorIterator, isNotAffectedByLaterChangesOfTheVector)
 {
-    auto vector = ordered("ab");
+    auto vector = vectorOf("ab");
     const QVXPointer<QVXIterator<QVXString>> iterator(vector.iterator());
     const QVXPointer<QVXConstIterator<QVXString>> constIterator(vector.constIterator());
     vector.clear();
-    EXPECT_EQ(walked(*iterator), u"ab");
-    EXPECT_EQ(walked(*constIterator), u"ab");
+    EXPECT_EQ(readToEnd(*iterator), u"ab");
+    EXPECT_EQ(readToEnd(*constIterator), u"ab");
     EXPECT_FALSE(iterator->next());
     EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { iterator->get(); }), u"No more elements");
     iterator->reset();
-    EXPECT_EQ(walked(*iterator), u"ab");
+    EXPECT_EQ(readToEnd(*iterator), u"ab");
 }
 
 TEST(CachingIterator, pointsToTheFirstElementThatIsAdded)
@@ -114,9 +114,9 @@ TEST(CachingIterator, pointsToTheFirstElementThatIsAdded)
     EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { iterator.get(); }), u"No element");
     iterator.add("a");
     iterator.add("b");
-    EXPECT_EQ(walked(iterator), u"ab");
+    EXPECT_EQ(readToEnd(iterator), u"ab");
     iterator.add("c");
-    EXPECT_EQ(walked(iterator), u"abc");
+    EXPECT_EQ(readToEnd(iterator), u"abc");
 }
 
 TEST(Pointer, deletesWhatItHolds)

@@ -15,9 +15,9 @@ using namespace QVXCore;
 namespace {
 
 // Returns only a few bytes per read.
-class Pieces : public QVXInputStream {
+class SlowStream : public QVXInputStream {
 public:
-    Pieces(std::string bytes, std::size_t piece) : bytes_(std::move(bytes)), piece_(piece) {}
+    SlowStream(std::string bytes, std::size_t piece) : bytes_(std::move(bytes)), piece_(piece) {}
 
     std::uint64_t available() override { return bytes_.size() - position_; }
     std::uint64_t read(void* buffer, std::uint64_t bytes) override
@@ -36,17 +36,17 @@ private:
 
 // Records all events as text.
 struct Listener : QVXXMLCallback {
-    std::string heard;
+    std::string events;
 
     void notifyStartElement(const char* name, const char** attributes) override
     {
-        heard += std::string("<") + name;
+        events += std::string("<") + name;
         for (; *attributes; attributes += 2)
-            heard += std::string(" ") + attributes[0] + "=" + attributes[1];
-        heard += ">";
+            events += std::string(" ") + attributes[0] + "=" + attributes[1];
+        events += ">";
     }
-    void notifyEndElement(const char* name) override { heard += std::string("</") + name + ">"; }
-    void notifyCharacterData(const char* data, int length) override { heard.append(data, length); }
+    void notifyEndElement(const char* name) override { events += std::string("</") + name + ">"; }
+    void notifyCharacterData(const char* data, int length) override { events.append(data, length); }
 };
 
 std::string utf16(std::string_view text, bool lowByteFirst)
@@ -59,7 +59,7 @@ std::string utf16(std::string_view text, bool lowByteFirst)
     return bytes;
 }
 
-void parse(QVXXMLCallback& callback, Pieces stream)
+void parse(QVXXMLCallback& callback, SlowStream stream)
 {
     QVXXMLParser parser(callback);
     parser.initializeParser();
@@ -94,7 +94,7 @@ TEST(XMLParser, readsAllEncodingsInPiecesOfAnySize)
         for (const std::size_t piece : {1, 1000, 1 << 20}) {
             Listener listener;
             parse(listener, {bytes, piece});
-            EXPECT_EQ(listener.heard, events) << name << ", " << piece;
+            EXPECT_EQ(listener.events, events) << name << ", " << piece;
         }
 }
 
@@ -103,7 +103,7 @@ TEST(XMLParser, acceptsATerminatingZeroAfterAFullBlock)
     const std::string document = "<a>" + std::string(16384 - 7, 'x') + "</a>";
     Listener listener;
     parse(listener, {document + '\0', 16384});
-    EXPECT_EQ(listener.heard, document);
+    EXPECT_EQ(listener.events, document);
 }
 
 TEST(XMLParser, reportsErrorsWithTheirLine)
@@ -131,25 +131,25 @@ TEST(XMLParser, reportsErrorsWithTheirLine)
 
 TEST(XMLParser, rejectsElementsThatAreNestedTooDeeply)
 {
-    const auto nested = [](int deep, const std::string& inmost) {
+    const auto nested = [](int deep, const std::string& innermost) {
         std::string document;
         for (int i = 0; i < deep; ++i)
             document += "<a>";
-        document += inmost;
+        document += innermost;
         for (int i = 0; i < deep; ++i)
             document += "</a>";
         return document;
     };
     Listener listener;
     parse(listener, {nested(1999, "<b></b><b></b>"), 1 << 20});
-    EXPECT_EQ(listener.heard, nested(1999, "<b></b><b></b>"));
-    for (const char* const inmost : {"<b/>", "<b>text</b>"}) {
+    EXPECT_EQ(listener.events, nested(1999, "<b></b><b></b>"));
+    for (const char* const innermost : {"<b/>", "<b>text</b>"}) {
         Listener other;
         EXPECT_EQ(messageOf<QVXIOException>([&] {
-            parse(other, {nested(2000, inmost), 1 << 20});
+            parse(other, {nested(2000, innermost), 1 << 20});
         }),
             u"The elements are nested too deeply");
-        EXPECT_TRUE(other.heard.ends_with("<a>"));
+        EXPECT_TRUE(other.events.ends_with("<a>"));
     }
 }
 
@@ -159,7 +159,7 @@ TEST(XMLParser, readsLongValuesQuicklyUpToALimit)
     std::string value(64 << 20, 'x');
     Listener listener;
     parse(listener, {"<a b='" + value + "'/>", 1 << 20});
-    EXPECT_TRUE(listener.heard == "<a b=" + value + "></a>");
+    EXPECT_TRUE(listener.events == "<a b=" + value + "></a>");
     value += value + "'/>";
     EXPECT_EQ(messageOf<QVXIOException>([&] {
         parse(listener, {"<a b='" + value, 1 << 20});
@@ -178,5 +178,5 @@ TEST(XMLParser, stopsWhenTheCallbackThrows)
     } catch (const std::runtime_error& e) {
         EXPECT_STREQ(e.what(), "b");
     }
-    EXPECT_EQ(listener.heard, "<a><b x=1>");
+    EXPECT_EQ(listener.events, "<a><b x=1>");
 }

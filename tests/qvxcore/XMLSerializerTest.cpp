@@ -18,7 +18,7 @@ using namespace QVXCore;
 
 namespace {
 
-struct Full : QVXOutputStream {
+struct FullStream : QVXOutputStream {
     std::uint64_t write(const void*, std::uint64_t bytes) override { return bytes / 2; }
     void flush() override {}
 };
@@ -167,7 +167,7 @@ TEST_F(XMLSerializer, throwsIfTheDocumentWouldBeInvalid)
 
 TEST_F(XMLSerializer, detachThrowsIfTheLastBytesCannotBeWritten)
 {
-    Full full;
+    FullStream full;
     xml.attach(&full);
     xml.startElement(u"a");
     EXPECT_THROW(xml.detach(), QVXIOException);
@@ -213,7 +213,7 @@ TEST(EncodingOutputStreams, canBeChained)
     }
     EXPECT_EQ(narrow.write("a\n", 1), 1u); // does not read beyond the given size
     EXPECT_EQ(std::string(bytes.rawBuffer(), bytes.bytes()), "a&lt;&#x00E9;a<éa");
-    Full full;
+    FullStream full;
     narrow.attach(&full);
     EXPECT_EQ(messageOf<QVXIOException>([&] { narrow.write("a", 1); }), u"Failed to write to the output stream");
     narrow.attach(nullptr);

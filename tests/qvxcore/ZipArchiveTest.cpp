@@ -18,7 +18,7 @@ namespace {
 
 using Contents = std::map<std::u16string, std::string>; // the bytes of each entry
 
-QVXFile named(const std::string& path) { return QVXFile(path.c_str()); }
+QVXFile fileOf(const std::string& path) { return QVXFile(path.c_str()); }
 
 std::string noise(std::size_t bytes)
 {
@@ -75,7 +75,7 @@ for entry in archive.infolist():
     print('', entry.flag_bits, entry.compress_type if same else 'differs', end='')
 )";
 
-std::string compareOutside(const std::string& archive, const std::string& key)
+std::string compareInPython(const std::string& archive, const std::string& key)
 {
     const TempFolder folder;
     for (const auto& [name, bytes] : sample())
@@ -85,7 +85,7 @@ std::string compareOutside(const std::string& archive, const std::string& key)
 }
 
 // Returns the bytes of an archive.
-std::string packed(const Contents& contents, const QVXString& password, bool ownKeys = false)
+std::string archiveBytes(const Contents& contents, const QVXString& password, bool ownKeys = false)
 {
     QVXStreamOutputBufferDescriptor memory;
     const auto archive = zipOpenDescriptor(&memory);
@@ -119,7 +119,7 @@ TEST(ZipArchive, canBeReadByOtherPrograms)
     for (const auto& c : cases) {
         const TempFolder folder;
         const std::string path = folder / "archive";
-        QVXPackageFileDescriptor archive(named(path), c.level, 6, 21);
+        QVXPackageFileDescriptor archive(fileOf(path), c.level, 6, 21);
         archive.open();
         zipAll(archive, sample(), c.password.c_str(), c.plain);
         archive.close();
@@ -128,7 +128,7 @@ TEST(ZipArchive, canBeReadByOtherPrograms)
         std::string expected = "12";
         for (std::size_t i = 0; i < sample().size(); ++i)
             expected += " " + c.flags + " 8";
-        EXPECT_EQ(compareOutside(path, c.key), expected);
+        EXPECT_EQ(compareInPython(path, c.key), expected);
         if (c.plain) {
             EXPECT_EQ(shell("unzip -tqq -P '" + c.password + "' " + path), "");
             EXPECT_NE(shell("7zz t -p'" + c.password + "' " + path).find("Everything is Ok\n"), std::string::npos);
@@ -141,8 +141,8 @@ TEST(ZipArchive, canBeReadByOtherPrograms)
 
         ZipNameIndex index;
         EXPECT_EQ(
-            unzFirstEntryEncrypted(unzLocal_OpenFile(QVX_OPERATION, named(path), index).get()), !c.password.empty());
-        QVXZipFileDescriptor back(named(path), unzipMode);
+            unzFirstEntryEncrypted(unzLocal_OpenFile(QVX_OPERATION, fileOf(path), index).get()), !c.password.empty());
+        QVXZipFileDescriptor back(fileOf(path), unzipMode);
         back.openIndexed(index);
         for (const auto& [name, bytes] : sample())
             EXPECT_TRUE(readEntry(back, QVXString(name), c.password.c_str()) == bytes);
@@ -165,7 +165,7 @@ TEST(ZipArchive, readsArchivesOfOtherPrograms)
             "zip -qr a.zip in && echo a comment | zip -qz a.zip", "zip -qr - in | cat >a.zip",
             "zip -qr b.zip in && cat in/image b.zip >a.zip && rm b.zip", "python3 -m zipfile -c a.zip in"}) {
         ASSERT_EQ(shell("cd " + (folder.path().string() + " && rm -f a.zip && ") + command), "");
-        QVXZipFileDescriptor archive(named(folder / "a.zip"), unzipMode);
+        QVXZipFileDescriptor archive(fileOf(folder / "a.zip"), unzipMode);
         archive.open();
         for (const auto& [name, bytes] : contents)
             EXPECT_TRUE(readEntry(archive, QVXString(name), u"secret") == bytes) << command << toUtf8(name);
@@ -191,7 +191,7 @@ TEST(ZipArchive, neverReturnsDamagedEntries)
         return good;
     };
     for (const QVXString& password : {QVXString(), QVXString(u"secret")}) {
-        const std::string whole = packed(contents, password, true);
+        const std::string whole = archiveBytes(contents, password, true);
         EXPECT_EQ(check(whole, password), 3);
         for (std::size_t i = 0; i < whole.size(); ++i) {
             EXPECT_EQ(check(whole.substr(0, i), password), 0);
@@ -209,7 +209,7 @@ TEST(ZipArchive, throwsOnAWrongPassword)
     Contents contents; // so many entries that a weak check would accept a wrong password for some of them
     for (char16_t i = 0; i < 500; ++i)
         contents[std::u16string(1, u'一' + i)] = noise(i + 10);
-    const std::string bytes = packed(contents, u"secret");
+    const std::string bytes = archiveBytes(contents, u"secret");
     QVXBufferInputStream stream(bytes.data(), bytes.size());
     QVXZipFileDescriptor archive(&stream);
     archive.open();
@@ -222,7 +222,7 @@ TEST(ZipArchive, throwsOnAWrongPassword)
 
 TEST(ZipArchive, replacesTheOldFileOnlyWhenComplete)
 {
-    const auto reasonOfClosing = [](QVXZipFileDescriptor& archive) {
+    const auto errorOnClosing = [](QVXZipFileDescriptor& archive) {
         try {
             archive.close();
         } catch (const QVXIOException& e) {
@@ -235,7 +235,7 @@ TEST(ZipArchive, replacesTheOldFileOnlyWhenComplete)
     writeFile(path, "old");
     const std::string bytes = noise(300'000);
     for (const std::size_t room : {0, 50'000, 299'000, 300'100}) {
-        QVXZipFileDescriptor archive(named(path), 6);
+        QVXZipFileDescriptor archive(fileOf(path), 6);
         archive.open();
         const WriteLimit limit(room);
         try {
@@ -243,30 +243,30 @@ TEST(ZipArchive, replacesTheOldFileOnlyWhenComplete)
         } catch (const QVXIOException& e) {
             EXPECT_EQ(e.cause().error, EFBIG);
         }
-        EXPECT_EQ(reasonOfClosing(archive), EFBIG) << room;
+        EXPECT_EQ(errorOnClosing(archive), EFBIG) << room;
         EXPECT_EQ(readFile(path), "old");
         EXPECT_EQ(folder.files(), 1u);
     }
     {
-        QVXZipFileDescriptor archive(named(path), 6);
+        QVXZipFileDescriptor archive(fileOf(path), 6);
         archive.open();
         zipAll(archive, sample(), QVXString(), true);
     }
     EXPECT_EQ(readFile(path), "old"); // it was never closed
     EXPECT_EQ(folder.files(), 1u);
 
-    QVXZipFileDescriptor full(named("/dev/full"), 6);
+    QVXZipFileDescriptor full(fileOf("/dev/full"), 6);
     full.open();
-    EXPECT_EQ(reasonOfClosing(full), ENOSPC);
+    EXPECT_EQ(errorOnClosing(full), ENOSPC);
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/full"));
-    QVXZipFileDescriptor nowhere(named(folder / "missing/archive"), 6);
+    QVXZipFileDescriptor nowhere(fileOf(folder / "missing/archive"), 6);
     EXPECT_EQ(messageOf<QVXIOException>([&] { nowhere.open(); }), u"Failed to open file");
 }
 
 TEST(ZipArchive, canBeReopenedAfterItsFileWasReplaced)
 {
     const TempFolder folder;
-    const QVXFile file = named(folder / "archive");
+    const QVXFile file = fileOf(folder / "archive");
     const auto save = [&](const Contents& contents, const QVXString& password) {
         QVXZipFileDescriptor archive(file, 6);
         archive.open();
@@ -315,7 +315,7 @@ TEST(ZipArchive, failsBeyondTheLimitsOfTheFormat)
     // The directory would begin beyond 4 GB, where no reader could find it, so the old file stays.
     const TempFolder folder;
     writeFile(folder / "archive", "old");
-    const auto large = zipOpen(named(folder / "archive"), {});
+    const auto large = zipOpen(fileOf(folder / "archive"), {});
     ASSERT_EQ(zipOpenNewFileInZip(large.get(), u"a", "", QVXString(), 1, QVXString()), zipOk);
     EXPECT_EQ(zipCloseFileInZip(large.get()), zipOk);
     large->position = 0xFFFFFFFF;
@@ -326,7 +326,7 @@ TEST(ZipArchive, failsBeyondTheLimitsOfTheFormat)
 TEST(ZipFileDescriptor, hasOnlyOneOpenEntryAtATime)
 {
     const TempFolder folder;
-    QVXZipFileDescriptor archive(named(folder / "archive"), 6);
+    QVXZipFileDescriptor archive(fileOf(folder / "archive"), 6);
     EXPECT_EQ(
         messageOf<QVXIOException>([&] { archive.zip(u"a", 6, QVXString(), true); }), u"No archive open for zipping");
     archive.open();
@@ -341,7 +341,7 @@ TEST(ZipFileDescriptor, hasOnlyOneOpenEntryAtATime)
     archive.close();
     EXPECT_EQ(messageOf<QVXIOException>([&] { second->write("two", 3); }), u"No file open for zipping");
 
-    QVXZipFileDescriptor back(named(folder / "archive"), unzipMode);
+    QVXZipFileDescriptor back(fileOf(folder / "archive"), unzipMode);
     EXPECT_EQ(messageOf<QVXIOException>([&] { back.locate(u"a"); }), u"No archive open for unzipping");
     back.open();
     EXPECT_EQ(messageOf<QVXIOException>([&] { back.open(); }), u"Zip archive already open for unzipping");
@@ -365,7 +365,7 @@ TEST(ZipFileDescriptor, hasOnlyOneOpenEntryAtATime)
     back.close();
     EXPECT_EQ(messageOf<QVXIOException>([&] { two->available(); }), u"No file open for unzipping");
 
-    auto unsaved = std::make_unique<QVXZipFileDescriptor>(named(folder / "archive"), 6);
+    auto unsaved = std::make_unique<QVXZipFileDescriptor>(fileOf(folder / "archive"), 6);
     unsaved->open();
     second.reset(unsaved->zip(u"a", 6, QVXString(), true));
     unsaved.reset();
@@ -374,7 +374,7 @@ TEST(ZipFileDescriptor, hasOnlyOneOpenEntryAtATime)
 
 TEST(ZipFileDescriptor, livesAsLongAsTheStreamThatOwnsIt)
 {
-    const std::string bytes = packed(sample(), QVXString());
+    const std::string bytes = archiveBytes(sample(), QVXString());
     QVXBufferInputStream source(bytes.data(), bytes.size());
     auto* const archive = new QVXZipFileDescriptor(&source);
     archive->open();
@@ -395,15 +395,15 @@ TEST(ZipFileDescriptor, livesAsLongAsTheStreamThatOwnsIt)
 TEST(PackageFileDescriptor, canBeEmpty)
 {
     const TempFolder folder;
-    QVXPackageFileDescriptor package(named(folder / "package"), 6, 6, 21);
+    QVXPackageFileDescriptor package(fileOf(folder / "package"), 6, 6, 21);
     package.open();
     EXPECT_EQ(messageOf<QVXIOException>([&] { package.open(); }), u"Zip archive already open for zipping");
     package.close();
     EXPECT_EQ(readFile(folder / "package"),
         std::string("(QVX V06.21)PK\5\6") + std::string(12, '\0') + std::string("\14\0\0\0\0\0", 6));
-    QVXZipFileDescriptor back(named(folder / "package"), unzipMode);
+    QVXZipFileDescriptor back(fileOf(folder / "package"), unzipMode);
     back.open();
     EXPECT_FALSE(back.locate(u"manifest.xml"));
-    QVXPackageFileDescriptor wrong(named(folder / "package"), 6, 100, 0);
+    QVXPackageFileDescriptor wrong(fileOf(folder / "package"), 6, 100, 0);
     EXPECT_EQ(messageOf<QVXIOException>([&] { wrong.open(); }), u"Failed to open QVX package for writing");
 }

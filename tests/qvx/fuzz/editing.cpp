@@ -44,7 +44,7 @@ Texts propertiesOf(QVXPropertyContainer& container)
     const std::unique_ptr<QVXIterator<QVXProperty*>> all(container.getPropertiesInOrder({}));
     for (; all->valid(); all->next())
         if (!all->get()->name().view().starts_with(u'_'))
-            properties[plain(all->get()->name())] = plain(all->get()->value());
+            properties[utf8(all->get()->name())] = utf8(all->get()->value());
     return properties;
 }
 
@@ -84,19 +84,19 @@ Texts contentsOf(const std::vector<const Sheet*>& sheets, int merge)
         return text;
     };
     Texts contents;
-    const auto tell = [&](const std::string& place, const Texts& properties) {
+    const auto addProperties = [&](const std::string& place, const Texts& properties) {
         for (const auto& [name, value] : properties)
             contents[place + ", property " + name] = value;
     };
     for (const Sheet* const sheet : sheets) {
         contents[sheet->title + ", label"] = sheet->label;
         contents[sheet->title + ", icon of the label"] = isIn(*sheet, sheet->icon) ? placeOf(sheet->icon) : "anything";
-        tell(sheet->title, sheet->properties);
+        addProperties(sheet->title, sheet->properties);
         for (const auto& [role, file] : sheet->files) {
             const std::string& place = places[file];
             contents[place] = file->bytes;
             contents[place + ", needs"] = placeOf(file->needs);
-            tell(place, file->properties);
+            addProperties(place, file->properties);
             for (const auto& [node, element] : file->placed)
                 contents[place + ", at " + std::to_string(node)] = describe(element);
             for (std::size_t i = 0; i < file->shown.size(); ++i) {
@@ -108,9 +108,9 @@ Texts contentsOf(const std::vector<const Sheet*>& sheets, int merge)
     return contents;
 }
 
-class Play {
+class EditingSession {
 public:
-    Play(const std::uint8_t* bytes, std::size_t size) : bytes_(bytes), end_(bytes + size) {}
+    EditingSession(const std::uint8_t* bytes, std::size_t size) : bytes_(bytes), end_(bytes + size) {}
     void run();
 
 private:
@@ -130,7 +130,7 @@ private:
     };
     struct Operation {
         const char* name;
-        void (Play::*run)();
+        void (EditingSession::*run)();
     };
     static const Operation operations[];
     struct NothingToDo {};
@@ -139,7 +139,7 @@ private:
     std::size_t below(std::size_t count)
     {
         const std::size_t chosen = bytes_ == end_ ? 0 : *bytes_++ % count;
-        story_ += ' ' + std::to_string(chosen);
+        log_ += ' ' + std::to_string(chosen);
         return chosen;
     }
     bool coin() { return below(2); }
@@ -198,7 +198,7 @@ private:
     {
         const Chosen chosen = anyFile();
         const std::string value = newText("value ");
-        const bool ofSheet = coin() || chosen.role == plain(roles::contentDefinition); // these files have none
+        const bool ofSheet = coin() || chosen.role == utf8(roles::contentDefinition); // these files have none
         (ofSheet ? chosen.in.sheet->properties : chosen.file->properties)["Scan"] = value;
         QVXPropertyContainer& container =
             ofSheet ? static_cast<QVXPropertyContainer&>(*chosen.in.section) : *chosen.resource();
@@ -215,7 +215,7 @@ private:
     void addSheet()
     {
         Package& package = anyPackage();
-        if (package.sheets.size() == mostSheets) return;
+        if (package.sheets.size() == maxSheets) return;
         const std::string title = newText("title ");
         Sheet& model = sheets_.emplace_back();
         model.title = title;
@@ -227,7 +227,7 @@ private:
             section = new QVXFolioSection(wide(title), {}, 0, {}, &paper);
         else
             section = new QVXOrbisSection(wide(title), {}, 0, {});
-        made_.add(section, true);
+        createdSections_.add(section, true);
         package.sheets.push_back({section, &model, true});
     }
     void removeSheet()
@@ -287,7 +287,7 @@ private:
     std::optional<Document> anyDocument(const char16_t* kind)
     {
         OpenSheet& in = anySheet();
-        const auto found = in.sheet->files.find(plain(kind));
+        const auto found = in.sheet->files.find(utf8(kind));
         if (found == in.sheet->files.end() || !found->second->library) return {};
         return Document{{in, found->first, found->second}};
     }
@@ -305,10 +305,10 @@ private:
     }
     void changeElement()
     {
-        const auto share = anyDocument(roles::contentDefinition);
-        if (!share) return;
-        Element& element = *any(*share->file->library);
-        QVXContent& library = *share->library();
+        const auto definition = anyDocument(roles::contentDefinition);
+        if (!definition) return;
+        Element& element = *any(*definition->file->library);
+        QVXContent& library = *definition->library();
         library.load(nullptr, QVXContentReader::entitiesPart | (element.entity ? QVXContentReader::objectsPart : 0));
         const std::string text = newText("new-");
         if (coin()) {
@@ -321,11 +321,11 @@ private:
     }
     void addObject()
     {
-        const auto share = anyDocument(roles::contentDefinition);
-        if (!share) return;
-        Library& elements = *share->file->library;
+        const auto definition = anyDocument(roles::contentDefinition);
+        if (!definition) return;
+        Library& elements = *definition->file->library;
         Element* const entity = anyObject(elements)->entity;
-        QVXContent& library = *share->library();
+        QVXContent& library = *definition->library();
         library.complete();
         const std::string id = newText("new-");
         library.addObject(static_cast<QVXEntity*>(find(library, *entity)), nullptr, wide(id));
@@ -333,15 +333,15 @@ private:
     }
     void place()
     {
-        const auto share = anyDocument(roles::contentDefinition);
-        if (!share) return;
-        const Element* const object = anyObject(*share->file->library);
-        QVXContent& library = *share->library();
+        const auto definition = anyDocument(roles::contentDefinition);
+        if (!definition) return;
+        const Element* const object = anyObject(*definition->file->library);
+        QVXContent& library = *definition->library();
         if (!library.manager()) return; // its package is closed, so instances get no ids
         library.complete();
         const int node = 1000 + ++texts_;
-        library.addInstance(share->resource()->objectID(), static_cast<QVXObject*>(find(library, *object)), node);
-        share->file->placed[node] = object;
+        library.addInstance(definition->resource()->objectID(), static_cast<QVXObject*>(find(library, *object)), node);
+        definition->file->placed[node] = object;
     }
     void readInstances()
     {
@@ -352,11 +352,11 @@ private:
                 delete instance;
                 return nullptr;
             }
-        } some;
-        const auto share = anyDocument(roles::contentDefinition);
-        if (!share) return;
-        share->in.read();
-        share->in.section->getContentDefinition(share->resource(), coin() ? &some : nullptr, true);
+        } oddInstances;
+        const auto definition = anyDocument(roles::contentDefinition);
+        if (!definition) return;
+        definition->in.read();
+        definition->in.section->getContentDefinition(definition->resource(), coin() ? &oddInstances : nullptr, true);
     }
     void show()
     {
@@ -377,10 +377,10 @@ private:
     }
     void write();
 
-    static constexpr std::size_t mostSheets = 4;
+    static constexpr std::size_t maxSheets = 4;
     const std::uint8_t* bytes_;
     const std::uint8_t* const end_;
-    std::string story_;
+    std::string log_;
     int texts_ = 0, written_ = 0;
     // The model keeps everything that ever existed, so that its pointers stay valid.
     std::deque<Element> elements_;
@@ -388,7 +388,7 @@ private:
     std::deque<File> files_;
     std::deque<Sheet> sheets_;
     Package packages_[2];
-    HeldList<QVXSection> made_;
+    HeldList<QVXSection> createdSections_;
 };
 
 const TempFolder& folder()
@@ -397,29 +397,29 @@ const TempFolder& folder()
     return folder;
 }
 
-const Play::Operation Play::operations[] = {
-    {"read", &Play::read},
-    {"set title", &Play::setTitle},
-    {"set label", &Play::setLabel},
-    {"set icon", &Play::setIcon},
-    {"set property", &Play::setProperty},
-    {"set bytes", &Play::setBytes},
-    {"set object id", &Play::setObjectId},
-    {"add sheet", &Play::addSheet},
-    {"remove sheet", &Play::removeSheet},
-    {"remove file", &Play::removeFile},
-    {"move file", &Play::moveFile},
-    {"read library", &Play::readLibrary},
-    {"read instances", &Play::readInstances},
-    {"change element", &Play::changeElement},
-    {"add object", &Play::addObject},
-    {"place", &Play::place},
-    {"show", &Play::show},
-    {"write", &Play::write},
+const EditingSession::Operation EditingSession::operations[] = {
+    {"read", &EditingSession::read},
+    {"set title", &EditingSession::setTitle},
+    {"set label", &EditingSession::setLabel},
+    {"set icon", &EditingSession::setIcon},
+    {"set property", &EditingSession::setProperty},
+    {"set bytes", &EditingSession::setBytes},
+    {"set object id", &EditingSession::setObjectId},
+    {"add sheet", &EditingSession::addSheet},
+    {"remove sheet", &EditingSession::removeSheet},
+    {"remove file", &EditingSession::removeFile},
+    {"move file", &EditingSession::moveFile},
+    {"read library", &EditingSession::readLibrary},
+    {"read instances", &EditingSession::readInstances},
+    {"change element", &EditingSession::changeElement},
+    {"add object", &EditingSession::addObject},
+    {"place", &EditingSession::place},
+    {"show", &EditingSession::show},
+    {"write", &EditingSession::write},
 };
 
 // Builds the model of a package from its file. References are resolved by the ids in the documents.
-std::vector<Sheet*> Play::sheetsIn(const std::string& path, const QVXString& password)
+std::vector<Sheet*> EditingSession::sheetsIn(const std::string& path, const QVXString& password)
 {
     QVXPackageReader reader(fileOf(path), password);
     QVXManifest& manifest = *reader.getManifest();
@@ -430,7 +430,7 @@ std::vector<Sheet*> Play::sheetsIn(const std::string& path, const QVXString& pas
         Library& library = *(libraries[content] = &libraries_.emplace_back());
         const auto add = [&](QVXContentElement& element, const QVXContentElement* entity) {
             elements[&element] = library.emplace_back(
-                &elements_.emplace_back(Element{plain(element.id()), propertiesOf(element), elements[entity]}));
+                &elements_.emplace_back(Element{utf8(element.id()), propertiesOf(element), elements[entity]}));
         };
         content->all<QVXEntity>().each([&](QVXEntity& entity) { add(entity, nullptr); });
         content->all<QVXObject>().each([&](QVXObject& object) { add(object, object.entity()); });
@@ -443,7 +443,7 @@ std::vector<Sheet*> Play::sheetsIn(const std::string& path, const QVXString& pas
         Sheet& sheet = *sheets.emplace_back(&sheets_.emplace_back());
         for (QVXResource* const resource : section->resourcesByRole())
             if (!(resource->role() == roles::descriptor))
-                files[resource] = sheet.files[plain(resource->role())] = &files_.emplace_back();
+                files[resource] = sheet.files[utf8(resource->role())] = &files_.emplace_back();
     }
     static const File elsewhere;
     const auto targetOf = [&](const QVXString& address) -> const File* {
@@ -461,15 +461,15 @@ std::vector<Sheet*> Play::sheetsIn(const std::string& path, const QVXString& pas
     for (std::size_t i = 0; i < sheets.size(); ++i) {
         QVXSection& section = *manifest.sections()[i];
         Sheet& sheet = *sheets[i];
-        sheet.title = plain(section.title());
-        sheet.label = plain(section.label());
+        sheet.title = utf8(section.title());
+        sheet.label = utf8(section.label());
         sheet.properties = propertiesOf(section);
         sheet.icon = files.at(section.findResourceByObjectID(section.labelIconResourceID()));
         for (QVXResource* const resource : section.resourcesByRole()) {
             if (resource->role() == roles::descriptor) continue;
             File& file = *files.at(resource);
             file.properties = propertiesOf(*resource);
-            if (!(resource->mime() == mimes::xml)) file.bytes = allOf(resource->getInputStream());
+            if (!(resource->mime() == mimes::xml)) file.bytes = readAll(resource->getInputStream());
             for (const QVXResourceRelationship* const relationship : resource->relationships())
                 file.needs = files.at(section.findResourceByObjectID(relationship->resourceID()));
             if (resource->contentIDs().empty()) continue;
@@ -499,7 +499,8 @@ std::vector<Sheet*> Play::sheetsIn(const std::string& path, const QVXString& pas
     return sheets;
 }
 
-void Play::open(Package& package, const std::string& path, const QVXString& password, const std::vector<Sheet*>& sheets)
+void EditingSession::open(
+    Package& package, const std::string& path, const QVXString& password, const std::vector<Sheet*>& sheets)
 {
     package.sheets.clear();
     package.reader = std::make_unique<QVXPackageReader>(fileOf(path), password);
@@ -509,16 +510,16 @@ void Play::open(Package& package, const std::string& path, const QVXString& pass
 
 // Writes one package, or both as one, and compares the result with the model. Then continues with the new package or
 // with the old one.
-void Play::write()
+void EditingSession::write()
 {
     Package& package = anyPackage();
     const std::string path = folder() / std::to_string(&package - packages_);
     const QVXString password(coin() ? u"secret" : u"");
     std::vector<const Sheet*> expected;
-    std::vector<OpenSheet> going = package.sheets;
-    if (!coin()) std::ranges::copy(packages_[&package == packages_].sheets, std::back_inserter(going));
+    std::vector<OpenSheet> sheetsToWrite = package.sheets;
+    if (!coin()) std::ranges::copy(packages_[&package == packages_].sheets, std::back_inserter(sheetsToWrite));
     const auto writer = writerOf(coin(), path, password);
-    for (const auto& [section, sheet, isRead] : going) {
+    for (const auto& [section, sheet, isRead] : sheetsToWrite) {
         if (std::ranges::count(expected, sheet->title, &Sheet::title) > 0) { // sheets are compared by title
             sheet->title = newText("title ");
             section->setTitle(wide(sheet->title));
@@ -535,25 +536,25 @@ void Play::write()
     ::write(*writer);
     ++written_;
     const std::vector<Sheet*> found = sheetsIn(path, password);
-    const Texts there = contentsOf({found.begin(), found.end()}, 0);
-    Texts missing = contentsOf(expected, merge), more;
-    for (const auto& [place, text] : there)
+    const Texts actual = contentsOf({found.begin(), found.end()}, 0);
+    Texts missing = contentsOf(expected, merge), unexpected;
+    for (const auto& [place, text] : actual)
         if (const auto here = missing.find(place);
             here != missing.end() && (here->second == text || here->second == "anything"))
             missing.erase(here);
         else
-            more.emplace(place, text);
-    if (!missing.empty() || !more.empty()) {
+            unexpected.emplace(place, text);
+    if (!missing.empty() || !unexpected.empty()) {
         for (const auto& [place, text] : missing)
             std::cerr << "Missing: " << place << ": " << text << '\n';
-        for (const auto& [place, text] : more)
+        for (const auto& [place, text] : unexpected)
             std::cerr << "Instead: " << place << ": " << text << '\n';
         throw std::logic_error("The package differs");
     }
-    if (found.size() <= mostSheets && coin()) open(package, path, password, found);
+    if (found.size() <= maxSheets && coin()) open(package, path, password, found);
 }
 
-void Play::run()
+void EditingSession::run()
 {
     for (const int i : {0, 1}) {
         const std::string path = folder() / ("start" + std::to_string(i));
@@ -562,7 +563,7 @@ void Play::run()
     try {
         for (int steps = 0; bytes_ != end_ && steps < 100 && written_ < 8; ++steps) { // to limit the time
             const Operation& operation = operations[*bytes_++ % std::size(operations)];
-            story_ += std::string("\n") + operation.name;
+            log_ += std::string("\n") + operation.name;
             try {
                 (this->*operation.run)();
             } catch (const NothingToDo&) {
@@ -571,7 +572,7 @@ void Play::run()
         bytes_ = end_;
         write(); // the last changes
     } catch (const std::exception& error) {
-        std::cerr << error.what() << " after" << story_ << '\n';
+        std::cerr << error.what() << " after" << log_ << '\n';
         std::abort();
     }
 }
@@ -591,15 +592,15 @@ extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)
     }
     std::mt19937 random;
     for (int number = 0; *count > 1 && number < 100; ++number) {
-        std::string play(1 + random() % 100, '\0');
-        std::ranges::generate(play, [&] { return static_cast<char>(random()); });
-        writeFile((*arguments)[1] + ("/" + std::to_string(number)), play);
+        std::string input(1 + random() % 100, '\0');
+        std::ranges::generate(input, [&] { return static_cast<char>(random()); });
+        writeFile((*arguments)[1] + ("/" + std::to_string(number)), input);
     }
     return 0;
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t size)
 {
-    Play(bytes, size).run();
+    EditingSession(bytes, size).run();
     return 0;
 }
