@@ -51,7 +51,7 @@ constexpr std::uint32_t zero = 0, fifteen = std::bit_cast<std::uint32_t>(15.f);
 
 // A bounding box from 0 to 15, with 4 bits for each axis, so that codes and coordinates are equal.
 const Words box = {0x60, zero, zero, zero, fifteen, fifteen, fifteen, 4, 4, 4};
-// The corners (0, 0, 0), (15, 0, 0) and (15, 15, 0). The fourth is predicted at (0, 15, 0), minus (0, 2, -15).
+// The corners (0, 0, 0), (15, 0, 0), (15, 15, 0), and the fourth as its prediction (0, 15, 0) minus (0, 2, -15).
 const Words quad = {0x6000A000, 0x1FFFDFFF, 0xDFFFE003, 0x9FFFDFFF, 0xE003A003, 0x9FFFDE1D, 0};
 const Floats corners = {0, 0, 0, 15, 0, 0, 15, 15, 0, 0, 13, 15};
 

@@ -20,7 +20,8 @@ struct Example {
     const char* bytes;
     std::function<std::unique_ptr<BBaseOpcodeHandler>()> make;
 
-    // The text form, without indentation. Given if it has other fields, and once for each kind of field.
+    // The same opcode in the text form, without indentation. Given where both forms have different fields, and once for
+    // each kind of field.
     const char* text = nullptr;
     int version = q3dtk::newest_version; // of the stream
 };

@@ -13,7 +13,7 @@ namespace {
 
 TEST(Polylines, arePredictedFromTheirLastTwoPoints)
 {
-    // Four points along x, at a distance of 1. The third and fourth are where the two points before them predict.
+    // Four points along x, at a distance of 1. The last two are exactly where the points before them predict.
     TestToolkit tk;
     const Reading reading = read(tk, stream_bytes("10 05 14 i4 06 0.0 255.0 i8 i8 EF 9F BF 7F 00 00 00 F0"), 3);
     ASSERT_EQ(reading.opcodes, 1) << tk.message;

@@ -192,7 +192,7 @@ TEST(Shell, isNotCompressedIfUnsuitable)
     }
 }
 
-// Faces like floors and walls, most of them concave. Not all have a corner from which they could be split like a fan.
+// Faces like floors and walls, most of them concave. Not all can be split into triangles from a single corner.
 TEST(Shell, keepsTheShapeOfConcaveFacesWhenCompressed)
 {
     const struct {

@@ -16,8 +16,8 @@ namespace {
 
 std::uint64_t untilFailure = 0; // 1: the next allocation fails, 2: the one after it; 0: none fails
 
-// Repeats the call, and lets its first allocation fail, then its second, until the call makes no more allocations. If
-// the call does not throw, the check must pass.
+// Repeats the call, and lets its first allocation fail, then its second, and so on up to the last. Whenever the call
+// does not throw, the check must pass.
 void failEachAllocation(const std::function<void()>& call, const std::function<void()>& check)
 {
     for (std::uint64_t n = 1, left = 0; left == 0; ++n) {

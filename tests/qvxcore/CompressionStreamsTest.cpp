@@ -118,8 +118,8 @@ TEST(ZipEncryption, derivesTheKeyFromEntryNameAndPassword)
         const char *name, *password, *text;
     } cases[] = {
         {"manifest.xml", "secret", "secretmanifest.xml\x1e\x04\r\x1b\x03\x11st.xmlmanifest.xml"},
-        {"manifest.xml", "manifest",
-            "manifestmanifest.xml"}, // equal characters cancel out to a zero, which ends the key
+        // Equal characters of name and password cancel out to a zero, which ends the key.
+        {"manifest.xml", "manifest", "manifestmanifest.xml"},
         {"a name of forty characters, no more, none", "password", "passworda name of forty characters, no more, none"},
     };
     for (const auto& c : cases) {

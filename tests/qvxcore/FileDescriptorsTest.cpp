@@ -57,8 +57,7 @@ TEST(FileDescriptors, readWriteAndSeek)
         EXPECT_EQ(std::string_view(bytes, in->read(bytes, 100)), text);
         EXPECT_EQ(in->read(bytes, 100), 0u);
         EXPECT_EQ(in->seek(fromCurrent, 0), 60);
-        EXPECT_EQ(
-            in->seek(fromStart, 10), in == &buffered ? 60 : 10); // returns the old position if buffered, else the new
+        EXPECT_EQ(in->seek(fromStart, 10), in == &buffered ? 60 : 10); // the old position, or the new one
         EXPECT_EQ(in->read(bytes, 1), 1u);
         EXPECT_EQ(bytes[0], 'b');
         EXPECT_EQ(messageOf<QVXIOException>([&] { in->seek(fromStart, -1); }), u"Failed to seek");
