@@ -1,4 +1,4 @@
-// Reads bytes that lie in memory, or passes on what another stream gives.
+// Reads from a block of memory, or forwards every call to another stream.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"

@@ -1,4 +1,5 @@
-// Collects what is written to it. Over another stream it hands the bytes on in large pieces.
+// Collects written bytes in memory. If it was created for another stream, it forwards them to that stream in large
+// blocks.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -14,13 +15,14 @@ public:
     // A maximum above 0 limits how far the buffer grows.
     explicit QVXBufferOutputStream(std::uint64_t initialSize, std::int32_t maximum = -1);
     explicit QVXBufferOutputStream(QVXOutputStream* stream, bool owns = false, std::uint64_t initialSize = 16384);
-    ~QVXBufferOutputStream() override; // hands on the rest, but only flush can tell when that fails
+    ~QVXBufferOutputStream() override; // flushes, but ignores errors: call flush() to notice them
 
     void flush() override;
     std::uint64_t write(const void* data, std::uint64_t bytes) override;
 
     virtual std::uint64_t bytes() { return used_; }
-    // Gives a copy, which the caller releases with delete[], or null when nothing was written. Returns its size.
+    // Sets `copy` to a copy of the bytes, which the caller releases with delete[], or to null if nothing was written.
+    // Returns the number of bytes.
     virtual std::uint64_t buffer(char** copy);
     virtual char* rawBuffer() { return buffer_.get(); }
 

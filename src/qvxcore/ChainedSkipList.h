@@ -1,6 +1,5 @@
-// Values under two keys each, in the order of the first and then the second. A first key stays when its last value
-// goes. As in the skip list, pointers are never followed, values stay where they are, and iterators walk the living
-// list.
+// A sorted map with two keys per value: it is ordered by the first key, then by the second. A first key stays in the
+// map when its last value is erased. For pointers and iterators, the rules of QVXSkipList apply.
 #pragma once
 
 #include "qvxcore/SkipList.h"
@@ -16,7 +15,7 @@ template<class K1, class K2, class V> class QVXChainedSkipList : public QVXCoreM
     using Chain = std::map<K1, Inner, tQVXCompareLess<K1>>;
 
 public:
-    // Over everything. Only second keys show.
+    // Walks all values, but returns only their second keys.
     template<class Key, class Value> class Iterator : public QVXKVIterator<Key, Value> {
     public:
         explicit Iterator(const QVXChainedSkipList& list) : chain_(&list.chain_), start_(chain_->begin()) { reset(); }
@@ -72,7 +71,8 @@ public:
         return inner ? inner->size() : 0;
     }
 
-    // With a first key, over its values, from that of the second key if there is one. Null for an unknown first key.
+    // Without keys, the iterator walks all values. With a first key, it walks the values under this key, starting at
+    // the second key if there is one. Returns null if the first key is unknown.
     QVXKVIterator<K2, V>* iterator() { return new (std::nothrow) Iterator<K2, V>(*this); }
     QVXKVIterator<K2, V>* iterator(const K1& key1)
     {

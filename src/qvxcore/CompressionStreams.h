@@ -1,5 +1,5 @@
-// Deflate and inflate a source while it is read. The data has neither header nor end mark: it stops after a flush.
-// Both streams own their source.
+// Compress or decompress another stream, which they own, while it is read. The format is raw deflate without a last
+// block: the data simply ends after a flush.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -11,10 +11,10 @@ namespace QVXCore {
 
 class QVXCompressingInputStream : public QVXInputStream, public virtual QVXCoreMemory {
 public:
-    QVXCompressingInputStream(QVXInputStream* source, int level); // the level makes no difference
+    QVXCompressingInputStream(QVXInputStream* source, int level); // the level is ignored
     ~QVXCompressingInputStream() override;
 
-    std::uint64_t available() override; // above 0 until the end, but no exact count
+    std::uint64_t available() override; // an estimate; 0 only at the end
     std::uint64_t read(void* buffer, std::uint64_t bytes) override;
     std::int64_t seek(int origin, std::int64_t offset) override;
 
@@ -29,7 +29,7 @@ public:
     explicit QVXDecompressingInputStream(QVXInputStream* source);
     ~QVXDecompressingInputStream() override;
 
-    std::uint64_t available() override; // likewise
+    std::uint64_t available() override; // an estimate; 0 only at the end
     std::uint64_t read(void* buffer, std::uint64_t bytes) override;
     std::int64_t seek(int origin, std::int64_t offset) override;
 

@@ -1,4 +1,4 @@
-// The common base of the toolkit's classes: empty.
+// The common base of the toolkit's classes. It is empty.
 #pragma once
 
 namespace QVXCore {

@@ -1,4 +1,5 @@
-// Stages that encode text on its way to another stream. Each write brings whole characters, and takes them all or throws.
+// Streams that encode text and write the result to another stream. Each write must contain whole characters. It accepts
+// all of them or throws.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -7,13 +8,14 @@
 
 namespace QVXCore {
 
-// Writes the characters that XML needs for itself, and all that are not ASCII, as entities and references.
+// Escapes text for XML: markup characters become entities, and control characters and everything outside ASCII become
+// numeric references.
 class QVXXMLEncodingOutputStream : public QVXOutputStream, public virtual QVXCoreMemory {
 public:
-    // Wide text is UTF-16 and stays so; otherwise each byte is a character.
+    // Wide text is UTF-16, and so is the output. Otherwise each byte is one Latin-1 character.
     explicit QVXXMLEncodingOutputStream(bool wide, QVXOutputStream* stream = nullptr, bool owns = false);
 
-    void attach(QVXOutputStream* stream); // the stream stays the caller's
+    void attach(QVXOutputStream* stream); // not owned
     void flush() override;
     std::uint64_t write(const void* text, std::uint64_t bytes) override;
 

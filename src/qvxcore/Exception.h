@@ -1,4 +1,5 @@
-// How the toolkit reports failure, besides std::bad_alloc. Throw with QVX_THROW (Throw.h), catch by reference.
+// The exceptions of the toolkit, which may also throw std::bad_alloc. Throw them with QVX_THROW (Throw.h) and catch
+// them by reference.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -11,16 +12,17 @@
 
 namespace QVXCore {
 
-// The system's error behind an exception.
+// What is known about the cause of an exception.
 struct QVXCause {
     int error = 0;          // an errno, 0 when it is not known
-    std::string path;       // UTF-8, of the file in question
-    std::string entry = {}; // also, if that is a package and lacks it
+    std::string path;       // the file concerned, in UTF-8
+    std::string entry = {}; // the entry concerned, if the file is an archive
 };
 
 class QVXException : public QVXCoreMemory, public std::exception {
 public:
-    // The message is copied, as far as there is room; function and file must be static text.
+    // The message is copied, and truncated if it is too long. `function` and `file` must be string literals or other
+    // static texts.
     QVXException(std::u16string_view message, const char* function, const char16_t* file, std::uint32_t line,
         const QVXCause& cause = {});
 
@@ -30,8 +32,8 @@ public:
     const char16_t* file() const { return file_; }
     std::uint32_t line() const { return line_; }
     const QVXCause& cause() const;
-    std::u16string explanation() const; // for a person: the message, then what is known of the cause
-    const char* what() const noexcept override { return what_ ? what_->c_str() : function_; } // the same in UTF-8
+    std::u16string explanation() const; // for users: the message and all that is known about the cause
+    const char* what() const noexcept override { return what_ ? what_->c_str() : function_; } // explanation() in UTF-8
 
 protected:
     QVXException(const QVXException&) = default;
@@ -42,8 +44,8 @@ private:
     const char* function_;
     const char16_t* file_;
     std::uint32_t line_;
-    std::shared_ptr<const QVXCause> cause_;   // null when there is nothing to tell
-    std::shared_ptr<const std::string> what_; // null when memory is short
+    std::shared_ptr<const QVXCause> cause_;   // null if nothing is known
+    std::shared_ptr<const std::string> what_; // null if there was no memory for it
 };
 
 #define QVX_EXCEPTION(Class, Base)                                        \

@@ -20,7 +20,7 @@ private:
     QVXString name_;
 };
 
-// Operations that a kind of descriptor does not offer throw QVXNotImplementedException.
+// Base of all kinds of files. Operations that a derived class does not support throw QVXNotImplementedException.
 class QVXFileDescriptor : public virtual QVXCoreMemory {
 public:
     explicit QVXFileDescriptor(const QVXFile& file) : file_(file) {}
@@ -34,7 +34,7 @@ public:
     virtual void close() = 0;
     virtual std::uint64_t size() = 0;
     virtual std::uint64_t read(void* buffer, std::uint64_t bytes);
-    virtual std::int64_t seek(int origin, std::int64_t offset); // origins as in InputStream.h
+    virtual std::int64_t seek(int origin, std::int64_t offset); // `origin` is a QVXSeekOrigin
     virtual std::uint64_t write(const void* buffer, std::uint64_t bytes);
     virtual void flush();
 

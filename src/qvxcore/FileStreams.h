@@ -1,4 +1,4 @@
-// Read and write an open file descriptor.
+// Streams that read from or write to an open file descriptor.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -13,7 +13,7 @@ namespace QVXCore {
 
 class QVXFileInputStream : public QVXInputStream, public virtual QVXCoreMemory {
 public:
-    void attach(QVXFileDescriptor* descriptor); // once, an open one, which becomes the stream's own
+    void attach(QVXFileDescriptor* descriptor); // takes ownership of an open descriptor; call it only once
 
     std::uint64_t available() override;
     std::uint64_t read(void* buffer, std::uint64_t bytes) override;

@@ -1,4 +1,4 @@
-// A source of bytes. A stream that works on another one deletes it only when it was told to own it.
+// A source of bytes. A stream that reads from another stream deletes it only if `owns` was set or its header says so.
 #pragma once
 
 #include <cstdint>
@@ -12,9 +12,9 @@ class QVXInputStream {
 public:
     virtual ~QVXInputStream() = default;
 
-    virtual std::uint64_t available() = 0;                             // bytes still to come; when packed, roughly
+    virtual std::uint64_t available() = 0;                             // bytes left; for compressed data an estimate
     virtual std::uint64_t read(void* buffer, std::uint64_t bytes) = 0; // 0 at the end
-    virtual std::int64_t seek(int origin, std::int64_t offset) = 0;    // each stream says which position it returns
+    virtual std::int64_t seek(int origin, std::int64_t offset) = 0;    // the returned position depends on the stream
 };
 
 }

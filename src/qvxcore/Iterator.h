@@ -1,4 +1,5 @@
-// How every collection is walked: while valid: get, next. An iterator that a container hands out belongs to the caller.
+// The iterators of all collections, to be used like this: for (; i->valid(); i->next()) use(i->get());
+// If a container returns a pointer to an iterator, the caller deletes it.
 #pragma once
 
 #include "qvxcore/Throw.h"
@@ -32,7 +33,7 @@ public:
 template<class T> using QVXConstIterator = QVXIterator<const T>;
 template<class K, class V> using QVXKVConstIterator = QVXKVIterator<const K, const V>;
 
-// Walks a copy of a list: it notices no change to the list, and may outlive it.
+// Walks a copy of a list. It does not see later changes of the list, and may outlive it.
 template<class T> class QVXVectorIterator : public QVXIterator<T> {
 public:
     explicit QVXVectorIterator(std::vector<std::remove_const_t<T>> elements) : elements_(std::move(elements)) {}
@@ -57,7 +58,6 @@ protected:
 
 template<class T> using QVXVectorConstIterator = QVXVectorIterator<const T>;
 
-// The same with keys.
 template<class K, class V> class QVXVectorKVIterator : public QVXKVIterator<const K, V> {
 public:
     explicit QVXVectorKVIterator(std::vector<std::pair<K, V>> entries) : entries_(std::move(entries)) {}
@@ -72,7 +72,8 @@ private:
     QVXVectorIterator<std::pair<K, V>> entries_;
 };
 
-// Walks what its maker adds to it. While it stands on nothing, an addition puts it on its first element.
+// Walks elements that are added to the iterator itself. If it has reached the end, adding an element moves it back to
+// the first one.
 template<class T> class QVXCachingIterator : public QVXVectorIterator<T> {
 public:
     QVXCachingIterator() : QVXVectorIterator<T>({}) {}

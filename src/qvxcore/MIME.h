@@ -5,7 +5,7 @@ namespace QVXCore {
 
 class QVXMIME {
 public:
-    // Without a dot; null for a type that has none. The case of the letters counts.
+    // Returns the extension without a dot, or null for an unknown type. Types are case-sensitive.
     static const char16_t* GetExtension(const char16_t* mimeType);
 };
 

@@ -1,5 +1,6 @@
-// Bounds how many of the objects behind proxies (Proxy.h) are in memory at once. A thread pages out only what no other
-// running thread has used since, so that threads with objects of their own never disturb each other.
+// Limits how many of the objects held by proxies (Proxy.h) are in memory at the same time. A thread only pages out
+// objects that it used last itself, or whose last user has ended. So threads that work on different objects never
+// disturb each other.
 #pragma once
 
 #include "qvxcore/PagingStrategy.h"
@@ -16,7 +17,7 @@ namespace QVXCore {
 
 class QVXMemoryManager : public QVXCoreMemory {
 public:
-    // A proxy, as the strategy sees it.
+    // The part of a proxy that the manager and its strategy need to know.
     class tInfoHolderBase {
     public:
         virtual ~tInfoHolderBase() = default;
@@ -27,36 +28,36 @@ public:
         friend QVXMemoryManager;
         static constexpr std::uint32_t nobody = UINT32_MAX;
 
-        std::atomic<std::uint32_t> user_ = nobody; // the thread that used the object last, while it is in memory
+        std::atomic<std::uint32_t> user_ = nobody; // the thread that used the object last; nobody: not in memory
     };
 
-    // An object in memory. The records are made in blocks and used again.
+    // Describes an object in memory. Records are reused.
     struct tInfoHolder {
-        void* object = nullptr;            // in a free record, the next free one
+        void* object = nullptr;            // in a free record: the next free record
         tInfoHolderBase* holder = nullptr; // null while the record is free
-        std::uint64_t stamp = 0;           // grows with every access of the thread to any object
+        std::uint64_t stamp = 0;           // time of the last use, as a count of that thread's accesses
         bool modified = false;
     };
 
     static QVXMemoryManager& instance();
 
-    // For proxies, which hold the lock. May page out other objects first; when the store has no room for them, only
-    // reading goes on.
+    // For proxies, which must hold the lock. May page out other objects first. If the store cannot take them, this
+    // throws unless `toRead` is set.
     tInfoHolder* _acquireInfoHolder(bool toRead);
     void releaseInfoHolder(tInfoHolder* record);
-    std::uint32_t enterThread(); // returns its number
+    std::uint32_t enterThread(); // registers the calling thread and returns its number
 
-    static std::uint32_t thread() { return thread_.number; } // 0 before it enters
+    static std::uint32_t thread() { return thread_.number; } // 0 before enterThread()
     static std::uint64_t nextStamp() { return ++thread_.stamp; }
 
-    // The strategy has to stay until another one is set. Objects are sought in its store, so while there are any, that has
-    // to be the store of the one before.
+    // The strategy must live until another one is set. While there are proxies, a new strategy must have the same store
+    // as the old one, because paged-out objects are loaded from there.
     void setStrategy(QVXPagingStrategyBase& strategy);
     QVXPagingStrategyBase& strategy() const { return *strategy_; }
     QVXThreadMutex& mutex() { return mutex_; }
 
     std::size_t inUse() const { return inUse_; }
-    std::vector<tInfoHolder*> objects(); // all in memory that the calling thread may page out
+    std::vector<tInfoHolder*> objects(); // those in memory that the calling thread may page out
 
 private:
     friend QVXPagingStrategyBase;
@@ -69,14 +70,17 @@ private:
     };
     static inline constinit thread_local tThread thread_{};
 
-    QVXThreadMutex mutex_; // guards all below, the strategy's store, and objects that come, go or change their thread
-    std::set<std::uint32_t> running_; // threads
+    // Guards all members below and the strategy's store. It is also held while an object is loaded, paged out or taken
+    // over by another thread.
+    QVXThreadMutex mutex_;
+    std::set<std::uint32_t> running_; // numbers of the registered threads that have not ended
     std::uint32_t lastThread_ = 0;
     QVXPagingStrategyBase* strategy_ = nullptr;
     std::deque<tInfoHolder> records_;
     tInfoHolder* free_ = nullptr;
     std::size_t inUse_ = 0;
-    std::size_t tolerated_ = 0; // paging out left as many that it is not tried again before there are more than these
+    // If paging out does not free enough, it is tried again only when more objects than this are in memory.
+    std::size_t tolerated_ = 0;
 };
 
 }

@@ -1,4 +1,4 @@
-// Passes on what a source gives, and copies it to another stream on the way.
+// Reads from another stream, and copies everything that is read to an output stream.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -23,7 +23,7 @@ public:
     void attachOutputStream(QVXOutputStream* copy, bool owns);
 
     std::uint64_t available() override { return source_->available(); }
-    std::uint64_t read(void* buffer, std::uint64_t bytes) override; // the copy is complete whenever it returns
+    std::uint64_t read(void* buffer, std::uint64_t bytes) override; // also writes and flushes the copy
     std::int64_t seek(int origin, std::int64_t offset) override { return source_->seek(origin, offset); }
 
 private:
@@ -31,7 +31,7 @@ private:
     PerhapsOwned<QVXOutputStream> copy_;
 
 protected:
-    std::unique_ptr<QVXReadMonitor> monitor_; // for derived streams to set
+    std::unique_ptr<QVXReadMonitor> monitor_; // set by derived classes; notified of each read
 };
 
 }

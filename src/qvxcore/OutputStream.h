@@ -1,4 +1,4 @@
-// A sink of bytes. A stream that works on another one deletes it only when it was told to own it.
+// A destination for bytes. A stream that writes to another stream deletes it only if `owns` was set.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ public:
     virtual ~QVXOutputStream() = default;
 
     virtual void flush() = 0;
-    virtual std::uint64_t write(const void* buffer, std::uint64_t bytes) = 0; // how many were taken
+    virtual std::uint64_t write(const void* buffer, std::uint64_t bytes) = 0; // returns the number of bytes accepted
 };
 
 }

@@ -1,4 +1,5 @@
-// An object with one owner, who is responsible for deleting it, and any number of observers, who hear when it goes.
+// An object with one owner, which is responsible for deleting it, and any number of observers, which are notified when
+// it is deleted.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -14,7 +15,7 @@ class QVXOwner {
 public:
     virtual ~QVXOwner() = default;
 
-    virtual void ownershipReleased(IQVXOwnable*) {}  // it has another owner now, or none
+    virtual void ownershipReleased(IQVXOwnable*) {}  // this is no longer the owner
     virtual void ownedObjectDeleted(IQVXOwnable*) {} // an observed object is being deleted
 };
 
@@ -28,31 +29,31 @@ public:
     virtual ~IQVXOwnable() = default;
 };
 
-// Every class that derives from this one calls _notifyDelete first in its destructor.
+// Every derived class must call _notifyDelete at the start of its destructor.
 class QVXOwnable : public IQVXOwnable {
 public:
     QVXOwnable() = default;
     QVXOwnable(const QVXOwnable&) = delete;
     QVXOwnable& operator=(const QVXOwnable&) = delete;
 
-    // The owner before is told, and goes on observing.
+    // The previous owner is notified and becomes an observer.
     void own(QVXOwner* owner) override;
-    // False for anybody but the owner, who goes on observing unless told to forget.
+    // Returns false if `owner` is not the owner. The former owner becomes an observer, unless `forget` is set.
     bool disown(QVXOwner* owner, bool forget) override;
     QVXOwner* owner() const override { return owner_; }
     void observe(QVXOwner* observer) override;
-    // False for the owner, who always observes.
+    // Returns false for the owner, which has to call disown instead.
     bool unobserve(QVXOwner* observer) override;
     bool isKnownTo(const QVXOwner* holder) const; // whether the holder owns or observes it
 
 protected:
-    void _notifyDelete(); // tells every observer but the owner
+    void _notifyDelete(); // notifies the observers, but not the owner
 
 private:
     void observe(QVXOwner& observer);
 
     QVXOwner* owner_ = nullptr;
-    std::unique_ptr<std::set<QVXOwner*>> observers_; // but the owner; most objects never have any
+    std::unique_ptr<std::set<QVXOwner*>> observers_; // without the owner; null for most objects
 };
 
 }

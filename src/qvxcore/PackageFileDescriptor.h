@@ -1,11 +1,11 @@
-// The archive of a package, which begins with a line that names its version.
+// The zip archive of a package, which starts with a header that names the format version.
 #pragma once
 
 #include "qvxcore/ZipFileDescriptor.h"
 
 namespace QVXToolkit {
 
-// Packages are read through a plain QVXZipFileDescriptor: in the mode for unzipping, open does nothing.
+// Only for writing packages: in unzipMode, open does nothing. Use a plain QVXZipFileDescriptor to read them.
 class QVXPackageFileDescriptor : public QVXCore::QVXZipFileDescriptor {
 public:
     QVXPackageFileDescriptor(const QVXCore::QVXFile& file, int mode, std::uint16_t major, std::uint16_t minor);

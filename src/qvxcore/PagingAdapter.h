@@ -1,4 +1,4 @@
-// The store for objects that are not in memory: a record of bytes under each key. Failures are thrown as
+// The store for objects that were paged out. Each object is a record of bytes with a numeric key. Errors are thrown as
 // QVXIOException.
 #pragma once
 
@@ -14,11 +14,13 @@ public:
     virtual void load(std::uint32_t key, std::vector<std::byte>& bytes) = 0;
 };
 
-// Bytes that are saved between begin and commit count when commit returns, others as soon as save returns.
+// Records saved between begin and commit take effect when commit returns. Without begin, each one takes effect when
+// save returns.
 class QVXOutputAdapter {
 public:
     virtual ~QVXOutputAdapter() = default;
-    virtual std::uint32_t save(const std::vector<std::byte>& bytes, std::uint32_t key) = 0; // 0 asks for a new key
+    // Returns the key of the record. Key 0 creates a new record.
+    virtual std::uint32_t save(const std::vector<std::byte>& bytes, std::uint32_t key) = 0;
     virtual void begin() {}
     virtual void commit() {}
     virtual void rollback() {}

@@ -9,7 +9,7 @@ namespace QVXCore {
 
 class QVXMemoryManager;
 
-// The manager calls it under its lock. The store must outlive the strategy.
+// The memory manager holds its lock while it calls the strategy. The store must outlive the strategy.
 class QVXPagingStrategyBase {
 public:
     explicit QVXPagingStrategyBase(QVXPagingAdapter& store) : store_(store) {}
@@ -17,13 +17,13 @@ public:
     QVXPagingStrategyBase(const QVXPagingStrategyBase&) = delete;
     QVXPagingStrategyBase& operator=(const QVXPagingStrategyBase&) = delete;
 
-    virtual void pageOut(QVXMemoryManager& manager) = 0;      // there are more than `high`
-    virtual void notifyLowUse(QVXMemoryManager& manager) = 0; // there are less than half of `low`
+    virtual void pageOut(QVXMemoryManager& manager) = 0;      // called when there are more than `high` objects
+    virtual void notifyLowUse(QVXMemoryManager& manager) = 0; // called when there are fewer than half of `low`
 
     QVXPagingAdapter& store() const { return store_; }
     std::size_t high() const { return high_; }
     std::size_t low() const { return low_; }
-    // Each moves the other along where it has to, so that low never lies above high.
+    // Setting one limit also moves the other if necessary, so that `low` never exceeds `high`.
     void setHigh(std::size_t objects);
     void setLow(std::size_t objects);
 
@@ -37,7 +37,7 @@ private:
     std::size_t low_ = 5120;
 };
 
-// Above `high`, all but the `low` objects that were used last go to the store.
+// If there are more than `high` objects, keeps the `low` most recently used ones and pages out the rest.
 class QVXNruStrategy : public QVXPagingStrategyBase {
 public:
     using QVXPagingStrategyBase::QVXPagingStrategyBase;

@@ -1,4 +1,4 @@
-// A pointer that is deleted in the end if whoever gave it said so.
+// A smart pointer that deletes its object only if it was created with `owns`.
 #pragma once
 
 #include <memory>
@@ -17,7 +17,7 @@ template<class T> class PerhapsOwned : public std::unique_ptr<T, DeleteOwned> {
 public:
     PerhapsOwned(T* object = nullptr, bool owns = false) : std::unique_ptr<T, DeleteOwned>(object, {owns}) {}
     void reset() { *this = PerhapsOwned(); }
-    void reset(T*) = delete; // it would not say whose the new one is
+    void reset(T*) = delete; // it would leave open whether the new object is owned
 };
 
 }

@@ -1,5 +1,5 @@
-// Finds the things of a list by their hashes. The list is the caller's, and may be of any kind. A search touches only
-// what has the sought hash, since reaching many things that lie apart is what takes the time.
+// A hash table of positions in a list, which stays with the caller and may be of any type. A search only looks at
+// elements whose hash matches, because access to elements scattered in memory is what takes the time.
 #pragma once
 
 #include <cstddef>
@@ -12,7 +12,7 @@ class PlaceIndex {
 public:
     static constexpr std::size_t none = SIZE_MAX;
 
-    // The place of the thing that has this hash and is the sought one; none when there is none.
+    // Returns the position of the element that has this hash and for which `isIt(position)` is true, or `none`.
     std::size_t find(std::uint64_t hash, auto isIt) const
     {
         for (std::size_t i = first(hash); slots_[i]; i = next(i))
@@ -21,14 +21,14 @@ public:
                 return place;
         return none;
     }
-    // Things come in the order of their places, from 0 on.
+    // Elements must be added in the order of their positions, starting with 0.
     void add(std::uint64_t hash, std::size_t place)
     {
         if (2 * place >= slots_.size()) grow();
         enter((hash & highHalf) | (place + 1));
     }
 
-    void clear() { slots_.assign(least, 0); } // takes no memory
+    void clear() { slots_.assign(least, 0); } // never allocates
 
 private:
     static constexpr std::size_t least = 32;
@@ -51,8 +51,9 @@ private:
             if (slot) enter(slot);
     }
 
-    // At least twice as many as things, a power of two. Each has the high half of a hash, where the search for it
-    // begins, and a place, from 1 on; 0 ends a search.
+    // The number of slots is a power of two, and at least twice the number of elements. A slot contains the upper half
+    // of a hash, which also selects the slot where the search begins, and the position plus 1. An empty slot is 0 and
+    // ends a search.
     std::vector<std::uint64_t> slots_ = std::vector<std::uint64_t>(least);
 };
 

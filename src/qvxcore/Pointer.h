@@ -9,7 +9,7 @@ namespace QVXCore {
 
 template<class T> class QVXPointer : public QVXCoreMemory {
 public:
-    // Say whether the pointer comes from an array allocation, as all that are stored here later must too.
+    // `array` selects delete[] instead of delete, also for all pointers that are assigned later.
     explicit QVXPointer(T* pointer = nullptr, bool array = false) : held_(pointer, Delete{array}) {}
     QVXPointer& operator=(T* pointer)
     {

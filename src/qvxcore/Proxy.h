@@ -1,9 +1,9 @@
-// Holds one object that need not be in memory: the memory manager may move it to its store, and the next access brings
-// it back. So a pointer that a proxy gives is for use at once, not to be kept. One object is for one thread at a time.
+// Holds an object that the memory manager may page out to its store. The next access loads it again. Don't keep
+// pointers to the object: they become invalid when it is paged out. Only one thread at a time may use an object.
 //
-// The archive turns an object into a record of the store and back, with two static operations:
+// `Archive` converts an object to a record of the store and back, with two static functions:
 //     std::uint32_t save(QVXOutputAdapter& store, const T& object, std::uint32_t key); // returns the record's key
-//     void load(QVXInputAdapter& store, std::uint32_t key, T& object);                 // into an object just made
+//     void load(QVXInputAdapter& store, std::uint32_t key, T& object);                 // into a new object
 #pragma once
 
 #include "qvxcore/MemoryManager.h"
@@ -16,7 +16,7 @@ namespace QVXCore {
 
 template<class T, class Archive> class QVXProxy : public QVXMemoryManager::tInfoHolderBase {
 public:
-    QVXProxy() = default; // the object is made with the first access
+    QVXProxy() = default; // the object is created at the first access
     QVXProxy(const QVXProxy& other)
     {
         const std::lock_guard lock(QVXMemoryManager::instance().mutex());
@@ -25,7 +25,7 @@ public:
     QVXProxy& operator=(const QVXProxy&) = delete;
     ~QVXProxy() override { free(); }
 
-    // Only what is accessed through a proxy that is not const counts as changed.
+    // Any access through a non-const proxy marks the object as modified.
     const T* operator->() const { return const_cast<QVXProxy*>(this)->access(true); }
     const T& operator*() const { return *operator->(); }
     T* operator->()
@@ -64,7 +64,7 @@ private:
 
     T* object() const { return static_cast<T*>(record_->object); }
 
-    // An object that is this thread's already needs no lock, since no other thread pages it out.
+    // No lock is needed if this thread used the object last, because then no other thread pages it out.
     T* access(bool toRead)
     {
         if (user_ != QVXMemoryManager::thread()) load(toRead);
@@ -75,7 +75,7 @@ private:
     {
         auto& manager = QVXMemoryManager::instance();
         const std::uint32_t thread = manager.enterThread();
-        record_ = manager._acquireInfoHolder(toRead); // nothing fails after this
+        record_ = manager._acquireInfoHolder(toRead); // nothing may throw after this
         *record_ = {object.release(), this, QVXMemoryManager::nextStamp(), modified};
         user_ = thread;
     }
@@ -90,7 +90,7 @@ private:
     }
 
     std::uint32_t key_ = 0;                           // of the stored object, 0 if it was never stored
-    QVXMemoryManager::tInfoHolder* record_ = nullptr; // while the object is in memory
+    QVXMemoryManager::tInfoHolder* record_ = nullptr; // valid only while the object is in memory
 };
 
 }

@@ -9,7 +9,7 @@ namespace QVXToolkit {
 
 template<class K, class V, class Less> class QVXSTDMap : public std::map<K, V, Less> {
 public:
-    // Over the entries from `begin` to before `end`, which have to stay.
+    // Walks the entries from `begin` up to, but not including, `end`. Neither may be erased meanwhile.
     class Iterator : public QVXCore::QVXIterator<V> {
     public:
         using Place = typename std::map<K, V, Less>::iterator;

@@ -1,6 +1,6 @@
-// Saves a result for a user: whatever goes wrong, also a power cut, the old file stays. The new one is written beside it
-// and takes its place when close finds that every write has succeeded and the disk has it all. What exists and is no
-// regular file, such as a device or a pipe, is opened as it stands and gets the bytes directly.
+// Replaces a file safely: the old one survives every error, even a power failure. The new content is written to a
+// temporary file in the same folder. If all writes have succeeded, close() makes sure that the data is on the disk, and
+// renames the file. Devices, pipes and other special files are written directly.
 #pragma once
 
 #include <cstddef>
@@ -12,11 +12,12 @@ struct stat;
 
 namespace QVXCore {
 
-// Every operation answers false when it failed, and so does each one after it; error says why, as an errno.
+// All operations return false if they fail. After the first error all further ones fail too, and error() returns its
+// errno.
 class SavedFile {
 public:
     SavedFile() = default;
-    ~SavedFile(); // throws away what was not closed
+    ~SavedFile(); // discards the new content unless close() was called
     SavedFile(const SavedFile&) = delete;
     SavedFile& operator=(const SavedFile&) = delete;
 
@@ -41,12 +42,12 @@ private:
 
     int descriptor_ = -1;
     int error_ = 0;
-    std::string target_;    // with all links followed
-    std::string temporary_; // beside it; empty when the target is written directly
+    std::string target_;    // the path, with symbolic links resolved
+    std::string temporary_; // path of the new file; empty if the target is written directly
     std::unique_ptr<char[]> buffer_;
     std::size_t used_ = 0, place_ = 0; // how much of the buffer is used, and where the next byte goes
-    std::uint64_t position_ = 0;       // where the buffer's start belongs in the file
-    std::uint64_t end_ = 0;            // where the bytes end that have left the buffer
+    std::uint64_t position_ = 0;       // file position of the buffer's start
+    std::uint64_t end_ = 0;            // end of the bytes that have left the buffer
 };
 
 }

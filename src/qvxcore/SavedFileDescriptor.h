@@ -1,4 +1,4 @@
-// A file that is saved for a user, written like any other: only close gives it its place, see SavedFile.h.
+// A file for writing that replaces the old one only when close() succeeds. See SavedFile.h.
 #pragma once
 
 #include "qvxcore/Exception.h"

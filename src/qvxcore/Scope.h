@@ -1,4 +1,4 @@
-// Puts things back at the end of a scope, whatever way leads out of it.
+// Helpers that restore something at the end of a scope, also when an exception leaves it.
 #pragma once
 
 #include <utility>
@@ -16,7 +16,7 @@ private:
     Function function_;
 };
 
-// Gives a value that lives elsewhere another one until the end of the scope.
+// Sets a variable to another value until the end of the scope.
 template<class T> class ValueOverride {
 public:
     ValueOverride(T& value, T now) : value_(value), old_(std::exchange(value, std::move(now))) {}

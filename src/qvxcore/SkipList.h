@@ -1,7 +1,6 @@
-// A list of values, each under a key of its own, in the order of the keys. What pointers in it point to is never
-// deleted, and keys that are wide texts are not copied: the caller keeps them alive and unchanged. A value stays where
-// it is until it is erased. Iterators walk the living list, and reach what is inserted after the entry that they stand
-// on; when that entry is erased, they are of no more use.
+// A sorted map with unique keys. It never deletes what its pointers point to. Keys of type `const char16_t*` are not
+// copied, so the caller must keep these texts alive and unchanged. Values never move in memory. Iterators see entries
+// that are inserted after their current one, and become invalid when that one is erased.
 #pragma once
 
 #include "qvxcore/Compare.h"
@@ -17,7 +16,7 @@ namespace QVXCore {
 template<class K, class V, class Equal = tQVXCompareEqual<K>, class Less = tQVXCompareLess<K>> class QVXSkipList
     : public QVXCoreMemory {
     struct Entry {
-        mutable K key; // replaced by equal ones only
+        mutable K key; // may only be replaced by an equal key
         mutable V value;
     };
     struct Order {
@@ -61,7 +60,8 @@ public:
     void clear() { entries_.clear(); }
     std::uint32_t size() const { return entries_.size(); }
 
-    // From the first entry or from that of the key, to the last. Null when there is no memory for one.
+    // The iterator starts at the first entry or at the given key, and is at its end if there is no such key. Null if
+    // out of memory.
     QVXKVIterator<K, V>* iterator() { return new (std::nothrow) Iterator<K, V>(*this); }
     QVXKVIterator<K, V>* iterator(const K& key) { return new (std::nothrow) Iterator<K, V>(*this, at(key)); }
     QVXKVConstIterator<K, V>* constIterator() const { return new (std::nothrow) Iterator<const K, const V>(*this); }
@@ -78,7 +78,7 @@ public:
     }
     const V* find(const K& key) const { return const_cast<QVXSkipList*>(this)->find(key); }
 
-    // By position. Each call walks there from the first entry.
+    // Access by position, in linear time.
     const K& key(std::uint64_t index) const
     {
         if (index >= size()) QVX_THROW(QVXOverflowException, u"Index exceeds list size");
@@ -98,7 +98,7 @@ public:
         return true;
     }
 
-    // Whether there is a new entry. An old one takes over key and value if it may be replaced.
+    // Returns true if an entry was added. If the key exists already, `replace` overwrites its key and value.
     bool insert(const K& key, const V& value, bool replace)
     {
         const Place place = entries_.lower_bound(key);

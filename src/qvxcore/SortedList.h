@@ -1,5 +1,5 @@
-// A sorted set for few elements, mostly pointers; what they point to is never deleted.
-// Its iterators stand on an element, not on a place: the list may change in any way while they walk it.
+// A sorted set for few elements. These are mostly pointers, and the set never deletes what they point to. An iterator
+// remembers its current element, not a position, so the set may change in any way in the meantime.
 #pragma once
 
 #include "qvxcore/Compare.h"
@@ -49,7 +49,7 @@ public:
     void clear() { elements_.clear(); }
     std::uint32_t size() const { return elements_.size(); }
 
-    // From the first element or from x, to the last. Null when there is no memory for one.
+    // The iterator starts at the first element or at x, and is at its end if x is missing. Null if out of memory.
     QVXIterator<T>* iterator() { return new (std::nothrow) Iterator<T>(elements_, elements_.begin()); }
     QVXIterator<T>* iterator(const T& x) { return new (std::nothrow) Iterator<T>(elements_, at(x)); }
     QVXConstIterator<T>* constIterator() const
@@ -69,7 +69,7 @@ public:
         elements_.erase(place);
         return true;
     }
-    // Whether it is new. An old one is overwritten if it may be replaced.
+    // Returns true if x was added. If there is an equal element already, `replace` overwrites it.
     bool insert(const T& x, bool replace)
     {
         const auto place = std::lower_bound(elements_.begin(), elements_.end(), x, Less());

@@ -1,4 +1,4 @@
-// A file opened without a buffer between.
+// A file opened for unbuffered reading and writing.
 #pragma once
 
 #include "qvxcore/FileDescriptor.h"

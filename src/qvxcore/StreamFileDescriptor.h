@@ -9,8 +9,8 @@ namespace QVXCore {
 
 class QVXStreamFileDescriptor : public QVXFileDescriptor {
 public:
-    QVXStreamFileDescriptor(const QVXFile& file, const QVXString& mode); // as fopen takes it
-    ~QVXStreamFileDescriptor() override; // closes, but only close can tell when that fails
+    QVXStreamFileDescriptor(const QVXFile& file, const QVXString& mode); // a mode of fopen
+    ~QVXStreamFileDescriptor() override; // closes, but ignores errors: call close() to notice them
 
     void open() override;
     void close() override;

@@ -11,7 +11,7 @@ class QVXStreamOutputBufferDescriptor : public QVXFileDescriptor {
 public:
     QVXStreamOutputBufferDescriptor() : QVXFileDescriptor(QVXFile(QVXString())) {}
 
-    void open() override; // empties it
+    void open() override; // clears the data
     void close() override {}
     std::uint64_t size() override { return data_.size(); }
     const char* data() const { return data_.data(); }

@@ -1,4 +1,4 @@
-// The toolkit's text: UTF-16 inside, UTF-8 and wide text in and out.
+// The toolkit's string class. It stores UTF-16, and converts from and to UTF-8.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -18,15 +18,15 @@ public:
     QVXString(const char* utf8, std::size_t bytes);
     QVXString(const char16_t* text);
     explicit QVXString(std::u16string_view text);
-    QVXString(const wchar_t*) = delete; // a forgotten u before the literal
+    QVXString(const wchar_t*) = delete; // write u"..." instead of L"..."
 
     QVXString& operator=(const char* utf8);
     QVXString& operator=(const char16_t* text);
-    void destroy(); // empties it
+    void destroy(); // also frees the memory
 
     // Null for an empty string.
     operator const char16_t*() const { return text_.empty() ? nullptr : text_.c_str(); }
-    // Else these would be made of that pointer, and fail without it.
+    // Without these two, such conversions would use the pointer above and fail for an empty string.
     explicit operator std::u16string_view() const { return text_; }
     explicit operator std::u16string() const { return text_; }
     std::u16string_view view() const { return text_; }
@@ -34,7 +34,7 @@ public:
     std::size_t bytes() const { return 2 * text_.size(); }
     bool empty() const { return text_.empty(); }
 
-    // Encodes as EncodeUTF8 does. The second form allocates; the caller releases with delete[].
+    // Both encode like EncodeUTF8. The second one allocates a buffer, which the caller releases with delete[].
     std::size_t getUTF8(char* out, std::size_t size) const;
     std::size_t getUTF8(char** out) const;
 
@@ -49,27 +49,29 @@ public:
     QVXString substring(std::size_t start, std::size_t count = SIZE_MAX) const;
     int find(char16_t ch, int offset = 0, bool reverse = false) const;
 
-    // Converters on the caller's buffers. Sizes are in bytes, also of wide text. Each returns the bytes written without
-    // the terminator that follows them; with a null output it only counts.
+    // Conversions between buffers of the caller. All sizes are in bytes, also for wide text. The functions return the
+    // number of bytes written, without the terminator that follows. With a null output they only count.
 
-    // Every unit is encoded alone, so a surrogate pair becomes twice three bytes. Passwords and entry names have become
-    // keys that way; for what the system reads, use toUtf8.
+    // Encodes each half of a surrogate pair separately, in three bytes, which is not valid UTF-8. Archives store entry
+    // names in this form, and encryption keys are made from it, so it must not change. For everything else, use toUtf8
+    // (Utf.h).
     static std::size_t EncodeUTF8(const char16_t* in, std::size_t inBytes, char* out, std::size_t outBytes);
-    // Takes real UTF-8 as well as the above; what is neither becomes U+FFFD. Needs an output.
+    // Accepts valid UTF-8 as well as the output of EncodeUTF8. Invalid bytes become U+FFFD. `out` must not be null.
     static std::size_t DecodeUTF8(const char* in, std::size_t inBytes, char16_t* out, std::size_t outBytes);
-    // Returns characters and writes no terminator. The unpadded form has '_' in place of '/'.
+    // Returns the number of characters and writes no terminator. The unpadded form uses '_' instead of '/'.
     static std::size_t EncodeBase64(const void* in, std::size_t inBytes, char* out, std::size_t outChars, bool padded);
-    // Characters that XML cannot hold become U+FFFD. The narrow form takes each byte for a character.
+    // Escape text for XML. Characters that XML does not allow become U+FFFD, but an unpaired lead surrogate throws. In
+    // narrow text, each byte is one Latin-1 character. Wide text is read up to its terminator, whatever `inBytes` says.
     static std::size_t EncodeXML(const char* in, std::size_t inBytes, char* out, std::size_t outBytes);
     static std::size_t EncodeXML(const char16_t* in, std::size_t inBytes, char16_t* out, std::size_t outBytes);
 
-    // Takes any single character for the decimal separator, whatever the locale.
+    // Accept any single character as the decimal separator, whatever the locale.
     static double StringToDouble(const char* text);
     static double StringToDouble(const char16_t* text);
-    // Puts a point where another character stands between two digits. Returns the text.
+    // Replaces any single character that separates two digits, except a blank, with a point. Returns `text`.
     static char16_t* RepairDecimalSeparators(char16_t* text);
 
-    // The index of what is sought, or -1. A reverse search counts its offset from the end.
+    // Return the index of the match, or -1. In a reverse search, the offset counts from the end.
     static int Find(const char16_t* text, char16_t ch, int offset, bool reverse);
     static int Find(const char16_t* text, const char16_t* sub);
     static int FindLast(const char16_t* text, char16_t ch);

@@ -1,4 +1,4 @@
-// Keeps one copy of each distinct text, so that many objects can share it. Several threads may use it.
+// Keeps one copy of each distinct text, so that many objects can share it. Thread-safe.
 #pragma once
 
 #include "qvxcore/String.h"
@@ -7,7 +7,7 @@ namespace QVXCore {
 
 class QVXStringTable {
 public:
-    // The stored copy, which stays until the process ends.
+    // Returns the stored copy, which is valid until the process ends.
     static const QVXString* insert(std::u16string_view text);
     static const QVXString* insert(const QVXString& text) { return insert(text.view()); }
     static const QVXString* find(std::u16string_view text); // null when there is none

@@ -1,5 +1,5 @@
-// A private file in the temporary folder, first written, then read. It goes with this object; a stream that reads it by
-// then stays readable to its end.
+// A private file in the temporary folder, which is first written and then read. The destructor deletes the file.
+// Streams that are open at that time can still read it to the end.
 #pragma once
 
 #include "qvxcore/FileStreams.h"
@@ -9,28 +9,29 @@
 
 namespace QVXCore {
 
-// Where temporary files go: $TMP or $TMPDIR, where that names a folder, else /tmp. Absolute, since they must be found
-// again from another working folder.
+// The folder for temporary files: $TMP or $TMPDIR if it exists, otherwise /tmp. Always an absolute path, because the
+// working folder may change.
 std::string temporaryFolder();
 
 class QVXTempFile : public virtual QVXCoreMemory {
 public:
-    // The name begins with the template, as far as that can stand in a file name. The caller deletes the result.
+    // The file name begins with the template, which is shortened and loses its slashes if necessary. The caller deletes
+    // the result.
     static QVXTempFile* Create(const QVXString& nameTemplate);
     virtual ~QVXTempFile();
 
     const QVXFile& file() const { return file_; }
-    QVXFileOutputStream* getOutputStream(); // stays this object's own, until the first getInputStream
-    void endOutput() { output_.reset(); }   // it is whole
-    QVXFileInputStream* getInputStream();   // a new one each time, which the caller deletes
-    // A stream that opens the file with its first read, and deletes it when it goes itself.
+    QVXFileOutputStream* getOutputStream(); // not owned by the caller; valid until endOutput or getInputStream
+    void endOutput() { output_.reset(); }
+    QVXFileInputStream* getInputStream(); // a new one each time, which the caller deletes
+    // Returns a stream that opens the file at the first read. The destructor of the stream deletes the file.
     static std::unique_ptr<QVXInputStream> readLater(std::unique_ptr<QVXTempFile> file);
 
 private:
     QVXTempFile() = default;
 
     QVXFile file_{QVXString()};
-    std::string path_; // the same as the system takes it, since the destructor must not need memory
+    std::string path_; // the same in UTF-8, because the destructor must not allocate
     std::unique_ptr<QVXFileOutputStream> output_;
 };
 

@@ -1,5 +1,5 @@
-// Finds things by texts that come from anywhere. The hashes differ from process to process, so that nobody can choose
-// many texts with the same one, among which each search would take long.
+// Hash maps whose keys are texts from untrusted files. The hash depends on a random key per process, so nobody can
+// prepare many texts with the same hash to slow down the searches.
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,4 @@
-// The toolkit's one lock. std::lock_guard works with it.
+// The toolkit's mutex. It works with std::lock_guard.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -18,7 +18,8 @@ public:
     virtual void unlock() = 0;
 };
 
-// It exists from init to destroy. A thread that holds it may lock it again, and unlocks it as many times.
+// A recursive mutex: a thread may lock it several times, and must unlock it as often. It can only be used between init
+// and destroy.
 class QVXThreadMutex : public QVXSynchronization, public virtual QVXCoreMemory {
 public:
     void init() override;

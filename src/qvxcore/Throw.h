@@ -1,5 +1,6 @@
-// Throws a toolkit exception that knows where it comes from: the qualified name of the operation, file and line. A helper
-// in an unnamed namespace answers a result, or throws for its caller with QVX_THROW_FOR.
+// Macros that throw a toolkit exception with its origin: qualified function name, file and line. Functions in an
+// unnamed namespace have no name that would help, so they return an error code or throw on behalf of their caller, with
+// QVX_THROW_FOR.
 #pragma once
 
 #include "qvxcore/Exception.h"
@@ -11,7 +12,8 @@
 
 namespace QVXCore {
 
-// The qualified name out of __PRETTY_FUNCTION__: without return type, parameters and template arguments.
+// Extracts the qualified function name from __PRETTY_FUNCTION__, without return type, parameters and template
+// arguments.
 template<std::size_t N> constexpr std::array<char, N> qualifiedName(const char (&pretty)[N])
 {
     std::array<char, N> name{};
@@ -41,13 +43,13 @@ template<std::size_t N> constexpr std::array<char, N> qualifiedName(const char (
     return name;
 }
 
-// False within an unnamed namespace, which compilers write as {anonymous} or (anonymous namespace).
+// False for functions in an unnamed namespace, which compilers write as {anonymous} or (anonymous namespace).
 constexpr bool isOperation(std::string_view name)
 {
     return name.find('{') == std::string_view::npos && !name.ends_with("::");
 }
 
-// The caller of a helper that may throw: helper(QVX_OPERATION, ...)
+// The function on whose behalf a helper throws. Callers pass it like this: helper(QVX_OPERATION, ...)
 struct QVXOperation {
     const char* name;
     const char16_t* file;
@@ -69,13 +71,13 @@ struct QVXOperation {
 #define QVX_THROW_FOR(operation, Type, message, ...) \
     throw Type(message, operation.name, operation.file, operation.line __VA_OPT__(, ) __VA_ARGS__)
 
-// Behind the message may stand a QVXCause.
+// A QVXCause may follow the message.
 #define QVX_THROW(Type, message, ...)                                                           \
     do {                                                                                        \
         QVX_OPERATION_NAME;                                                                     \
         throw Type(message, qvxName.data(), u"" __FILE__, __LINE__ __VA_OPT__(, ) __VA_ARGS__); \
     } while (false)
 
-// Ends a try block: a failed allocation becomes the toolkit's own exception.
+// Use this in place of a catch block. It converts std::bad_alloc to QVXMemoryException.
 #define QVX_OUT_OF_MEMORY(message) \
     catch (const std::bad_alloc&) { QVX_THROW(::QVXCore::QVXMemoryException, message); }

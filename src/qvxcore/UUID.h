@@ -1,4 +1,4 @@
-// Makes the identifiers of package objects: the first comes from the system, the next ones count on from it.
+// Creates the identifiers of package objects. The first one is random, and the next ones count up from it.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -8,8 +8,8 @@
 
 namespace QVXCore {
 
-// An identifier is 36 characters of hexadecimal groups, or 22 of unpadded Base64 when compact.
-// The text that a call returns stays until the next one.
+// An identifier has 36 characters (groups of hexadecimal digits), or 22 in the compact form (unpadded Base64). The
+// returned text is valid until the next call.
 class QVXUUID : public QVXCoreMemory {
 public:
     const QVXString& uuid(bool compact); // the current identifier

@@ -1,5 +1,5 @@
-// The toolkit's sequences: one in the order that its owner gives, one that keeps itself sorted.
-// What the pointers in them point to is never deleted.
+// The toolkit's vectors: QVXOrderedVector leaves the order to the caller, and QVXSortedVector keeps itself sorted.
+// Neither deletes what the pointers in it point to.
 #pragma once
 
 #include "qvxcore/Compare.h"
@@ -83,7 +83,7 @@ public:
             QVX_THROW(QVXUnexpectedException, u"The insertion index is larger than the vector size");
         elements_.insert(elements_.begin() + index, value);
     }
-    // Removes every such element; false when there was none. Takes a copy: the value may be one of them.
+    // Removes all such elements, and returns false if there was none. Takes a copy, because `value` may be one of them.
     bool erase(T value) { return std::erase(elements_, value) > 0; }
 
 private:

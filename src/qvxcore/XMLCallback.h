@@ -1,5 +1,6 @@
-// A reader hears an XML document through these calls, in its order. All text is UTF-8 and good only during the call.
-// Names come as they are written, with their prefix; declarations of namespaces are attributes like others.
+// The calls by which a parser reports an XML document, in the order of the document. All text is UTF-8 and valid only
+// during the call. Names include their prefix as written in the document, and namespace declarations are reported as
+// ordinary attributes.
 #pragma once
 
 namespace QVXCore {
@@ -11,7 +12,7 @@ public:
     // The attributes alternate between name and value; a null name ends them.
     virtual void notifyStartElement(const char* /*name*/, const char** /*attributes*/) {}
     virtual void notifyEndElement(const char* /*name*/) {}
-    // One text may come in several pieces, none of them terminated.
+    // A text may be reported in several pieces, which are not null-terminated.
     virtual void notifyCharacterData(const char* /*data*/, int /*length*/) {}
 };
 

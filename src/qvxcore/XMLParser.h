@@ -1,4 +1,4 @@
-// Reads one XML document from a stream and tells a callback of it. The document is never held whole.
+// Reads an XML document from a stream and reports it to a callback. The document is never completely in memory.
 #pragma once
 
 #include "qvxcore/InputStream.h"
@@ -10,8 +10,8 @@ struct XML_ParserStruct;
 
 namespace QVXCore {
 
-// Elements that may be open at a time, also when they are written. What readers build of them is often written and
-// deleted by recursion.
+// The deepest allowed nesting of elements, also for writing. Without a limit, a document could overflow the stack,
+// because the objects that readers build from it are often written and deleted recursively.
 inline constexpr int deepestXML = 2000;
 
 class QVXXMLParser {
@@ -21,7 +21,7 @@ public:
     virtual ~QVXXMLParser() = default;
 
     void initializeParser(); // before each document
-    // Reads to the end of the stream. What the stream or the callback throws comes out unchanged.
+    // Reads to the end of the stream. Exceptions from the stream and the callback are passed on unchanged.
     virtual void parseDocument(QVXInputStream& stream);
 
 private:

@@ -21,21 +21,21 @@ private:
     QVXString prefix_, uri_;
 };
 
-// The flags say which document is being written, and belong to the derived classes.
+// The flags say which document is being written. Their meaning is up to the derived classes.
 class QVXXMLSerializableBase {
 public:
-    // The default namespace is a prefix with its colon.
+    // `defaultNamespace` is a prefix with its colon.
     explicit QVXXMLSerializableBase(const QVXString& defaultNamespace = {}) { keepNamespace(defaultNamespace); }
     virtual ~QVXXMLSerializableBase() = default;
 
     virtual void serializeXML(QVXXMLSerializer& serializer, unsigned int flags) = 0;
-    virtual QVXString namespaceXML(unsigned int flags) const = 0; // the prefix that the object's elements get
+    virtual QVXString namespaceXML(unsigned int flags) const = 0; // the prefix of the object's elements
     virtual void setDefaultNamespace(const QVXString& prefix) { keepNamespace(prefix); }
-    // Returns the stored namespace. Throws unless the class keeps further ones.
+    // Returns the stored namespace. Throws if the class does not support additional ones.
     virtual const QVXXMLNamespaceBase& addNamespace(const QVXString& prefix, const QVXString& uri);
 
 protected:
-    const QVXString* defaultNamespace_; // shared, since there are a great many such objects; null when there is none
+    const QVXString* defaultNamespace_; // shared to save memory; null if there is none
 
 private:
     void keepNamespace(const QVXString& prefix)

@@ -1,4 +1,4 @@
-// Writes an XML document, in order, as UTF-8 and without any whitespace of its own.
+// Writes an XML document from start to end, as UTF-8 and without adding any whitespace.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -19,16 +19,17 @@ template<class T>
 concept XMLNumber = std::same_as<T, int> || std::same_as<T, std::int64_t> || std::same_as<T, std::uint64_t> ||
     std::same_as<T, float> || std::same_as<T, double>;
 
-// A prefix stands directly before its name and brings its own colon. A name that XML does not allow is refused. Texts may
-// hold any character: what XML cannot hold becomes U+FFFD.
+// Prefixes must include their colon. Names that XML does not allow throw an exception, and so do texts with an unpaired
+// lead surrogate. All other characters that XML does not allow become U+FFFD.
 class QVXXMLSerializer : public QVXCoreMemory {
 public:
-    // The provider makes identifiers for objects that still have none when they are written.
+    // `provider` creates identifiers for objects that have none yet when they are written.
     explicit QVXXMLSerializer(QVXUUID& provider);
     virtual ~QVXXMLSerializer();
 
-    // The stream stays the caller's, and must live until it is detached. Only detach can tell that the last bytes did
-    // not arrive. An open document goes on in the next stream.
+    // The stream is not owned, and must live until it is detached. Always call detach() at the end: it reports errors
+    // in writing the last bytes, which the destructor ignores. Open elements stay open and can be continued in the next
+    // stream.
     void attach(QVXOutputStream* stream);
     void detach();
     class Attachment;
@@ -37,8 +38,9 @@ public:
     void emitXMLHeader();
     void startElement(const QVXString& name, const QVXString& prefix = {});
 
-    // Directly after startElement. An empty value writes nothing, nor does a namespace (with the prefix "xmlns:") that is
-    // declared here or further out. Numbers have to be finite.
+    // Only directly after startElement. Empty values are not written. Neither is a namespace (prefix "xmlns:") if this
+    // element has already declared the prefix, or an enclosing one has declared it for the same URI. Numbers must be
+    // finite.
     void addAttribute(const QVXString& name, const QVXString& value, const QVXString& prefix = {});
     template<XMLNumber Number>
     void addAttribute(const QVXString& name, const Number* values, std::uint64_t count, const QVXString& prefix = {});
@@ -48,10 +50,10 @@ public:
     }
 
     void addCData(const QVXString& text);         // once, directly after the attributes
-    void insertXMLStream(QVXInputStream* stream); // ready-made UTF-8 XML, to the end of the stream
+    void insertXMLStream(QVXInputStream* stream); // copies finished XML in UTF-8, to the end of the stream
     void endElement();
 
-    std::function<void(const QVXString& name)> onElement; // hears of each that is started, and may refuse it
+    std::function<void(const QVXString& name)> onElement; // called before each element; may throw to reject it
 
     const QVXString& nextUUID(bool compact) { return provider_.next(compact); }
 
@@ -68,13 +70,15 @@ private:
 
     std::unique_ptr<XMLOutputStream> stream_;
     bool startTagOpen_ = false;
-    std::u16string names_; // of the open elements, one behind the other
+    // The names of all open elements, one after the other, and where each one starts.
+    std::u16string names_;
     std::vector<std::size_t> starts_;
     std::vector<Namespace> namespaces_; // of the open elements
 };
 
-// Attaches a stream until finish. Without that, as when an exception is on its way, the stream gets nothing more, and
-// the elements opened since are forgotten: the serializer is ready for the next document.
+// Attaches a stream for one document, until finish(). If the scope ends without it, for example because of an
+// exception, nothing more is written to the stream, and all elements opened in the meantime are dropped. So the
+// serializer is ready for the next document.
 class QVXXMLSerializer::Attachment {
 public:
     Attachment(QVXXMLSerializer& serializer, QVXOutputStream& stream);
@@ -82,11 +86,11 @@ public:
     Attachment(const Attachment&) = delete;
     Attachment& operator=(const Attachment&) = delete;
 
-    void finish(); // detaches, and throws when the last bytes did not arrive
+    void finish(); // detaches; throws if the last bytes cannot be written
 
 private:
     QVXXMLSerializer& serializer_;
-    std::size_t open_; // elements, from before
+    std::size_t open_; // number of elements that were open before
     bool startTagOpen_;
     bool finished_ = false;
 };

@@ -1,5 +1,5 @@
-// The traditional encryption of zip archives. It keeps the curious out, but not who is determined.
-// Passwords and names come in the form of QVXString::getUTF8.
+// The traditional encryption of zip archives. It is weak, and does not stop a determined attacker. Passwords and names
+// must be encoded with QVXString::getUTF8.
 #pragma once
 
 #include "qvxcore/InputStream.h"
@@ -10,10 +10,10 @@
 
 namespace QVXCore {
 
-using ZipKeys = std::array<std::uint32_t, 3>; // change with every byte that passes
+using ZipKeys = std::array<std::uint32_t, 3>; // the state of the cipher, which changes with every byte
 
 void zipInitKeys(const char* password, ZipKeys& keys);
-// For an entry with a key of its own, made of its name and the password.
+// For an entry with its own key, which depends on its name and the password.
 void zipEntryKeyString(const char* name, const char* password, ZipKeys& keys);
 
 void zipEncryptBuffer(void* bytes, std::size_t count, ZipKeys& keys);
@@ -23,8 +23,8 @@ void zipDecryptBuffer(void* bytes, std::size_t count, ZipKeys& keys);
 constexpr std::size_t zipCryptHeaderSize = 12;
 void zipCryptHeader(std::uint32_t checkValue, unsigned char* header, ZipKeys& keys);
 
-// Encrypt and decrypt another stream, which they own, while it is read. There is no header, and who seeks gets
-// nonsense.
+// Encrypt or decrypt another stream, which they own, while it is read. There is no header. Don't seek: the cipher only
+// works from start to end.
 class QVXEncryptingInputStream : public QVXInputStream {
 public:
     QVXEncryptingInputStream(QVXInputStream* stream, const ZipKeys& keys) : stream_(stream), keys_(keys) {}

@@ -1,5 +1,6 @@
-// A zip archive: opened for zipping it gives an output stream for each new entry, for unzipping an input stream for
-// each entry sought. One entry is open at a time; its stream stops working when the next is opened.
+// A zip archive, either for writing or for reading. zip() adds an entry and returns a stream to write it; unzip() finds
+// an entry and returns a stream to read it. Only one entry is open at a time: the next one ends the stream of the
+// previous one.
 #pragma once
 
 #include "qvxcore/FileDescriptor.h"
@@ -14,39 +15,42 @@ class QVXZippingOutputStream;
 struct ZipReader;
 struct ZipWriter;
 
-// The names in an archive, null before it was first opened. Who opens the same one often keeps it.
+// The directory of an archive; null before the archive was opened. Keep it to open the same archive again faster.
 using ZipNameIndex = std::shared_ptr<const struct ZipDirectory>;
 
-constexpr int unzipMode = -2; // any other mode is for zipping, as the level at which the entries are meant to be packed
+// The mode for reading. All other modes are for writing, and mean the level at which the entries should be compressed.
+constexpr int unzipMode = -2;
 
 enum QVXZipEncryption { entriesEncrypted = 0, entriesPlain = 1, encryptionUnknown = 2 };
 
 class QVXZipFileDescriptor : public QVXFileDescriptor, public QVXOwnable {
 public:
     QVXZipFileDescriptor(const QVXFile& file, int mode);
-    // Unzips what stays the caller's. Errors name the file.
+    // Reads the archive from a stream, which is not owned. `file` is only used in error messages.
     explicit QVXZipFileDescriptor(QVXInputStream* source, const QVXFile& file = QVXFile(QVXString()));
     ~QVXZipFileDescriptor() override; // an archive that was not closed is not saved
 
     int mode() const { return mode_; }
-    QVXZipEncryption encryption() const { return encryption_; } // known once locate has found something
+    QVXZipEncryption encryption() const { return encryption_; } // of the entry that locate() found last
 
     void open() override { openIndexed(index_); }
     virtual void openIndexed(ZipNameIndex& index);
-    void close() override; // gives the new archive its place, and throws if anything went wrong on the way
+    void close() override; // saves a new archive; throws if any part of it could not be written
     std::uint64_t size() override;
 
-    // The bytes of the archive itself. A seek returns how much of the open entry has been read.
+    // Access to the raw bytes of the archive. But seek returns how many bytes of the open entry have been read, not a
+    // position.
     std::uint64_t read(void* buffer, std::uint64_t bytes) override;
     std::int64_t seek(int origin, std::int64_t offset) override;
 
     // Leading slashes don't count, and "/" is the same as "\".
     bool locate(const QVXString& name);
-    // The name of an entry that differs at most in the case of ASCII letters; empty when there is none.
+    // Finds an entry regardless of the case of ASCII letters. Returns the name to open it with, or an empty text.
     QVXString nameInAnyCase(const QVXString& name) const;
     // The streams belong to the caller.
     QVXUnzippingInputStream* unzip(const QVXString& name, const QVXString& password);
-    // With a password the entry is encrypted: plainly, so that any program can read it, or with a key of its own.
+    // The entry is encrypted if there is a password. With `plain`, the password itself is the key, and any program can
+    // read the entry. Otherwise the entry gets its own key.
     QVXZippingOutputStream* zip(const QVXString& name, int level, const QVXString& password, bool plain);
 
 protected:

@@ -1,4 +1,4 @@
-// The entries of a zip archive, as QVXZipFileDescriptor hands them out.
+// Streams to read and write single entries of a zip archive. QVXZipFileDescriptor creates them.
 #pragma once
 
 #include "qvxcore/CoreMemory.h"
@@ -17,7 +17,7 @@ public:
     ~QVXUnzippingInputStream() override;
 
     void open(const QVXString& name, const QVXString& password);
-    // An archive that the stream owns goes with it, or when another one takes its place.
+    // With `owns`, the stream deletes the archive in its destructor, or when another archive is attached.
     void attachArchive(QVXZipFileDescriptor* archive, bool owns);
 
     std::uint64_t available() override;
@@ -28,12 +28,12 @@ public:
     void ownedObjectDeleted(IQVXOwnable*) override { archive_ = nullptr; }
 
 private:
-    QVXCause cause() const; // where it went wrong
+    QVXCause cause() const; // archive and entry, for exceptions
     bool isOpen() const;
-    void letGo(); // of the attached archive
+    void letGo(); // detaches the archive, and deletes it if it is owned
 
     std::shared_ptr<ZipReader> reader_;
-    std::uint64_t entry_ = 0; // its number among those opened
+    std::uint64_t entry_ = 0; // the value of ZipReader::opened for this entry
     QVXString name_;
     std::uint64_t available_ = 0;
     QVXZipFileDescriptor* archive_ = nullptr;
@@ -43,7 +43,7 @@ private:
 class QVXZippingOutputStream : public QVXOutputStream, public virtual QVXCoreMemory {
 public:
     QVXZippingOutputStream(std::shared_ptr<ZipWriter> writer, int level);
-    ~QVXZippingOutputStream() override; // finishes the entry; if that fails, the archive tells at the next occasion
+    ~QVXZippingOutputStream() override; // finishes the entry; the archive's next call reports errors
 
     void open(const QVXString& name, const QVXString& password, bool plain);
 

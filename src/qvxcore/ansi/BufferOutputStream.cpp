@@ -27,7 +27,7 @@ QVXBufferOutputStream::~QVXBufferOutputStream()
     }
 }
 
-// The buffer is empty afterwards even if this fails, so that nothing is handed on twice.
+// Empties the buffer even if writing fails, so that nothing is written twice.
 bool QVXBufferOutputStream::handOn()
 {
     const std::uint64_t bytes = std::exchange(used_, 0);

@@ -18,12 +18,13 @@ template<class Char> std::basic_string<Char> copyOf(const void* text, std::uint6
     return copy;
 }
 
-// Whether the stream took it all.
+// Returns false if the stream did not accept everything.
 template<class Char> bool writeEscaped(QVXOutputStream& stream, const std::basic_string<Char>& text)
 {
     const std::size_t bytes = text.size() * sizeof(Char);
     const std::size_t size = QVXString::EncodeXML(text.c_str(), bytes, nullptr, 0);
-    std::basic_string<Char> escaped(std::max(size, bytes) / sizeof(Char) + 1, 0); // less than the text is refused
+    // EncodeXML rejects a buffer that is smaller than the text, even if the result would fit.
+    std::basic_string<Char> escaped(std::max(size, bytes) / sizeof(Char) + 1, 0);
     QVXString::EncodeXML(text.c_str(), bytes, escaped.data(), escaped.size() * sizeof(Char));
     return stream.write(escaped.data(), size) == size;
 }

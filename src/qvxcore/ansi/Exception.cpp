@@ -19,7 +19,7 @@ QVXException::QVXException(
         if (cause.error || !cause.path.empty() || !cause.entry.empty())
             cause_ = std::make_shared<const QVXCause>(cause);
         what_ = std::make_shared<const std::string>(toUtf8(explanation()));
-    } catch (const std::bad_alloc&) { // then the message has to do
+    } catch (const std::bad_alloc&) { // what() falls back to the function name
     }
 }
 

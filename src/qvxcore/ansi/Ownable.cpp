@@ -46,7 +46,7 @@ bool QVXOwnable::isKnownTo(const QVXOwner* holder) const
 
 void QVXOwnable::_notifyDelete()
 {
-    // An observer that is told may stop observing, and make others stop: so each is taken out before its call.
+    // A notified observer may remove itself or others from the set. So each one is taken out before its call.
     while (observers_ && !observers_->empty())
         observers_->extract(observers_->begin()).value()->ownedObjectDeleted(this);
 }

@@ -1,4 +1,4 @@
-// One read of a stream may bring less than it was asked for.
+// Reads as many bytes as requested, while a single read of a stream may return fewer.
 #pragma once
 
 #include "qvxcore/InputStream.h"
@@ -7,7 +7,7 @@
 
 namespace QVXCore {
 
-// Goes on until all is read or the stream ends. Returns the bytes read.
+// Reads until it has all bytes or the stream ends. Returns the number of bytes read.
 inline std::uint64_t readAll(QVXInputStream& stream, void* buffer, std::uint64_t bytes)
 {
     std::uint64_t done = 0;

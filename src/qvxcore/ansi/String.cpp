@@ -42,7 +42,7 @@ QVXString& QVXString::operator=(const char* utf8) { return *this = QVXString(utf
 QVXString& QVXString::operator=(const char16_t* text)
 {
     try {
-        text_ = viewOf(text); // may lie within text_
+        text_ = viewOf(text); // `text` may point into text_
     }
     QVX_OUT_OF_MEMORY(u"Failed to allocate new heap buffer")
     return *this;
@@ -148,10 +148,10 @@ std::size_t QVXString::EncodeBase64(const void* in, std::size_t inBytes, char* o
 
 namespace {
 
-// Collects characters, or only counts them when there is no room to put them.
+// Writes escaped characters to `out`, or only counts them if `out` is null.
 template<class Char> struct XMLSink {
     Char* out;
-    std::size_t room; // with the terminator
+    std::size_t room; // in characters, with the terminator
     std::size_t count = 0;
     bool tooSmall = false;
 
@@ -205,7 +205,7 @@ template<class Char> double toDouble(const Char* text)
         ++text;
     const bool negative = *text == '-';
     if (negative || *text == '+') ++text;
-    std::string number; // the same in the form that from_chars reads
+    std::string number; // the number in the form that from_chars accepts
     const auto isDigit = [](Char c) { return c >= '0' && c <= '9'; };
     const auto takeDigits = [&] {
         for (; isDigit(*text); ++text)
@@ -249,7 +249,7 @@ char16_t* QVXString::RepairDecimalSeparators(char16_t* text)
     for (char16_t* c = text; c && c[0] && c[1] && c[2]; ++c)
         if (isDigit(c[0]) && !isDigit(c[1]) && c[1] > 0x20 && c[1] != 0x7F && isDigit(c[2])) {
             c[1] = u'.';
-            c += 2; // the digit behind begins no other number
+            c += 2; // skip the next digit: "1,2,3" becomes "1.2,3"
         }
     return text;
 }

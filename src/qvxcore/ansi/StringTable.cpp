@@ -23,7 +23,7 @@ struct Table {
 
 Table& table()
 {
-    static Table& table = *new Table; // never destroyed: static objects may hold texts to the very end
+    static Table& table = *new Table; // never destroyed, because static objects may use texts until the process ends
     return table;
 }
 

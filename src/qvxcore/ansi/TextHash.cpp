@@ -26,8 +26,9 @@ struct Key {
 
 }
 
-// Texts that follow each other often differ at the very end only, as numbered ones do. The last three bits change the
-// place by as much, so that these lie beside each other in a PlaceIndex, and in the cache.
+// Texts that are used one after the other are often numbered, and differ only in their last character. Its lowest three
+// bits are added after the hashing. So such texts get slots close to each other in a PlaceIndex, which makes good use
+// of the cache.
 std::size_t TextHash::operator()(std::u16string_view text) const
 {
     static const Key key;

@@ -14,7 +14,8 @@ std::size_t sequenceLength(unsigned char first)
     return first < 0xE0 ? 2 : first < 0xF0 ? 3 : first < 0xF5 ? 4 : 0;
 }
 
-// The bytes that could still have begun a damaged character go together.
+// Removes the first character from `text` and returns it. Invalid bytes that look like the beginning of one character
+// become a single U+FFFD.
 char32_t takeCharacter(std::string_view& text)
 {
     const auto byte = [&](std::size_t i) { return static_cast<unsigned char>(text[i]); };
@@ -24,8 +25,8 @@ char32_t takeCharacter(std::string_view& text)
         text.remove_prefix(1);
         return length ? first : replacement;
     }
-    const unsigned char lowest = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80; // none longer than needed
-    const unsigned char highest = first == 0xF4 ? 0x8F : 0xBF;                       // none beyond the last character
+    const unsigned char lowest = first == 0xE0 ? 0xA0 : first == 0xF0 ? 0x90 : 0x80; // rejects overlong forms
+    const unsigned char highest = first == 0xF4 ? 0x8F : 0xBF; // rejects characters beyond U+10FFFF
     char32_t c = first & (0x7F >> length);
     std::size_t i = 1;
     for (; i < length && i < text.size() && (byte(i) & 0xC0) == 0x80; ++i) {
@@ -81,7 +82,7 @@ std::u16string toUtf16(std::string_view text)
 
 void appendUtf16(std::u16string& to, std::string_view text)
 {
-    // Each byte gives one unit at most, so one allocation does.
+    // One allocation is enough, because no byte yields more than one UTF-16 unit.
     const std::size_t used = to.size();
     to.resize(used + text.size());
     char16_t* out = to.data() + used;

@@ -25,7 +25,7 @@ std::string_view entity(char32_t c)
     }
 }
 
-// Whether XML can hold the character, at least as a reference.
+// Whether XML allows the character, at least as a numeric reference.
 bool isXMLCharacter(char32_t c)
 {
     return c >= 0x20 ? !isSurrogate(c) && c != 0xFFFE && c != 0xFFFF : c == '\t' || c == '\n' || c == '\r';
@@ -33,7 +33,7 @@ bool isXMLCharacter(char32_t c)
 
 }
 
-// Characters beyond U+FFFF come as surrogates, and stay out: not every parser takes them in names.
+// Characters beyond U+FFFF arrive as surrogates and are rejected, because not every parser accepts them in names.
 bool isWideXMLName(char16_t c, bool begins)
 {
     static constexpr char16_t starts[][2] = {{0xC0, 0xD6}, {0xD8, 0xF6}, {0xF8, 0x2FF}, {0x370, 0x37D}, {0x37F, 0x1FFF},

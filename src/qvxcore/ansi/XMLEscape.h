@@ -1,18 +1,18 @@
-// How XML writes a character of text.
+// Characters in XML: which ones a name may contain, and how to escape a text.
 #pragma once
 
 #include <cstddef>
 
 namespace QVXCore {
 
-// Whether the character stands for itself.
+// Whether the character needs no escaping.
 inline bool isPlainXML(char32_t c)
 {
     return c >= 0x20 && c < 0x80 && c != U'<' && c != U'>' && c != U'&' && c != U'"' && c != U'\'';
 }
 
-// Whether a name may begin with the character, or go on with it.
-bool isWideXMLName(char16_t c, bool begins); // for what is not ASCII
+// Whether a name may contain the character, at the beginning or after it.
+bool isWideXMLName(char16_t c, bool begins); // for characters outside ASCII
 inline bool isXMLName(char16_t c, bool begins)
 {
     if ((c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_' || c == u':') return true;
@@ -20,8 +20,8 @@ inline bool isXMLName(char16_t c, bool begins)
     return isWideXMLName(c, begins);
 }
 
-// Writes the character, its entity, or a reference with so many hexadecimal digits, but always 8 beyond U+FFFF. Returns
-// the length, 12 at most. What XML cannot hold becomes U+FFFD.
+// Writes the character itself, its entity, or a numeric reference with the given number of hexadecimal digits (always 8
+// beyond U+FFFF). Characters that XML does not allow become U+FFFD. Returns the number of bytes, at most 12.
 std::size_t escapeXML(char32_t c, int digits, char* out);
 
 }

@@ -14,19 +14,21 @@ namespace QVXCore {
 namespace {
 
 constexpr int blockSize = 16384;
-constexpr int longestToken = 1 << 26; // a tag with its attributes, for one; in memory it takes several times its size
+// The longest accepted tag with its attributes, in bytes. In memory it takes several times as much.
+constexpr int longestToken = 1 << 26;
 
-// Passes events on. The parser is written in C, so an exception has to wait until it has returned.
+// Forwards the parser's events to the callback. Exceptions must not pass through the parser, which is written in C. So
+// they are stored and thrown again after the parser has returned.
 struct Events {
     QVXXMLCallback& callback;
     XML_Parser parser;
     std::exception_ptr failure;
-    int open = 0; // elements
+    int open = 0; // number of open elements
     bool tooDeep = false;
 
     void tell(auto&& notify)
     {
-        if (failure || tooDeep) return; // a stopped parser may still have something to say
+        if (failure || tooDeep) return; // a stopped parser may still send events
         try {
             notify();
         } catch (...) {
@@ -63,7 +65,7 @@ std::u16string complaint(XML_Parser parser)
     return toUtf16((what ? what : "") + (" [line: " + std::to_string(XML_GetCurrentLineNumber(parser)) + "]"));
 }
 
-// In UTF-16 with the low byte first, a document ends with a zero byte that belongs to it.
+// In little-endian UTF-16, a document ends with a zero byte that belongs to its last character.
 bool isLowByteFirst(const char* start) { return start[1] == 0 || (start[0] == '\xFF' && start[1] == '\xFE'); }
 
 }
@@ -86,7 +88,7 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
     XML_GetParsingStatus(parser_.get(), &status);
     if (status.parsing == XML_FINISHED) return;
 
-    auto parser = std::move(parser_); // comes back when the document was read to its end
+    auto parser = std::move(parser_); // put back only after the document was read to its end
     Events events{*callback_, parser.get(), nullptr};
     XML_SetUserData(parser.get(), &events);
     std::vector<char> buffer(blockSize);
@@ -97,7 +99,8 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
     const bool lowByteFirst = size > 1 && isLowByteFirst(block);
     for (;;) { // ends with the first block that the stream does not fill
         const bool last = size < room;
-        // The last byte waits for the next block, since a zero at the very end only terminates the document.
+        // Hold back the last byte until the next block, because a zero at the very end of the stream is only a
+        // terminator.
         if (!last || (size > 0 && block[size - 1] == 0 && !lowByteFirst)) --size;
         const bool good = XML_Parse(parser.get(), block, size, last) == XML_STATUS_OK;
         if (events.failure) std::rethrow_exception(events.failure);
@@ -113,7 +116,8 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
         parsed += size;
         const XML_Index unfinished = parsed - XML_GetCurrentByteIndex(parser.get());
         if (unfinished > longestToken) QVX_THROW(QVXIOException, u"A tag of the document is too long");
-        // The parser starts an unfinished token again with each block, so a long one gets larger blocks.
+        // With each block, the parser starts again at the beginning of an unfinished tag. So use larger blocks for long
+        // ones.
         if (unfinished >= room / 2) {
             room *= 2;
             buffer.resize(room);

@@ -20,7 +20,7 @@ template<std::integral Number> char* print(Number number, char (&out)[32])
     return std::to_chars(out, std::end(out), number).ptr;
 }
 
-// With the digits that it takes to read the same number again.
+// Prints enough digits to read back exactly the same number.
 template<std::floating_point Number> char* print(Number number, char (&out)[32])
 {
     constexpr int digits = std::numeric_limits<Number>::max_digits10;
@@ -29,7 +29,7 @@ template<std::floating_point Number> char* print(Number number, char (&out)[32])
 
 }
 
-// Encodes into a block, which goes to the attached stream when it is full.
+// Encodes text into a buffer, which is written to the attached stream when it is full.
 class QVXXMLSerializer::XMLOutputStream {
 public:
     explicit XMLOutputStream(QVXOutputStream* stream) : stream_(stream) {}
@@ -78,7 +78,7 @@ void QVXXMLSerializer::XMLOutputStream::copy(QVXInputStream& stream)
     }
 }
 
-// A name cannot hold references, so its letters are written as they are.
+// Names cannot contain numeric references, so all characters are written as they are.
 void QVXXMLSerializer::XMLOutputStream::name(std::u16string_view prefix, std::u16string_view name)
 {
     if (prefix.empty() && name.empty()) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
@@ -97,8 +97,8 @@ void QVXXMLSerializer::XMLOutputStream::name(std::u16string_view prefix, std::u1
 
 void QVXXMLSerializer::XMLOutputStream::text(std::u16string_view text)
 {
-    constexpr std::size_t most = 12;   // bytes that a character takes
-    constexpr std::size_t piece = 256; // characters; few enough to leave no block half empty
+    constexpr std::size_t most = 12;   // bytes per character
+    constexpr std::size_t piece = 256; // characters per step; small, so that blocks are mostly filled
     for (std::size_t i = 0; i < text.size();) {
         const std::size_t end = std::min(text.size(), i + piece);
         reserve(most * (end - i));
@@ -140,7 +140,7 @@ void QVXXMLSerializer::attach(QVXOutputStream* stream)
 
 void QVXXMLSerializer::detach()
 {
-    // The stream is forgotten even when this fails, since it may not live any longer.
+    // Detach the stream even if the flush fails, because it may be deleted right afterwards.
     if (const auto stream = std::move(stream_)) stream->flush();
 }
 
@@ -162,7 +162,8 @@ void QVXXMLSerializer::startElement(const QVXString& name, const QVXString& pref
     startTagOpen_ = true;
 }
 
-// Whether it has to be written.
+// Records a namespace declaration. Returns false if it need not be written, because this element has already declared
+// the prefix, or an enclosing one has declared it for the same URI.
 bool QVXXMLSerializer::declare(const QVXString& prefix, const QVXString& uri)
 {
     const auto known = std::find_if(
@@ -233,7 +234,7 @@ void QVXXMLSerializer::endElement()
 {
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
     if (starts_.empty()) QVX_THROW(QVXUnexpectedException, u"No open element");
-    assert(starts_.back() < names_.size()); // no element is without a name
+    assert(starts_.back() < names_.size()); // every element has a name
     if (std::exchange(startTagOpen_, false))
         stream_->markup("/>");
     else {

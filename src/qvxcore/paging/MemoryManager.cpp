@@ -16,7 +16,7 @@ QVXMemoryManager& QVXMemoryManager::instance()
         QVXNruStrategy strategy{store};
         QVXMemoryManager manager{strategy};
     };
-    static Paging& paging = *new Paging; // never destroyed: static objects may hold proxies to the very end
+    static Paging& paging = *new Paging; // never destroyed, because static objects may contain proxies
     return paging.manager;
 }
 
@@ -70,7 +70,8 @@ QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder(bool toRead)
         } catch (const QVXIOException&) {
             if (!toRead) throw;
         }
-        // Other threads' objects stay, and so does what finds no room in the store.
+        // Objects of other threads are still in memory, and so are those that the store could not take. Don't try again
+        // for each new object.
         tolerated_ = inUse_ + strategy_->high() - strategy_->low();
     }
     tInfoHolder* record = free_;

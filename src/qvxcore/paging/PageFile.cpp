@@ -11,6 +11,7 @@ namespace {
 
 constexpr std::uint64_t windowSize = 8192;
 
+// Opens a temporary file and deletes its name right away, so that only this process can use it.
 std::unique_ptr<QVXStandardFileDescriptor> openUnseen()
 {
     const std::unique_ptr<QVXTempFile> named(QVXTempFile::Create("pages"));
@@ -42,9 +43,10 @@ std::uint32_t QVXPageFile::save(const std::vector<std::byte>& bytes, std::uint32
 void QVXPageFile::commit()
 {
     std::size_t written = 0;
+    // Frees the places that are no longer used: after success the old ones of the records, after an error the new ones.
     const auto finish = [&] {
         const auto unused = std::exchange(batchPlaces_, {});
-        rollback(); // nothing is left to do
+        rollback(); // empties the batch
         for (std::size_t i = 0; i < written; ++i)
             giveBack(unused[i].second);
     };
@@ -61,8 +63,8 @@ void QVXPageFile::commit()
     finish();
 }
 
-// Writes one record of the batch, and all after it that fit into the same free part. So what was saved together mostly
-// stays together, and comes back with one read. Returns the next record.
+// Writes a record of the batch, and as many of the following ones as fit into the same free range. So records that were
+// saved together mostly stay together, and can be loaded with one read. Returns the index of the next record.
 std::size_t QVXPageFile::writeFrom(std::size_t first)
 {
     const std::uint64_t start = batchPlaces_[first].second.offset;
@@ -84,7 +86,7 @@ std::size_t QVXPageFile::writeFrom(std::size_t first)
     return next;
 }
 
-// The place is the start of a free part, or lies behind the end.
+// Marks a range as used. It must begin at the start of a free range or at the end of the file.
 void QVXPageFile::take(Place place)
 {
     const auto part = free_.find(place.offset);
@@ -129,7 +131,7 @@ void QVXPageFile::load(std::uint32_t key, std::vector<std::byte>& bytes)
 {
     const Place place = key < places_.size() ? places_[key] : Place();
     if (place.offset == UINT64_MAX) QVX_THROW(QVXIOException, u"Move cursor failed");
-    if (place.size == 0) return bytes.clear(); // its place may lie behind the end by now
+    if (place.size == 0) return bytes.clear(); // its offset may be beyond the end of the file by now
     if (place.offset < windowStart_ || place.offset + place.size > windowEnd_) {
         const std::uint64_t size = std::min(std::max(place.size, windowSize), end_ - place.offset);
         window_.resize(std::max<std::size_t>(window_.size(), size));

@@ -1,5 +1,5 @@
-// Keeps records in a private temporary file, which nobody else can see and which goes with the process. What is saved
-// again gets a new place, so a write that fails harms nothing that was there. The old place is free after the commit.
+// Stores records in a private temporary file, which disappears with the process. A record that is saved again gets a
+// new place, so a failed write cannot damage the old version. The old place is free after the commit.
 #pragma once
 
 #include "qvxcore/PagingAdapter.h"
@@ -31,19 +31,20 @@ private:
     void take(Place place);
     void giveBack(Place place);
 
-    std::unique_ptr<QVXStandardFileDescriptor> file_; // from the first save on
+    std::unique_ptr<QVXStandardFileDescriptor> file_; // opened by the first save
     std::uint64_t end_ = 0;
-    std::vector<Place> places_{1}; // by key; there is no key 0
+    std::vector<Place> places_{1}; // indexed by key; key 0 is not used
 
-    // The free parts before the end, no two side by side: their sizes by offset, and the same by size.
+    // The free ranges of the file, by offset and by size. Adjacent ones are merged.
     std::map<std::uint64_t, std::uint64_t> free_;
     std::set<std::pair<std::uint64_t, std::uint64_t>> freeBySize_;
 
     bool inBatch_ = false;
     std::vector<std::byte> batch_;
-    std::vector<std::pair<std::uint32_t, Place>> batchPlaces_; // by key, in the batch until they are written
+    // The keys of the records in the batch, and their places: in batch_ until they are written, then in the file.
+    std::vector<std::pair<std::uint32_t, Place>> batchPlaces_;
 
-    // The part of the file that was read last. Neighbours are often asked for one after the other.
+    // The part of the file that was read last, because the next record to load is often close to the previous one.
     std::vector<std::byte> window_;
     std::uint64_t windowStart_ = 0;
     std::uint64_t windowEnd_ = 0;

@@ -27,7 +27,8 @@ bool writeAll(int descriptor, const void* data, std::size_t bytes, bool endsAtSi
 {
     const char* next = static_cast<const char*>(data);
     while (bytes > 0) {
-        // Pipes take that much at once or nothing, so each wait for their reader ends.
+        // A pipe accepts up to PIPE_BUF bytes completely or not at all. So if a signal arrives while the pipe is full,
+        // write fails. A larger write might be half done, and this loop would wait for the pipe again.
         const ssize_t count = ::write(descriptor, next, endsAtSignals ? std::min<std::size_t>(bytes, PIPE_BUF) : bytes);
         if (count < 0 && errno == EINTR && !endsAtSignals) continue;
         if (count == 0) errno = ENOSPC;

@@ -1,4 +1,4 @@
-// Work that the system's calls leave to their callers.
+// Helpers for system calls: they complete partial reads and writes, and describe errors.
 #pragma once
 
 #include "qvxcore/Exception.h"
@@ -10,14 +10,15 @@
 
 namespace QVXCore {
 
-// Goes on until all is read or the file ends. Returns the bytes read, or -1.
+// Reads until it has all bytes or the file ends. Returns the number of bytes read, or -1.
 ssize_t readAll(int descriptor, void* buffer, std::size_t bytes);
-// Goes on until all is written, or a signal comes that is to end it. When it fails, errno says why.
+// Writes all bytes. With `endsAtSignals`, a signal ends a write that has to wait. Returns false on failure and sets
+// errno.
 bool writeAll(int descriptor, const void* data, std::size_t bytes, bool endsAtSignals = false);
-// The system opens folders for reading like files. Then errno says that it is one.
+// The system opens folders for reading like files. If this is one, sets errno to EISDIR and returns true.
 bool isFolder(int descriptor);
 
-// What errno says now, about this file.
+// Describes the current errno for an exception about this file.
 QVXCause causeOf(const QVXFile& file);
 
 }

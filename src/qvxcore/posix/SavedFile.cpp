@@ -19,7 +19,7 @@ namespace {
 constexpr std::size_t bufferSize = 64 * 1024;
 constexpr int mostLinks = 40; // as many as the system itself follows
 
-// Where the links lead, also when the last one's target is still to be made.
+// Resolves symbolic links, even if the file that they lead to does not exist yet.
 std::filesystem::path followLinks(std::filesystem::path path)
 {
     std::error_code none;
@@ -41,7 +41,7 @@ std::string nameBeside(const std::string& path)
     return std::filesystem::path(path).replace_filename(name);
 }
 
-// Temporary files need no care against a power cut.
+// Temporary files need not survive a power failure, so they are not synced.
 bool isTemporary(const std::string& path)
 {
     std::error_code failure;
@@ -51,7 +51,8 @@ bool isTemporary(const std::string& path)
     return (folder + '/').starts_with(all + '/');
 }
 
-// So that a new name lasts. Where that can't be had, a power cut may bring the old file back, but never half a one.
+// Makes a renamed file permanent. If the file system cannot do this, a power failure may bring back the old file, but
+// never leaves half of a new one.
 void syncFolderOf(const std::string& path)
 {
     const int folder = ::open(std::filesystem::path(path).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
@@ -71,7 +72,7 @@ bool SavedFile::open(const std::string& path)
     struct ::stat old;
     const bool exists = stat(path.c_str(), &old) == 0;
     if (!exists && errno != ENOENT) return fail(errno);
-    // Opened by the name given: a link such as /dev/stdout may lead to a pipe without any.
+    // Open the given path without resolving it: a link such as /dev/stdout may lead to a pipe, which has no path.
     if (exists && !S_ISREG(old.st_mode)) {
         descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
         if (!isOpen()) return fail(errno);
@@ -88,7 +89,7 @@ bool SavedFile::open(const std::string& path)
     return true;
 }
 
-// The new file gets the old one's mode, and its owner and group where that is allowed.
+// Creates the new file. It gets the mode of the old one, and its owner and group if the system allows that.
 bool SavedFile::openBeside(const struct ::stat* old)
 {
     do {
@@ -99,7 +100,7 @@ bool SavedFile::openBeside(const struct ::stat* old)
         temporary_.clear();
         return fail(errno);
     }
-    // The owner comes first, since a change of owner clears special bits of the mode.
+    // Set the owner first, because this clears special bits of the mode.
     if (old && fchown(descriptor_, old->st_uid, old->st_gid) != 0)
         static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old->st_gid) != 0);
     if (old && fchmod(descriptor_, old->st_mode & 07777) != 0) {
@@ -143,7 +144,7 @@ bool SavedFile::close()
     if (!isOpen()) fail(EBADF);
     if (!error_ && flush()) {
         const bool lasts = !temporary_.empty() && !isTemporary(target_);
-        if (lasts && fsync(descriptor_) != 0 && errno != EINVAL) fail(errno); // some file systems don't know how to
+        if (lasts && fsync(descriptor_) != 0 && errno != EINVAL) fail(errno); // EINVAL: the file system can't do this
         if (::close(std::exchange(descriptor_, -1)) != 0) fail(errno);
         if (!error_ && !temporary_.empty() && std::rename(temporary_.c_str(), target_.c_str()) != 0) fail(errno);
         if (!error_) temporary_.clear();
@@ -161,7 +162,7 @@ void SavedFile::discard()
     used_ = place_ = 0;
 }
 
-// The first error is the one that tells.
+// Keeps the first error, because later ones are only consequences.
 bool SavedFile::fail(int error)
 {
     if (!error_) error_ = error;
@@ -178,7 +179,8 @@ bool SavedFile::flush()
 
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {
-    const bool isDevice = temporary_.empty(); // or a pipe, whose reader may never go on
+    // A special file may be a pipe whose reader has stopped reading. Then a signal must be able to end the write.
+    const bool isDevice = temporary_.empty();
     if (!writeAll(descriptor_, data, bytes, isDevice)) return fail(errno);
     position_ += bytes;
     end_ = std::max(end_, position_);

@@ -40,14 +40,14 @@ void QVXStandardFileDescriptor::open()
     const std::u16string_view name = file().name().view();
     if (!isValidUtf16(name)) QVX_THROW(QVXStringException, u"Failed to convert filename using local ANSI code page");
     descriptor_ = ::open(toUtf8(name).c_str(), flagsOf(access_, disposition_), 0666);
-    if (descriptor_ >= 0 && isFolder(descriptor_)) ::close(std::exchange(descriptor_, -1)); // close leaves errno
+    if (descriptor_ >= 0 && isFolder(descriptor_)) ::close(std::exchange(descriptor_, -1)); // keeps errno
     if (descriptor_ < 0) QVX_THROW(QVXIOException, u"Failed to open file", causeOf(file()));
 }
 
 void QVXStandardFileDescriptor::close()
 {
     if (descriptor_ >= 0 && ::close(std::exchange(descriptor_, -1)) != 0)
-        QVX_THROW(QVXIOException, u"File write error", causeOf(file())); // a network disk may tell only now
+        QVX_THROW(QVXIOException, u"File write error", causeOf(file())); // network disks report some errors only now
 }
 
 std::uint64_t QVXStandardFileDescriptor::size()

@@ -25,7 +25,8 @@ void QVXStreamFileDescriptor::open()
     if (stream_) QVX_THROW(QVXIOException, u"File already open");
     const std::u16string_view name = file().name().view();
     if (!isValidUtf16(name)) QVX_THROW(QVXStringException, u"Failed to convert filename using local ANSI code page");
-    stream_ = std::fopen(toUtf8(name).c_str(), (toUtf8(mode_.view()) + 'e').c_str()); // no other program inherits it
+    // Mode 'e': programs that this process starts do not inherit the file.
+    stream_ = std::fopen(toUtf8(name).c_str(), (toUtf8(mode_.view()) + 'e').c_str());
     if (stream_ && isFolder(fileno(stream_))) std::fclose(std::exchange(stream_, nullptr));
     if (!stream_) QVX_THROW(QVXIOException, u"Failed to open file", causeOf(file()));
     struct stat status;

@@ -16,9 +16,10 @@
 namespace QVXCore {
 namespace {
 
-constexpr std::size_t longestTemplate = 60; // three bytes for each unit still leave room in a file name
+// In UTF-16 units. Each one takes up to three bytes in a file name, whose length is limited to 255 bytes.
+constexpr std::size_t longestTemplate = 60;
 
-// Templates also come from the names inside packages, which must not choose the folder.
+// Removes slashes, because templates may come from names inside packages, which must not choose the folder.
 std::string plainName(std::u16string_view name)
 {
     std::u16string plain;
@@ -29,7 +30,7 @@ std::string plainName(std::u16string_view name)
 
 }
 
-// Names are texts everywhere, so a folder whose name is none can't serve.
+// Skips folders whose name is not valid UTF-8, because file names are handled as text everywhere.
 std::string temporaryFolder()
 {
     std::error_code none;

@@ -11,7 +11,7 @@ const QVXString& QVXUUID::uuid(bool compact)
 {
     if (text_.empty()) {
         if (getentropy(&guid_, sizeof guid_) != 0) QVX_THROW(QVXUnexpectedException, u"Failed to acquire UUID");
-        guid_.data3 = (guid_.data3 & 0x0FFF) | 0x4000; // the marks of a random identifier
+        guid_.data3 = (guid_.data3 & 0x0FFF) | 0x4000; // these bits mark a random identifier
         guid_.data4[0] = (guid_.data4[0] & 0x3F) | 0x80;
     }
     char16_t text[37] = {};

@@ -30,9 +30,9 @@ const char16_t* complaint(int result)
 
 struct QVXCompressingInputStream::State {
     Deflater zlib;
-    bool more = false; // zlib may hold output of the current block
+    bool more = false; // zlib may have more output for the current input
     bool finished = false;
-    std::span<const unsigned char> waiting; // in output
+    std::span<const unsigned char> waiting; // unread part of `output`
     unsigned char input[blockSize];
     unsigned char output[blockSize];
 };
@@ -52,7 +52,7 @@ std::uint64_t QVXCompressingInputStream::available()
     if (!state_->waiting.empty()) return state_->waiting.size();
     if (state_->finished) return 0;
     const std::uint64_t plain = state_->zlib.avail_in + source_->available();
-    return plain ? plain : blockSize; // the source may not know
+    return plain ? plain : blockSize; // the source may report 0 before its end
 }
 
 std::uint64_t QVXCompressingInputStream::read(void* buffer, std::uint64_t bytes)
@@ -83,19 +83,19 @@ std::int64_t QVXCompressingInputStream::seek(int, std::int64_t)
 
 struct QVXDecompressingInputStream::State {
     Inflater zlib;
-    int result = Z_OK;                      // Z_STREAM_END, or what went wrong
-    std::span<const unsigned char> waiting; // in output
+    int result = Z_OK;                      // Z_STREAM_END at the end, or an error
+    std::span<const unsigned char> waiting; // unread part of `output`
     unsigned char input[blockSize];
     unsigned char output[blockSize];
 
     std::uint64_t fill(QVXInputStream& source, unsigned char* out, std::uint64_t room);
 };
 
-// Inflates until the room is filled or nothing more comes, and returns the bytes.
+// Decompresses until `out` is full or the data ends. Returns the number of bytes.
 std::uint64_t QVXDecompressingInputStream::State::fill(QVXInputStream& source, unsigned char* out, std::uint64_t room)
 {
     std::uint64_t done = 0;
-    // Where inflate neither takes nor gives a byte, it answers something else than Z_OK.
+    // This loop ends: if inflate makes no progress, it does not return Z_OK.
     while (done < room && result == Z_OK) {
         if (zlib.avail_in == 0) {
             zlib.next_in = input;
@@ -104,7 +104,7 @@ std::uint64_t QVXDecompressingInputStream::State::fill(QVXInputStream& source, u
         const auto step = static_cast<uInt>(std::min<std::uint64_t>(room - done, 1 << 30));
         zlib.next_out = out + done;
         zlib.avail_out = step;
-        const bool betweenBlocks = zlib.total_in == 0 || zlib.data_type & 128; // where data may stop
+        const bool betweenBlocks = zlib.total_in == 0 || zlib.data_type & 128; // only here the data may end
         result = inflate(&zlib, Z_SYNC_FLUSH);
         done += step - zlib.avail_out;
         if (result == Z_BUF_ERROR) result = betweenBlocks ? Z_STREAM_END : Z_DATA_ERROR; // the source has ended
@@ -126,7 +126,7 @@ std::uint64_t QVXDecompressingInputStream::available()
     if (!state_) QVX_THROW(QVXIOException, u"Decompression stream failed to initialize");
     if (!state_->waiting.empty()) return state_->waiting.size();
     if (state_->result == Z_OK) return source_->available();
-    return state_->result == Z_STREAM_END ? 0 : 1; // reading on tells what is wrong
+    return state_->result == Z_STREAM_END ? 0 : 1; // 1, so that the caller reads on and gets the error
 }
 
 std::uint64_t QVXDecompressingInputStream::read(void* buffer, std::uint64_t bytes)
@@ -138,7 +138,7 @@ std::uint64_t QVXDecompressingInputStream::read(void* buffer, std::uint64_t byte
     done += s.fill(*source_, out + done, bytes - done);
     if (done < bytes && s.result == Z_DATA_ERROR) QVX_THROW(QVXZlibDataException, complaint(s.result));
     if (done < bytes && s.result != Z_STREAM_END) QVX_THROW(QVXIOException, complaint(s.result));
-    // The next bytes are there already, so that available knows whether there are more.
+    // Decompress the next block already, so that available() knows whether there is more.
     if (s.waiting.empty()) s.waiting = {s.output, s.fill(*source_, s.output, blockSize)};
     return done;
 }

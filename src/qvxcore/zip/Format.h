@@ -1,4 +1,4 @@
-// The format of archives, as their writer and reader share it. docs/archive.md tells it to others.
+// Constants of the zip format, and functions to read and write its fields. docs/archive.md describes the format.
 #pragma once
 
 #include "qvxcore/String.h"
@@ -17,10 +17,12 @@ constexpr std::uint32_t sumsSignature = 0x08074b50;
 constexpr std::uint32_t recordSignature = 0x02014b50;
 constexpr std::uint32_t endSignature = 0x06054b50;
 
-constexpr std::size_t entryHeaderSize = 30; // without the name, as below
+// Sizes without names, extra fields and comments.
+constexpr std::size_t entryHeaderSize = 30;
 constexpr std::size_t recordSize = 46;
 constexpr std::size_t endSize = 22;
-constexpr std::size_t sumsInEntryHeader = 14; // CRC-32, compressed and plain size stand together
+// Where the CRC-32, the compressed and the uncompressed size begin. These three always stand together.
+constexpr std::size_t sumsInEntryHeader = 14;
 constexpr std::size_t sumsInRecord = 16;
 
 constexpr std::uint32_t encryptedFlag = 1;
@@ -29,7 +31,8 @@ constexpr std::uint32_t sumsFollowFlag = 8;
 constexpr std::uint32_t stored = 0;
 constexpr std::uint32_t deflated = 8;
 
-// The extra field of an entry that is encrypted with a key of its own. It stands only in the entry's header.
+// The extra field of an entry that is encrypted with its own key. Only the header of the entry has it, not the
+// directory.
 constexpr std::string_view ownKeyMarker("QVX\x80", 4);
 
 // All numbers are little-endian.
@@ -61,18 +64,18 @@ inline std::uint32_t get(std::string_view from, std::size_t at, int width)
     return value;
 }
 
-// Names and passwords as archives hold them.
+// Encodes a name or password in the form that archives use.
 inline std::string encoded(const QVXString& text)
 {
     const std::u16string_view letters = text.view();
-    if (std::ranges::all_of(letters, [](char16_t c) { return c > 0 && c < 0x80; })) // like most
+    if (std::ranges::all_of(letters, [](char16_t c) { return c > 0 && c < 0x80; })) // as in most cases
         return {letters.begin(), letters.end()};
     std::string bytes(3 * text.length() + 1, '\0');
     bytes.resize(text.getUTF8(bytes.data(), bytes.size()));
     return bytes;
 }
 
-// The keys that an entry is encrypted with from its first byte on. Name and password come encoded as above.
+// The state of the cipher at the start of an entry. Name and password must have been through encoded().
 inline ZipKeys keysOf(const std::string& name, std::string_view extra, const std::string& password)
 {
     ZipKeys keys;

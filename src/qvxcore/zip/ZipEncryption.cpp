@@ -51,7 +51,7 @@ void zipEntryKeyString(const char* name, const char* password, ZipKeys& keys)
         text += name;
     for (std::size_t i = 0; i < std::min(p, repeats * n); ++i)
         text[p + n + i] ^= password[i];
-    zipInitKeys(text.c_str(), keys); // a zero that came about ends the key
+    zipInitKeys(text.c_str(), keys); // a zero byte that results from the XOR ends the key
 }
 
 void zipEncryptBuffer(void* bytes, std::size_t count, ZipKeys& keys)

@@ -23,7 +23,7 @@ QVXZipFileDescriptor::QVXZipFileDescriptor(QVXInputStream* source, const QVXFile
 QVXZipFileDescriptor::~QVXZipFileDescriptor()
 {
     _notifyDelete();
-    // A stream of it may still be there.
+    // Close the open entry, because its stream may outlive this object and must stop working.
     unzCloseCurrentFile(reader_.get());
     if (writer_) writer_->entry.reset();
 }

@@ -13,7 +13,7 @@
 namespace QVXCore {
 namespace {
 
-constexpr std::uint64_t searched = 0xFFFF; // bytes at the end of the file, for the end record
+constexpr std::uint64_t searched = 0xFFFF; // how much of the file's end is searched for the end record
 
 std::size_t readAt(ZipReader& archive, std::uint64_t position, void* buffer, std::size_t bytes)
 {
@@ -35,14 +35,14 @@ std::u16string normalised(std::u16string name)
     return name;
 }
 
-// Null when it is damaged.
+// Returns null if the directory is damaged.
 ZipNameIndex readDirectory(std::string text, std::uint32_t entries, std::uint64_t before)
 {
     auto directory = std::make_shared<ZipDirectory>();
     directory->before = before;
     directory->bytes = std::move(text);
     std::string_view bytes = directory->bytes;
-    while (entries-- > 0) { // 65,535 at most, and each takes its part of the bytes
+    while (entries-- > 0) { // at most 65,535
         if (bytes.size() < zip::recordSize || zip::get(bytes, 0, 4) != zip::recordSignature) return nullptr;
         const std::uint32_t nameLength = zip::get(bytes, 28, 2);
         const std::size_t length = zip::recordSize + nameLength + zip::get(bytes, 30, 2) + zip::get(bytes, 32, 2);
@@ -62,6 +62,7 @@ ZipNameIndex readDirectory(std::string text, std::uint32_t entries, std::uint64_
     return directory;
 }
 
+// Reads the directory into `index`, unless it is already there.
 int readIndex(ZipReader& archive, ZipNameIndex& index)
 {
     archive.stream->seek(fromStart, 0);
@@ -71,7 +72,7 @@ int readIndex(ZipReader& archive, ZipNameIndex& index)
     const std::size_t at = tail.rfind("PK\5\6");
     if (at == std::string::npos) return zipShort;
     const std::string_view end = std::string_view(tail).substr(at);
-    if (end.size() < zip::endSize || zip::get(end, 4, 4) != 0) return zipBadFile; // it has other volumes
+    if (end.size() < zip::endSize || zip::get(end, 4, 4) != 0) return zipBadFile; // one of several volumes
     const std::uint32_t entries = zip::get(end, 8, 2), directorySize = zip::get(end, 12, 4);
     const std::uint64_t directoryStart = zip::get(end, 16, 4), directoryEnd = start + at;
     if (zip::get(end, 10, 2) != entries || directoryStart + directorySize > directoryEnd) return zipBadFile;
@@ -107,7 +108,7 @@ bool belongsTo(std::string_view header, const ZipDirectory::Entry& about)
     return sumsMatch || about.flags & zip::sumsFollowFlag;
 }
 
-// Gives what is stored as inflate would.
+// Replaces inflate for entries that are not compressed.
 int copy(z_stream& stream)
 {
     const uInt count = std::min(stream.avail_in, stream.avail_out);
@@ -118,7 +119,7 @@ int copy(z_stream& stream)
     return count > 0 ? Z_OK : Z_BUF_ERROR;
 }
 
-// False when the file ends too early.
+// Reads and decrypts the next piece of the entry. Returns false if the file ends too early.
 bool refill(ZipReader& archive, ZipReader::Entry& entry)
 {
     const std::size_t bytes = std::min<std::uint64_t>(entry.compressedLeft, archive.packed.size);
@@ -131,25 +132,25 @@ bool refill(ZipReader& archive, ZipReader::Entry& entry)
     return true;
 }
 
-// Fills the room, which is no larger than what the entry has left.
+// Unpacks exactly `room` bytes. The entry must have as many left.
 int unpack(ZipReader& archive, ZipReader::Entry& entry, unsigned char* to, std::uint64_t room)
 {
     assert(room <= entry.left);
     const bool encrypted = entry.about.flags & zip::encryptedFlag;
     z_stream& zlib = entry.zlib;
     zlib.next_out = to;
-    zlib.avail_out = static_cast<uInt>(room); // sizes have 32 bits in the file
-    // Each round fills some of the room or takes some of the packed bytes, or it is the last.
+    zlib.avail_out = static_cast<uInt>(room); // fits, because the format has 32 bits for sizes
+    // This loop ends: each round unpacks or reads some bytes, or is the last one.
     while (zlib.avail_out > 0) {
         if (zlib.avail_in == 0 && !refill(archive, entry)) return zipShort;
         const Bytef* const from = zlib.next_out;
-        // Told that this is all, zlib keeps no copy of what it gave.
+        // With Z_FINISH, zlib need not keep a copy of its output for the next call.
         const bool isLast = entry.compressedLeft == 0 && room == entry.left;
         const int result =
             entry.about.method == zip::stored ? copy(zlib) : inflate(&zlib, isLast ? Z_FINISH : Z_SYNC_FLUSH);
         entry.crc = static_cast<std::uint32_t>(crc32(entry.crc, from, static_cast<uInt>(zlib.next_out - from)));
         if (result == Z_OK || zlib.avail_out == 0) continue;
-        // Nothing more comes, though the entry should be longer. A wrong password shows itself like that.
+        // The data is damaged or ends too early. In an encrypted entry, this mostly means a wrong password.
         if (encrypted && (result != Z_DATA_ERROR || entry.given() == 0)) return zipBadPassword;
         return result == Z_STREAM_END ? zipBadFile : result;
     }
@@ -254,7 +255,8 @@ std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t 
     auto* const out = static_cast<unsigned char*>(buffer);
     std::uint64_t done = give(entry.waiting, out, bytes);
     while (done < bytes && entry.left > 0) {
-        // zlib works best on large pieces, so small reads share one.
+        // zlib is fastest with large pieces. So small reads get their bytes from a larger piece that was unpacked at
+        // once.
         const std::uint64_t room = bytes - done;
         const std::uint64_t piece = std::min<std::uint64_t>(archive->unpacked.most, entry.left);
         const bool direct = room >= piece;

@@ -79,7 +79,7 @@ QVXZippingOutputStream::QVXZippingOutputStream(std::shared_ptr<ZipWriter> writer
 
 QVXZippingOutputStream::~QVXZippingOutputStream()
 {
-    if (isOpen()) zipCloseFileInZip(writer_.get()); // the archive remembers
+    if (isOpen()) zipCloseFileInZip(writer_.get()); // the archive keeps the error
 }
 
 bool QVXZippingOutputStream::isOpen() const { return writer_ && writer_->entry && writer_->opened == entry_; }

@@ -10,11 +10,12 @@
 namespace QVXCore {
 namespace {
 
-constexpr std::uint64_t greatest = 0xFFFFFFFE; // of sizes and positions; one more stands for a value kept elsewhere
+// The largest size or position. 0xFFFFFFFF would mean that an extra field contains the value.
+constexpr std::uint64_t greatest = 0xFFFFFFFE;
 constexpr std::uint32_t mostEntries = 0xFFFF;
-constexpr std::uint64_t step = 256 * 1024; // few enough bytes to stay at hand between checksum and compression
+constexpr std::uint64_t step = 256 * 1024; // small enough to stay in the cache between checksum and compression
 
-// After the first error nothing more is done to the file.
+// Runs an action on the file, and records an error or exception. Does nothing after the first error.
 bool attempt(ZipWriter& archive, auto&& action)
 {
     if (archive.error) return false;
@@ -42,7 +43,7 @@ void moveTo(ZipWriter& archive, std::uint64_t position)
     });
 }
 
-// Compresses the input that zlib was given, or with Z_FINISH all that is left.
+// Compresses the input that zlib was given. With Z_FINISH, also writes everything that is left.
 int compress(ZipWriter& archive, ZipWriter::Entry& entry, int flush)
 {
     z_stream& zlib = archive.zlib;
@@ -62,7 +63,8 @@ int compress(ZipWriter& archive, ZipWriter::Entry& entry, int flush)
     return archive.error;
 }
 
-// In the form of the old file system that the format comes from.
+// The current time in the form of the zip format: the date in the upper 16 bits, and the time in steps of two seconds
+// in the lower ones.
 std::uint32_t localTime()
 {
     const std::time_t now = std::time(nullptr);
@@ -129,7 +131,9 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
         .header = archive->position, .record = archive->directory.size(), .encrypted = !secret.empty()};
 
     const std::uint32_t time = localTime();
-    std::string about; // in the header and in the directory alike; the sums are known in the end
+    // The part that the entry's header and its record in the directory have in common. Checksum and sizes are filled in
+    // when the entry is finished.
+    std::string about;
     zip::put(about, {{2, 20}, {2, flagsOf(level, entry.encrypted)}, {2, zip::deflated}, {4, time}});
     zip::put(about, {{4, 0}, {4, 0}, {4, 0}, {2, storedName.size()}});
 
@@ -152,7 +156,7 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
         header.append(reinterpret_cast<const char*>(random), sizeof random);
         entry.compressedSize = sizeof random;
     }
-    archive->directory += record; // already, since the end of an entry must not need memory
+    archive->directory += record; // now, because finishing an entry must not allocate
     ++archive->entries;
     if (!write(*archive, header)) return archive->error;
     archive->entry = entry;
@@ -209,7 +213,7 @@ int zipCloseArchive(ZipWriter* archive)
     write(*archive, {end, sizeof end});
 
     const PerhapsOwned<QVXFileDescriptor> file = std::move(archive->file);
-    // Only close gives a saved file its place, so what is damaged goes without.
+    // Closing a saved file replaces the old one, so a damaged archive is discarded instead.
     if (!file.get_deleter().owns || archive->error == zipOk) file->close();
     return archive->error;
 }

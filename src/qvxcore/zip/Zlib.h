@@ -1,4 +1,4 @@
-// zlib's streams for raw deflate data, released with their object.
+// zlib's streams for raw deflate data, with destructors that release them.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 namespace QVXCore {
 
-// Gives out what waits, up to the room, and returns the bytes.
+// Copies up to `room` bytes from `waiting`, removes them there, and returns their number.
 inline std::uint64_t give(std::span<const unsigned char>& waiting, void* to, std::uint64_t room)
 {
     const std::uint64_t count = std::min<std::uint64_t>(waiting.size(), room);
@@ -20,10 +20,10 @@ inline std::uint64_t give(std::span<const unsigned char>& waiting, void* to, std
 struct Deflater : z_stream {
     Deflater() : z_stream{} {}
     ~Deflater() { deflateEnd(this); }
-    Deflater(const Deflater&) = delete; // zlib keeps the address
+    Deflater(const Deflater&) = delete; // zlib stores the address of the stream
     Deflater& operator=(const Deflater&) = delete;
 
-    // Again for the next data; at the same level that is much cheaper.
+    // Call it again for new data. This is much cheaper if the level stays the same.
     int start(int level, int memoryLevel)
     {
         avail_in = 0;
