@@ -1,4 +1,4 @@
-// Everything of the package toolkit that a caller may start with.
+// Includes all headers of the package toolkit that its callers need.
 #pragma once
 
 #include "qvx/package/Content.h"

@@ -1,5 +1,5 @@
-// One file of a package: a name, bytes and links. Derive from OPCPart for bytes that come as a stream, from OPCXMLPart
-// for a document that the part writes of itself.
+// A part is one file of a package, with a name, content and relationships. Derive from OPCPart if the content comes
+// from a stream, and from OPCXMLPart if the part writes itself as an XML document.
 #pragma once
 
 #include "qvx/opc/Relationships.h"
@@ -19,22 +19,22 @@ public:
     virtual void setName(const QVXCore::QVXString& name);
     virtual const QVXCore::QVXString& path() const { return path_; }
     virtual const QVXCore::QVXString& name() const { return name_; }
-    virtual QVXCore::QVXString uri() const;             // both together
-    virtual QVXCore::QVXString relationshipUri() const; // of the part that lists the links
+    virtual QVXCore::QVXString uri() const;             // path and name
+    virtual QVXCore::QVXString relationshipUri() const; // of the file that lists the relationships
 
-    // A new one each time, the caller's; null when there are no bytes. One that was set is read again from where it stood
-    // then; one that can't go back is refused.
+    // Returns a new stream with the content, which the caller deletes, or null if there is no content. A stream given
+    // to setInputStream is always read from the same position. If it cannot seek back there, the second call throws.
     virtual QVXCore::QVXInputStream* getInputStream();
     // Without a size, the stream is asked for it.
     virtual void setInputStream(QVXCore::QVXInputStream* stream, std::uint64_t size, bool own);
     std::uint64_t size() const { return size_; }
-    virtual void write(QVXCore::QVXOutputStream& out); // the same bytes
+    virtual void write(QVXCore::QVXOutputStream& out);
 
 private:
     QVXCore::QVXString path_, name_;
     std::uint64_t size_ = 0;
     QVXCore::PerhapsOwned<QVXCore::QVXInputStream> stream_;
-    std::optional<std::uint64_t> left_; // in it when it was first read
+    std::optional<std::uint64_t> left_; // bytes available in stream_ when it was first read
 };
 
 class OPCXMLPart : public OPCPart {
@@ -44,14 +44,16 @@ public:
     QVXCore::QVXInputStream* getInputStream() override; // in memory, or a long one in a temporary file
     virtual void setUseTempFile(bool on) { useTempFile_ = on; }
     virtual bool useTempFile() const { return useTempFile_; }
-    void write(QVXCore::QVXOutputStream& out) override; // with no such detour
+    void write(QVXCore::QVXOutputStream& out) override; // directly, without keeping the document anywhere
 
 private:
     bool useTempFile_ = true;
 };
 
-// Puts another part in the place of one that its holder owns and links to. The one before is the caller's.
-template<class Part, class Type> // a text, which destructors must not copy: that may fail
+// Replaces a part that `holder` owns and links to. Returns the old part, which now belongs to the caller. `type` is a
+// text. It is only converted to a string if there is a new part, because this may throw, and destructors call this
+// function with null.
+template<class Part, class Type>
 Part* exchangePart(OPCRelationshipContainer& holder, Held<Part>& held, Part* part, const Type& type)
 {
     if (part && held.get() == part) return nullptr;
@@ -62,7 +64,7 @@ Part* exchangePart(OPCRelationshipContainer& holder, Held<Part>& held, Part* par
     return before;
 }
 
-// Puts another part in the place of one that its holder links to. The new one takes over the old one's links.
+// Replaces a part that `holder` links to. The new part takes over the relationships of the old one.
 template<class Part> void replacePart(
     OPCRelationshipContainer& holder, Held<Part>& held, Part* part, bool own, const QVXCore::QVXString& type)
 {

@@ -1,4 +1,5 @@
-// Where the parts of a package lie: in a zip archive, or wherever a caller's own layer puts them.
+// Where the parts of a package are stored: in a zip archive, or in any other place for which a caller implements these
+// interfaces.
 #pragma once
 
 #include "qvx/xml/Bytes.h"
@@ -7,7 +8,7 @@
 
 namespace QVXToolkit {
 
-// Whether the name leads beside the folder that an archive is unpacked to.
+// Whether the name has a segment "..", so that unpacking the archive could create a file outside of the target folder.
 bool leadsOut(const QVXCore::QVXString& entry);
 
 class OPCPhysicalLayerWriter {
@@ -15,7 +16,7 @@ public:
     virtual ~OPCPhysicalLayerWriter() = default;
 
     virtual void open() = 0;
-    virtual void write(const QVXCore::QVXString& part, QVXCore::QVXInputStream& stream) = 0; // to the stream's end
+    virtual void write(const QVXCore::QVXString& part, QVXCore::QVXInputStream& stream) = 0; // reads the whole stream
     virtual void writeBytes(const QVXCore::QVXString& part, const Bytes& bytes) { write(part, *streamOf(bytes, true)); }
     virtual void close() = 0;
 };
@@ -25,12 +26,12 @@ public:
     virtual ~OPCPhysicalLayerReader() = default;
 
     virtual void open() = 0;
-    // The caller's; null when there is no such part.
+    // The caller deletes the stream. Null if there is no such part.
     virtual QVXCore::QVXInputStream* read(const QVXCore::QVXString& part) = 0;
     virtual void close() = 0;
 };
 
-// Both own their archive. Names stand in it without the slash in front, and nothing is encrypted.
+// The reader and the writer own their archive. Entry names have no leading slash, and entries are not encrypted.
 class OPCZipWriter : public OPCPhysicalLayerWriter {
 public:
     explicit OPCZipWriter(QVXCore::QVXZipFileDescriptor* archive) : archive_(archive) {}
@@ -39,7 +40,7 @@ public:
     void write(const QVXCore::QVXString& part, QVXCore::QVXInputStream& stream) override;
     virtual void write(const QVXCore::QVXString& part, QVXCore::QVXInputStream& stream, int level);
     void writeBytes(const QVXCore::QVXString& part, const Bytes& bytes) override;
-    void close() override; // only then the file is saved
+    void close() override; // saves the file
 
 private:
     void write(const QVXCore::QVXString& part, int level, const Bytes& bytes);
@@ -52,7 +53,8 @@ public:
     explicit OPCZipFileReader(QVXCore::QVXZipFileDescriptor* archive) : archive_(archive) {}
 
     void open() override;
-    // A stream works until the next part is read, and as long as this reader lives; unless it takes over the archive.
+    // The stream is valid until the next part is read or this reader is deleted. With `handOver`, the stream takes over
+    // the archive and remains valid, but this reader can no longer be used.
     QVXCore::QVXInputStream* read(const QVXCore::QVXString& part) override { return read(part, false); }
     virtual QVXCore::QVXInputStream* read(const QVXCore::QVXString& part, bool handOver);
     void close() override;
@@ -61,7 +63,8 @@ private:
     std::unique_ptr<QVXCore::QVXZipFileDescriptor> archive_;
 };
 
-// An archive with a place of its own in a file that several read. The first one fills the index for the others.
+// Opens an archive in a file that is shared by several readers. Each archive has its own position. The first call fills
+// `index`, and later ones use it to open the archive faster.
 std::unique_ptr<QVXCore::QVXZipFileDescriptor> openArchive(
     std::shared_ptr<const QVXCore::SharedFile> file, QVXCore::ZipNameIndex& index);
 

@@ -99,7 +99,7 @@ void QVXXQVXDocument::setDocumentPresentationsPart(QVXXDocumentPresentationsPart
 {
     if (part == presentations_.get()) return;
     if (presentations_) deleteRelationshipsByTarget(presentations_.get());
-    presentations_.reset(part, true); // the one before may belong to another document by now
+    presentations_.reset(part, true); // deletes the old part, unless it belongs to another document now
     if (part) addRelationship(part, relationshipType(u"documentpresentations"));
 }
 

@@ -1,5 +1,5 @@
-// The package model as parts: each carries one object of it, which it observes, and links to the parts that belong
-// to it. What is added belongs to the part it is added to.
+// Parts that represent the objects of a package: its manifest, sections, resources and so on. Each part observes one of
+// these objects, and links to the parts below it. A part owns the parts that are added to it.
 #pragma once
 
 #include "qvx/package/Content.h"
@@ -12,9 +12,9 @@ class QVXXResourcePart : public OPCPart {
 public:
     // With a password, the bytes are deflated and encrypted.
     explicit QVXXResourcePart(QVXResource* resource, const QVXCore::QVXString& password = {});
-    QVXResource* resource() const; // throws when all are gone
+    QVXResource* resource() const; // throws if all its resources were deleted
     const std::vector<QVXResource*>& resources() const { return resources_.all(); }
-    void share(QVXResource* resource) { resources_.add(resource, false); } // one that has the same bytes
+    void share(QVXResource* resource) { resources_.add(resource, false); } // adds a resource with the same content
 
     QVXCore::QVXInputStream* getInputStream() override;
 
@@ -23,16 +23,17 @@ private:
     QVXCore::QVXString password_;
 };
 
-// Its document is the section's descriptor. Without one it is empty, and still links to the resources.
+// Contains the descriptor of the section, or an empty document if sections of this kind have none. Either way, it links
+// to the resources.
 class QVXXQVXSection : public OPCXMLPart {
 public:
     explicit QVXXQVXSection(QVXSection* section);
     ~QVXXQVXSection() override { forgetRelationships(); }
     QVXSection* section() const { return section_.get(); }
 
-    void addResourcePart(QVXXResourcePart* part); // one that is in another section stays that section's
+    void addResourcePart(QVXXResourcePart* part); // not owned if another section owns it already
     const std::vector<QVXXResourcePart*>& resourceParts() const { return resources_.all(); }
-    void setPath(const QVXCore::QVXString& path) override; // also tells the descriptor where it lies
+    void setPath(const QVXCore::QVXString& path) override; // also updates the location of the descriptor
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override;
 
 private:
@@ -60,14 +61,14 @@ private:
     QVXPackageContentPresentations* presentations_;
 };
 
-// The manifest, and all that it lists.
+// The manifest, with the parts for everything that it lists.
 class QVXXQVXDocument : public OPCXMLPart {
 public:
     explicit QVXXQVXDocument(QVXManifest* manifest);
     ~QVXXQVXDocument() override { forgetRelationships(); }
     QVXManifest* manifest() const { return manifest_; }
 
-    // Without ownership they are only observed.
+    // Without `own`, the properties are only observed.
     virtual void setQVXProperties(QVXXQVXProperties* properties, bool own);
     virtual void setCustomProperties(QVXXCustomProperties* properties, bool own);
     void addContentPart(QVXXContentPart* part);
@@ -90,7 +91,7 @@ private:
     HeldList<QVXXQVXSection> sections_;
 };
 
-// Names the documents of a package. One that is read only knows their names.
+// Lists the documents of a package. After read(), there are only manifestReferences() and no documents().
 class QVXXQVXDocumentSequence : public OPCXMLPart {
 public:
     QVXXQVXDocumentSequence() { setName(u"QVXDocumentSequence.qvxseq"); }
@@ -98,7 +99,7 @@ public:
 
     bool addQVXDocument(QVXXQVXDocument* document); // false if it is here already
     const std::vector<QVXXQVXDocument*>& documents() const { return documents_.all(); }
-    const std::vector<QVXCore::QVXString>& manifestReferences() const { return references_; } // as they were read
+    const std::vector<QVXCore::QVXString>& manifestReferences() const { return references_; } // filled by read()
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override;
     void read(QVXCore::QVXInputStream& stream);
 

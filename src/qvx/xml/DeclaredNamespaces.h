@@ -11,7 +11,7 @@ namespace QVXToolkit {
 
 class DeclaredNamespaces {
 public:
-    // Null when the prefix is taken. What is returned stays.
+    // Returns null if the prefix is taken. The result is valid as long as this object.
     const QVXXMLNamespace* add(const QVXCore::QVXString& prefix, const QVXCore::QVXString& uri)
     {
         QVXXMLNamespace declared(prefix, uri);
@@ -24,7 +24,7 @@ public:
     {
         byPrefix_.insert(others.byPrefix_.begin(), others.byPrefix_.end());
     }
-    // Adds the namespaces that an element declares, but for the prefixes of packages themselves.
+    // Adds the namespaces that an element declares, except those that packages use themselves.
     void read(const char** attributes)
     {
         constexpr std::string_view declaration = "xmlns:";

@@ -10,9 +10,9 @@ using namespace QVXCore;
 namespace QVXToolkit {
 namespace {
 
-constexpr std::size_t longestURI = 2000; // it may go to a great many elements
+constexpr std::size_t longestURI = 2000; // longer ones are dropped, because very many elements may repeat them
 
-// The prefix that readers expect for a namespace; null when it is none of ours.
+// The prefix that readers expect for a namespace, or null if it is unknown.
 const char* usualPrefix(std::string_view name)
 {
     constexpr std::string_view ours = "QVX-";
@@ -46,7 +46,7 @@ void UsualPrefixes::declare(std::string_view attribute, const char* uri)
     if (const char* const known = usualPrefix(uri))
         made.prefix = known;
     else if (prefix.empty() && *uri && uri != own_)
-        made.prefix = "_:"; // elements without a prefix are ours
+        made.prefix = "_:"; // not empty, because readers take elements without a prefix for ours
     const bool isForeign = *withoutPrefix(made.prefix.c_str(), allPrefixes);
     if (isForeign && made.uri.size() <= longestURI)
         made.name = "xmlns:" + made.prefix.substr(0, made.prefix.size() - 1);
@@ -82,7 +82,7 @@ void UsualPrefixes::notifyStartElement(const char* name, const char** attributes
     changed_.clear();
     attributes_.clear();
     used_.clear();
-    bool isPlain = true; // as most elements are
+    bool isPlain = true; // neither declarations nor prefixed attributes, as in most elements
     for (const char** a = attributes; *a; a += 2)
         if (isDeclaration(*a)) {
             declare(*a, a[1]);

@@ -1,7 +1,7 @@
-// Stands between a parser and a reader, which then need not care what prefixes a document declares. Names of our own
-// namespaces, whatever their version, get the prefixes that our writers use, and those of the public standards that
-// packages follow get none. All other names stay as they are written, also with prefixes that nobody declares; an element
-// that uses foreign ones has their declarations among its attributes, wherever the document makes them.
+// Passes an XML document from a parser to a reader, and replaces the prefixes that the document happens to use. Names
+// in our own namespaces, whatever their version, get the prefixes that our writers use. Names in the namespaces of
+// public standards get their usual prefix, or none. All other names stay as they are. If an element uses a foreign
+// prefix, the declaration is added to its attributes, even if it was made further out.
 #pragma once
 
 #include "qvxcore/XMLCallback.h"
@@ -24,25 +24,24 @@ public:
 
 private:
     struct Declaration {
-        std::size_t depth;      // of the element that makes it
-        std::string prefix;     // as the reader gets it, with its colon
-        std::string name, uri;  // of the attribute that declares it; none where the reader needs none
-        std::size_t usedBy = 0; // the last element that got it
+        std::size_t depth;      // depth of the element that makes it
+        std::string prefix;     // for the reader, with its colon
+        std::string name, uri;  // the attribute that declares it; no name if the reader does not need it
+        std::size_t usedBy = 0; // number of the last element that used it
     };
-    using Declarations =
-        std::map<std::string, std::vector<Declaration>, std::less<>>; // by the prefixes of the document
+    using Declarations = std::map<std::string, std::vector<Declaration>, std::less<>>; // by the prefix in the document
 
     void declare(std::string_view attribute, const char* uri);
     void use(Declaration& made);
     const char* usual(const char* name, bool isElement);
 
     QVXCore::QVXXMLCallback& reader_;
-    Declarations declarations_;                         // in force; the last one of a prefix counts
-    Declarations::iterator last_ = declarations_.end(); // looked up last: most elements share theirs
-    std::vector<Declarations::iterator> order_;         // in which they were made
-    std::string own_;                                   // namespace of a document that is none of the known ones
+    Declarations declarations_;                         // valid at present; the last one for a prefix counts
+    Declarations::iterator last_ = declarations_.end(); // the last one looked up: most elements share it
+    std::vector<Declarations::iterator> order_;         // all declarations, in the order in which they were made
+    std::string own_; // default namespace of the root element, which counts as ours even if it is unknown
     std::size_t depth_ = 0, element_ = 0;
-    std::list<std::string> changed_; // names of the present element
+    std::list<std::string> changed_; // names that were changed for the current element
     std::vector<const char*> attributes_;
     std::vector<const Declaration*> used_;
 };

@@ -1,4 +1,5 @@
-// A package that is an XPS document: a sequence of documents, each of fixed pages. Derive from XPSFixedPage to draw one.
+// A package that is an XPS document: a sequence of documents, which consist of fixed pages. Derive from XPSFixedPage to
+// write the content of a page.
 #pragma once
 
 #include "qvx/opc/Package.h"
@@ -16,7 +17,7 @@ protected:
     double width_ = 0, height_ = 0;
 };
 
-// Lists parts of one kind.
+// Base of parts that list other parts.
 template<class Part> class XPSList : public OPCXMLPart {
 public:
     ~XPSList() override { this->forgetRelationships(); }
@@ -28,8 +29,8 @@ protected:
     HeldList<Part> parts_;
 };
 
-// Adding and removing answer whether anything has changed. A new one goes to the end, or behind another, or in front of
-// all; one that was owned is the caller's when it is removed.
+// The functions to add, insert and remove return false if nothing has changed. A page is inserted after `behind`, or at
+// the front if that is null. A removed page belongs to the caller if it was owned. The same applies to documents below.
 class XPSFixedDocument : public XPSList<XPSFixedPage> {
 public:
     XPSFixedDocument() : XPSList(u"FixedDocument.fdoc") {}
@@ -58,7 +59,7 @@ public:
 
 class XPSPackage : public OPCPackage {
 public:
-    // Takes it over. The one before is the caller's.
+    // Takes ownership of the new sequence. Returns the old one, which now belongs to the caller.
     XPSFixedDocumentSequence* setFixedDocumentSequence(XPSFixedDocumentSequence* sequence);
     XPSFixedDocumentSequence* fixedDocumentSequence() const { return sequence_.get(); }
 
