@@ -27,7 +27,7 @@ public:
     virtual char* rawBuffer() { return buffer_.get(); }
 
 private:
-    bool handOn();
+    bool writeBuffer();
 
     std::unique_ptr<char[]> buffer_;
     std::uint64_t used_ = 0;

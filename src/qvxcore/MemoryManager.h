@@ -45,9 +45,9 @@ public:
     // throws unless `toRead` is set.
     tInfoHolder* _acquireInfoHolder(bool toRead);
     void releaseInfoHolder(tInfoHolder* record);
-    std::uint32_t enterThread(); // registers the calling thread and returns its number
+    std::uint32_t registerThread(); // returns the number of the calling thread
 
-    static std::uint32_t thread() { return thread_.number; } // 0 before enterThread()
+    static std::uint32_t thread() { return thread_.number; } // 0 before registerThread()
     static std::uint64_t nextStamp() { return ++thread_.stamp; }
 
     // The strategy must live until another one is set. While there are proxies, a new strategy must have the same store
@@ -73,14 +73,14 @@ private:
     // Guards all members below and the strategy's store. It is also held while an object is loaded, paged out or taken
     // over by another thread.
     QVXThreadMutex mutex_;
-    std::set<std::uint32_t> running_; // numbers of the registered threads that have not ended
+    std::set<std::uint32_t> runningThreads_; // the numbers of all registered threads until they end
     std::uint32_t lastThread_ = 0;
     QVXPagingStrategyBase* strategy_ = nullptr;
     std::deque<tInfoHolder> records_;
     tInfoHolder* free_ = nullptr;
     std::size_t inUse_ = 0;
     // If paging out does not free enough, it is tried again only when more objects than this are in memory.
-    std::size_t tolerated_ = 0;
+    std::size_t retryAbove_ = 0;
 };
 
 }

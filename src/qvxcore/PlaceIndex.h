@@ -12,12 +12,12 @@ class PlaceIndex {
 public:
     static constexpr std::size_t none = SIZE_MAX;
 
-    // Returns the position of the element that has this hash and for which `isIt(position)` is true, or `none`.
-    std::size_t find(std::uint64_t hash, auto isIt) const
+    // Returns the position of the element that has this hash and for which `matches(position)` is true, or `none`.
+    std::size_t find(std::uint64_t hash, auto matches) const
     {
         for (std::size_t i = first(hash); slots_[i]; i = next(i))
             if (const std::size_t place = (slots_[i] & ~highHalf) - 1;
-                ((slots_[i] ^ hash) & highHalf) == 0 && isIt(place))
+                ((slots_[i] ^ hash) & highHalf) == 0 && matches(place))
                 return place;
         return none;
     }
@@ -25,18 +25,18 @@ public:
     void add(std::uint64_t hash, std::size_t place)
     {
         if (2 * place >= slots_.size()) grow();
-        enter((hash & highHalf) | (place + 1));
+        insertSlot((hash & highHalf) | (place + 1));
     }
 
-    void clear() { slots_.assign(least, 0); } // never allocates
+    void clear() { slots_.assign(minimumSlots, 0); } // never allocates
 
 private:
-    static constexpr std::size_t least = 32;
+    static constexpr std::size_t minimumSlots = 32;
     static constexpr std::uint64_t highHalf = ~0u * (1ull << 32);
 
     std::size_t first(std::uint64_t hash) const { return (hash >> 32) & (slots_.size() - 1); }
     std::size_t next(std::size_t i) const { return (i + 1) & (slots_.size() - 1); }
-    void enter(std::uint64_t slot)
+    void insertSlot(std::uint64_t slot)
     {
         std::size_t i = first(slot);
         while (slots_[i])
@@ -48,13 +48,13 @@ private:
         std::vector<std::uint64_t> before(2 * slots_.size());
         before.swap(slots_);
         for (const std::uint64_t slot : before)
-            if (slot) enter(slot);
+            if (slot) insertSlot(slot);
     }
 
     // The number of slots is a power of two, and at least twice the number of elements. A slot contains the upper half
     // of a hash, which also selects the slot where the search begins, and the position plus 1. An empty slot is 0 and
     // ends a search.
-    std::vector<std::uint64_t> slots_ = std::vector<std::uint64_t>(least);
+    std::vector<std::uint64_t> slots_ = std::vector<std::uint64_t>(minimumSlots);
 };
 
 }

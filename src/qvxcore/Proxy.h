@@ -41,7 +41,7 @@ public:
         auto& manager = QVXMemoryManager::instance();
         const std::lock_guard lock(manager.mutex());
         if (isLoaded()) {
-            user_ = manager.enterThread();
+            user_ = manager.registerThread();
             return;
         }
         auto object = std::make_unique<T>();
@@ -74,7 +74,7 @@ private:
     void attach(std::unique_ptr<T> object, bool modified, bool toRead)
     {
         auto& manager = QVXMemoryManager::instance();
-        const std::uint32_t thread = manager.enterThread();
+        const std::uint32_t thread = manager.registerThread();
         record_ = manager._acquireInfoHolder(toRead); // nothing may throw after this
         *record_ = {object.release(), this, QVXMemoryManager::nextStamp(), modified};
         user_ = thread;

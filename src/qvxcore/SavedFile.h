@@ -34,7 +34,7 @@ public:
     int error() const { return error_; }
 
 private:
-    bool openBeside(const struct ::stat* old);
+    bool openTemporary(const struct ::stat* old);
     bool fail(int error);
     bool flush();
     bool moveTo(std::uint64_t position);

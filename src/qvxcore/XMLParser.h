@@ -12,7 +12,7 @@ namespace QVXCore {
 
 // The deepest allowed nesting of elements, also for writing. Without a limit, a document could overflow the stack,
 // because the objects that readers build from it are often written and deleted recursively.
-inline constexpr int deepestXML = 2000;
+inline constexpr int maxXMLDepth = 2000;
 
 class QVXXMLParser {
 public:

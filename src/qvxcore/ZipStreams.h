@@ -30,7 +30,7 @@ public:
 private:
     QVXCause cause() const; // archive and entry, for exceptions
     bool isOpen() const;
-    void letGo(); // detaches the archive, and deletes it if it is owned
+    void detachArchive(); // also deletes it if it is owned
 
     std::shared_ptr<ZipReader> reader_;
     std::uint64_t entry_ = 0; // the value of ZipReader::opened for this entry

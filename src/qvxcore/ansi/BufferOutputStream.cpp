@@ -28,7 +28,7 @@ QVXBufferOutputStream::~QVXBufferOutputStream()
 }
 
 // Empties the buffer even if writing fails, so that nothing is written twice.
-bool QVXBufferOutputStream::handOn()
+bool QVXBufferOutputStream::writeBuffer()
 {
     const std::uint64_t bytes = std::exchange(used_, 0);
     return stream_->write(buffer_.get(), bytes) == bytes;
@@ -38,7 +38,7 @@ void QVXBufferOutputStream::flush()
 {
     if (!stream_ || !buffer_) return;
     const std::uint64_t bytes = used_;
-    if (!handOn()) QVX_THROW(QVXIOException, u"Failed to write to the output stream");
+    if (!writeBuffer()) QVX_THROW(QVXIOException, u"Failed to write to the output stream");
     stream_->flush();
     std::fill_n(buffer_.get(), bytes, '\0');
 }
@@ -51,7 +51,7 @@ std::uint64_t QVXBufferOutputStream::write(const void* data, std::uint64_t bytes
         }
         QVX_OUT_OF_MEMORY(u"Failed to allocate buffer")
     }
-    if (bytes > capacity_ - used_ && stream_ && used_ > 0 && !handOn())
+    if (bytes > capacity_ - used_ && stream_ && used_ > 0 && !writeBuffer())
         QVX_THROW(QVXIOException, u"Failed to write to the output stream");
     if (bytes > capacity_ - used_) {
         const std::uint64_t capacity = 2 * std::max(used_ + bytes, capacity_);

@@ -30,10 +30,10 @@ std::uint64_t QVXFileInputStream::read(void* buffer, std::uint64_t bytes)
 std::int64_t QVXFileInputStream::seek(int origin, std::int64_t offset)
 {
     if (!descriptor_) QVX_THROW(QVXInvalidArgumentException, u"No file currently attached");
-    const std::int64_t answer = descriptor_->seek(origin, offset);
+    const std::int64_t result = descriptor_->seek(origin, offset);
     size_ = static_cast<std::int64_t>(descriptor_->size());
     position_ = offset + (origin == fromStart ? 0 : origin == fromCurrent ? position_ : size_);
-    return answer;
+    return result;
 }
 
 void QVXFileOutputStream::attach(QVXFileDescriptor* descriptor, bool owns) { descriptor_ = {descriptor, owns}; }

@@ -34,13 +34,13 @@ bool isXMLCharacter(char32_t c)
 }
 
 // Characters beyond U+FFFF arrive as surrogates and are rejected, because not every parser accepts them in names.
-bool isWideXMLName(char16_t c, bool begins)
+bool isWideXMLNameCharacter(char16_t c, bool isFirst)
 {
     static constexpr char16_t starts[][2] = {{0xC0, 0xD6}, {0xD8, 0xF6}, {0xF8, 0x2FF}, {0x370, 0x37D}, {0x37F, 0x1FFF},
         {0x200C, 0x200D}, {0x2070, 0x218F}, {0x2C00, 0x2FEF}, {0x3001, 0xD7FF}, {0xF900, 0xFDCF}, {0xFDF0, 0xFFFD}};
     for (const auto& [first, last] : starts)
         if (c >= first && c <= last) return true;
-    return !begins && (c == 0xB7 || (c >= 0x300 && c <= 0x36F) || c == 0x203F || c == 0x2040);
+    return !isFirst && (c == 0xB7 || (c >= 0x300 && c <= 0x36F) || c == 0x203F || c == 0x2040);
 }
 
 std::size_t escapeXML(char32_t c, int digits, char* out)

@@ -12,12 +12,12 @@ inline bool isPlainXML(char32_t c)
 }
 
 // Whether a name may contain the character, at the beginning or after it.
-bool isWideXMLName(char16_t c, bool begins); // for characters outside ASCII
-inline bool isXMLName(char16_t c, bool begins)
+bool isWideXMLNameCharacter(char16_t c, bool isFirst); // for characters outside ASCII
+inline bool isXMLNameCharacter(char16_t c, bool isFirst)
 {
     if ((c >= u'a' && c <= u'z') || (c >= u'A' && c <= u'Z') || c == u'_' || c == u':') return true;
-    if (c < 0x80) return !begins && ((c >= u'0' && c <= u'9') || c == u'-' || c == u'.');
-    return isWideXMLName(c, begins);
+    if (c < 0x80) return !isFirst && ((c >= u'0' && c <= u'9') || c == u'-' || c == u'.');
+    return isWideXMLNameCharacter(c, isFirst);
 }
 
 // Writes the character itself, its entity, or a numeric reference with the given number of hexadecimal digits (always 8

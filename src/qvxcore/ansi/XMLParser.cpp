@@ -15,7 +15,7 @@ namespace {
 
 constexpr int blockSize = 16384;
 // The longest accepted tag with its attributes, in bytes. In memory it takes several times as much.
-constexpr int longestToken = 1 << 26;
+constexpr int maxTagLength = 1 << 26;
 
 // Forwards the parser's events to the callback. Exceptions must not pass through the parser, which is written in C. So
 // they are stored and thrown again after the parser has returned.
@@ -26,7 +26,7 @@ struct Events {
     int open = 0; // number of open elements
     bool tooDeep = false;
 
-    void tell(auto&& notify)
+    void forward(auto&& notify)
     {
         if (failure || tooDeep) return; // a stopped parser may still send events
         try {
@@ -40,26 +40,26 @@ struct Events {
     static void start(void* data, const char* name, const char** attributes)
     {
         auto& events = *static_cast<Events*>(data);
-        if (++events.open > deepestXML) {
+        if (++events.open > maxXMLDepth) {
             events.tooDeep = true;
             XML_StopParser(events.parser, XML_FALSE);
         }
-        events.tell([&] { events.callback.notifyStartElement(name, attributes); });
+        events.forward([&] { events.callback.notifyStartElement(name, attributes); });
     }
     static void end(void* data, const char* name)
     {
         auto& events = *static_cast<Events*>(data);
         --events.open;
-        events.tell([&] { events.callback.notifyEndElement(name); });
+        events.forward([&] { events.callback.notifyEndElement(name); });
     }
     static void text(void* data, const char* text, int length)
     {
         auto& events = *static_cast<Events*>(data);
-        events.tell([&] { events.callback.notifyCharacterData(text, length); });
+        events.forward([&] { events.callback.notifyCharacterData(text, length); });
     }
 };
 
-std::u16string complaint(XML_Parser parser)
+std::u16string errorMessage(XML_Parser parser)
 {
     const char* const what = XML_ErrorString(XML_GetErrorCode(parser));
     return toUtf16((what ? what : "") + (" [line: " + std::to_string(XML_GetCurrentLineNumber(parser)) + "]"));
@@ -106,7 +106,7 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
         if (events.failure) std::rethrow_exception(events.failure);
         if (events.tooDeep) QVX_THROW(QVXIOException, u"The elements are nested too deeply");
         if (!good) {
-            const std::u16string message = complaint(parser.get());
+            const std::u16string message = errorMessage(parser.get());
             if (XML_GetErrorCode(parser.get()) == XML_ERROR_DUPLICATE_ATTRIBUTE)
                 QVX_THROW(QVXXMLDuplicateAttributeException, message);
             QVX_THROW(QVXIOException, message);
@@ -115,7 +115,7 @@ void QVXXMLParser::parseDocument(QVXInputStream& stream)
         const char kept = block[room - 1];
         parsed += size;
         const XML_Index unfinished = parsed - XML_GetCurrentByteIndex(parser.get());
-        if (unfinished > longestToken) QVX_THROW(QVXIOException, u"A tag of the document is too long");
+        if (unfinished > maxTagLength) QVX_THROW(QVXIOException, u"A tag of the document is too long");
         // With each block, the parser starts again at the beginning of an unfinished tag. So use larger blocks for long
         // ones.
         if (unfinished >= room / 2) {

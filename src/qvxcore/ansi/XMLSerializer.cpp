@@ -82,10 +82,10 @@ void QVXXMLSerializer::XMLOutputStream::copy(QVXInputStream& stream)
 void QVXXMLSerializer::XMLOutputStream::name(std::u16string_view prefix, std::u16string_view name)
 {
     if (prefix.empty() && name.empty()) QVX_THROW(QVXInvalidArgumentException, u"Invalid argument");
-    bool begins = true;
+    bool isFirst = true;
     for (const std::u16string_view part : {prefix, name})
         for (const char16_t c : part) {
-            if (!isXMLName(c, std::exchange(begins, false)))
+            if (!isXMLNameCharacter(c, std::exchange(isFirst, false)))
                 QVX_THROW(QVXInvalidArgumentException, u"XML does not allow this name");
             reserve(3);
             if (c < 0x80)
@@ -97,11 +97,11 @@ void QVXXMLSerializer::XMLOutputStream::name(std::u16string_view prefix, std::u1
 
 void QVXXMLSerializer::XMLOutputStream::text(std::u16string_view text)
 {
-    constexpr std::size_t most = 12;   // bytes per character
-    constexpr std::size_t piece = 256; // characters per step; small, so that blocks are mostly filled
+    constexpr std::size_t maxCharacterBytes = 12;
+    constexpr std::size_t charactersPerStep = 256; // few, so that blocks are mostly filled
     for (std::size_t i = 0; i < text.size();) {
-        const std::size_t end = std::min(text.size(), i + piece);
-        reserve(most * (end - i));
+        const std::size_t end = std::min(text.size(), i + charactersPerStep);
+        reserve(maxCharacterBytes * (end - i));
         char* out = block_ + used_;
         while (i < end) {
             if (isPlainXML(text[i])) {
@@ -154,7 +154,7 @@ void QVXXMLSerializer::startElement(const QVXString& name, const QVXString& pref
 {
     if (onElement) onElement(name);
     if (!stream_) QVX_THROW(QVXUnexpectedException, u"No output stream attached");
-    if (starts_.size() == deepestXML) QVX_THROW(QVXIllegalStateException, u"The elements are nested too deeply");
+    if (starts_.size() == maxXMLDepth) QVX_THROW(QVXIllegalStateException, u"The elements are nested too deeply");
     stream_->markup(startTagOpen_ ? "><" : "<");
     stream_->name(prefix.view(), name.view());
     starts_.push_back(names_.size());

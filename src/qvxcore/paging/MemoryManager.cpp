@@ -43,19 +43,19 @@ void QVXMemoryManager::checkMarks()
     if (strategy_->low() > 2 * inUse_) strategy_->notifyLowUse(*this);
 }
 
-std::uint32_t QVXMemoryManager::enterThread()
+std::uint32_t QVXMemoryManager::registerThread()
 {
     struct Run {
         Run()
         {
             const std::uint32_t number = ++instance().lastThread_;
-            instance().running_.insert(number);
+            instance().runningThreads_.insert(number);
             thread_.number = number;
         }
         ~Run()
         {
             const std::lock_guard lock(instance().mutex_);
-            instance().running_.erase(thread_.number);
+            instance().runningThreads_.erase(thread_.number);
         }
     };
     thread_local const Run run;
@@ -64,7 +64,7 @@ std::uint32_t QVXMemoryManager::enterThread()
 
 QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder(bool toRead)
 {
-    if (inUse_ > std::max(strategy_->high(), tolerated_)) {
+    if (inUse_ > std::max(strategy_->high(), retryAbove_)) {
         try {
             strategy_->pageOut(*this);
         } catch (const QVXIOException&) {
@@ -72,7 +72,7 @@ QVXMemoryManager::tInfoHolder* QVXMemoryManager::_acquireInfoHolder(bool toRead)
         }
         // Objects of other threads are still in memory, and so are those that the store could not take. Don't try again
         // for each new object.
-        tolerated_ = inUse_ + strategy_->high() - strategy_->low();
+        retryAbove_ = inUse_ + strategy_->high() - strategy_->low();
     }
     tInfoHolder* record = free_;
     if (record)
@@ -89,7 +89,7 @@ void QVXMemoryManager::releaseInfoHolder(tInfoHolder* record)
     assert(inUse_ > 0 && record->holder);
     *record = {.object = free_};
     free_ = record;
-    if (--inUse_ <= strategy_->high()) tolerated_ = 0;
+    if (--inUse_ <= strategy_->high()) retryAbove_ = 0;
     if (strategy_->low() > 2 * inUse_) strategy_->notifyLowUse(*this);
 }
 
@@ -97,11 +97,11 @@ std::vector<QVXMemoryManager::tInfoHolder*> QVXMemoryManager::objects()
 {
     std::vector<tInfoHolder*> all;
     all.reserve(inUse_);
-    const std::uint32_t thread = enterThread();
+    const std::uint32_t thread = registerThread();
     for (tInfoHolder& record : records_) {
         if (!record.holder) continue;
         std::atomic<std::uint32_t>& user = record.holder->user_;
-        if (user != thread && !running_.contains(user)) {
+        if (user != thread && !runningThreads_.contains(user)) {
             user = thread;
             record.stamp = 0; // older than all that this thread used itself
         }

@@ -12,7 +12,7 @@ namespace {
 constexpr std::uint64_t windowSize = 8192;
 
 // Opens a temporary file and deletes its name right away, so that only this process can use it.
-std::unique_ptr<QVXStandardFileDescriptor> openUnseen()
+std::unique_ptr<QVXStandardFileDescriptor> openUnnamedFile()
 {
     const std::unique_ptr<QVXTempFile> named(QVXTempFile::Create("pages"));
     auto file = std::make_unique<QVXStandardFileDescriptor>(named->file(), readAccess | writeAccess, openExisting);
@@ -25,7 +25,7 @@ std::unique_ptr<QVXStandardFileDescriptor> openUnseen()
 std::uint32_t QVXPageFile::save(const std::vector<std::byte>& bytes, std::uint32_t key)
 {
     try {
-        if (!file_) file_ = openUnseen();
+        if (!file_) file_ = openUnnamedFile();
     } catch (const QVXIOException& e) {
         QVX_THROW(QVXIOException, u"Open database failed", e.cause());
     }
@@ -48,7 +48,7 @@ void QVXPageFile::commit()
         const auto unused = std::exchange(batchPlaces_, {});
         rollback(); // empties the batch
         for (std::size_t i = 0; i < written; ++i)
-            giveBack(unused[i].second);
+            release(unused[i].second);
     };
     try {
         while (written < batchPlaces_.size())
@@ -97,10 +97,10 @@ void QVXPageFile::take(Place place)
     const Place rest{place.offset + place.size, part->second - place.size};
     freeBySize_.erase({part->second, part->first});
     free_.erase(part);
-    giveBack(rest);
+    release(rest);
 }
 
-void QVXPageFile::giveBack(Place place)
+void QVXPageFile::release(Place place)
 {
     if (place.size == 0) return;
     const auto join = [&](auto part) {

@@ -29,7 +29,7 @@ private:
 
     std::size_t writeFrom(std::size_t first);
     void take(Place place);
-    void giveBack(Place place);
+    void release(Place place);
 
     std::unique_ptr<QVXStandardFileDescriptor> file_; // opened by the first save
     std::uint64_t end_ = 0;

@@ -17,13 +17,13 @@ namespace QVXCore {
 namespace {
 
 constexpr std::size_t bufferSize = 64 * 1024;
-constexpr int mostLinks = 40; // as many as the system itself follows
+constexpr int maxLinks = 40; // as many as the system itself follows
 
 // Resolves symbolic links, even if the file that they lead to does not exist yet.
 std::filesystem::path followLinks(std::filesystem::path path)
 {
     std::error_code none;
-    for (int i = 0; i < mostLinks; ++i) {
+    for (int i = 0; i < maxLinks; ++i) {
         const std::filesystem::path next = std::filesystem::read_symlink(path, none);
         if (none) break;
         path = path.parent_path() / next;
@@ -31,7 +31,7 @@ std::filesystem::path followLinks(std::filesystem::path path)
     return path;
 }
 
-std::string nameBeside(const std::string& path)
+std::string temporaryName(const std::string& path)
 {
     static constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
     std::random_device random;
@@ -81,7 +81,7 @@ bool SavedFile::open(const std::string& path)
         target_ = followLinks(std::filesystem::absolute(path, failure)); // the working folder may change until close
         if (failure) return fail(failure.value());
         if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return fail(errno);
-        if (!openBeside(exists ? &old : nullptr)) return false;
+        if (!openTemporary(exists ? &old : nullptr)) return false;
     }
 
     if (!buffer_) buffer_ = std::make_unique<char[]>(bufferSize);
@@ -90,10 +90,10 @@ bool SavedFile::open(const std::string& path)
 }
 
 // Creates the new file. It gets the mode of the old one, and its owner and group if the system allows that.
-bool SavedFile::openBeside(const struct ::stat* old)
+bool SavedFile::openTemporary(const struct ::stat* old)
 {
     do {
-        temporary_ = nameBeside(target_);
+        temporary_ = temporaryName(target_);
         descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, old ? 0600 : 0666);
     } while (!isOpen() && errno == EEXIST);
     if (!isOpen()) {
@@ -143,12 +143,13 @@ bool SavedFile::close()
 {
     if (!isOpen()) fail(EBADF);
     if (!error_ && flush()) {
-        const bool lasts = !temporary_.empty() && !isTemporary(target_);
-        if (lasts && fsync(descriptor_) != 0 && errno != EINVAL) fail(errno); // EINVAL: the file system can't do this
+        const bool mustSync = !temporary_.empty() && !isTemporary(target_);
+        // EINVAL means that the file system does not support fsync.
+        if (mustSync && fsync(descriptor_) != 0 && errno != EINVAL) fail(errno);
         if (::close(std::exchange(descriptor_, -1)) != 0) fail(errno);
         if (!error_ && !temporary_.empty() && std::rename(temporary_.c_str(), target_.c_str()) != 0) fail(errno);
         if (!error_) temporary_.clear();
-        if (!error_ && lasts) syncFolderOf(target_);
+        if (!error_ && mustSync) syncFolderOf(target_);
     }
     discard();
     return !error_;
@@ -180,8 +181,8 @@ bool SavedFile::flush()
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {
     // A special file may be a pipe whose reader has stopped reading. Then a signal must be able to end the write.
-    const bool isDevice = temporary_.empty();
-    if (!writeAll(descriptor_, data, bytes, isDevice)) return fail(errno);
+    const bool isSpecialFile = temporary_.empty();
+    if (!writeAll(descriptor_, data, bytes, isSpecialFile)) return fail(errno);
     position_ += bytes;
     end_ = std::max(end_, position_);
     return true;

@@ -17,13 +17,13 @@ namespace QVXCore {
 namespace {
 
 // In UTF-16 units. Each one takes up to three bytes in a file name, whose length is limited to 255 bytes.
-constexpr std::size_t longestTemplate = 60;
+constexpr std::size_t maxTemplateLength = 60;
 
 // Removes slashes, because templates may come from names inside packages, which must not choose the folder.
-std::string plainName(std::u16string_view name)
+std::string safeFileName(std::u16string_view name)
 {
     std::u16string plain;
-    for (const char16_t c : name.substr(0, longestTemplate))
+    for (const char16_t c : name.substr(0, maxTemplateLength))
         if (c >= 0x20 && c != 0x7F && c != u'/' && c != u'\\') plain += c;
     return toUtf8(plain);
 }
@@ -53,7 +53,7 @@ QVXTempFile* QVXTempFile::Create(const QVXString& nameTemplate)
     }
     QVX_OUT_OF_MEMORY(u"Failed to allocate new temporary file object")
 
-    std::string path = temporaryFolder() + '/' + plainName(nameTemplate.view()) + "XXXXXX";
+    std::string path = temporaryFolder() + '/' + safeFileName(nameTemplate.view()) + "XXXXXX";
     const int created = mkostemp(path.data(), O_CLOEXEC);
     if (created < 0) QVX_THROW(QVXIOException, u"Failed to open file", {errno, path});
     ::close(created);

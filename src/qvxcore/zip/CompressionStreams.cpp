@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::size_t blockSize = 16384;
 
-const char16_t* complaint(int result)
+const char16_t* errorMessage(int result)
 {
     switch (result) {
     case Z_STREAM_ERROR:
@@ -30,9 +30,9 @@ const char16_t* complaint(int result)
 
 struct QVXCompressingInputStream::State {
     Deflater zlib;
-    bool more = false; // zlib may have more output for the current input
+    bool hasMoreOutput = false;
     bool finished = false;
-    std::span<const unsigned char> waiting; // unread part of `output`
+    std::span<const unsigned char> unread; // part of `output`
     unsigned char input[blockSize];
     unsigned char output[blockSize];
 };
@@ -49,7 +49,7 @@ QVXCompressingInputStream::~QVXCompressingInputStream() = default;
 std::uint64_t QVXCompressingInputStream::available()
 {
     if (!state_) QVX_THROW(QVXIOException, u"Compression stream failed to initialize");
-    if (!state_->waiting.empty()) return state_->waiting.size();
+    if (!state_->unread.empty()) return state_->unread.size();
     if (state_->finished) return 0;
     const std::uint64_t plain = state_->zlib.avail_in + source_->available();
     return plain ? plain : blockSize; // the source may report 0 before its end
@@ -59,8 +59,8 @@ std::uint64_t QVXCompressingInputStream::read(void* buffer, std::uint64_t bytes)
 {
     if (!state_) QVX_THROW(QVXIOException, u"The compression stream failed to initialize");
     State& s = *state_;
-    while (s.waiting.empty() && !s.finished) {
-        if (!s.more) {
+    while (s.unread.empty() && !s.finished) {
+        if (!s.hasMoreOutput) {
             s.zlib.next_in = s.input;
             s.zlib.avail_in = static_cast<uInt>(source_->read(s.input, blockSize));
             s.finished = s.zlib.avail_in == 0;
@@ -69,11 +69,11 @@ std::uint64_t QVXCompressingInputStream::read(void* buffer, std::uint64_t bytes)
         s.zlib.next_out = s.output;
         s.zlib.avail_out = blockSize;
         const int result = deflate(&s.zlib, Z_SYNC_FLUSH);
-        if (result != Z_OK && result != Z_BUF_ERROR) QVX_THROW(QVXIOException, complaint(result));
-        s.more = s.zlib.avail_out == 0;
-        s.waiting = {s.output, blockSize - s.zlib.avail_out};
+        if (result != Z_OK && result != Z_BUF_ERROR) QVX_THROW(QVXIOException, errorMessage(result));
+        s.hasMoreOutput = s.zlib.avail_out == 0;
+        s.unread = {s.output, blockSize - s.zlib.avail_out};
     }
-    return give(s.waiting, buffer, bytes);
+    return readFrom(s.unread, buffer, bytes);
 }
 
 std::int64_t QVXCompressingInputStream::seek(int, std::int64_t)
@@ -83,8 +83,8 @@ std::int64_t QVXCompressingInputStream::seek(int, std::int64_t)
 
 struct QVXDecompressingInputStream::State {
     Inflater zlib;
-    int result = Z_OK;                      // Z_STREAM_END at the end, or an error
-    std::span<const unsigned char> waiting; // unread part of `output`
+    int result = Z_OK;                     // Z_STREAM_END at the end, or an error
+    std::span<const unsigned char> unread; // part of `output`
     unsigned char input[blockSize];
     unsigned char output[blockSize];
 
@@ -124,7 +124,7 @@ QVXDecompressingInputStream::~QVXDecompressingInputStream() = default;
 std::uint64_t QVXDecompressingInputStream::available()
 {
     if (!state_) QVX_THROW(QVXIOException, u"Decompression stream failed to initialize");
-    if (!state_->waiting.empty()) return state_->waiting.size();
+    if (!state_->unread.empty()) return state_->unread.size();
     if (state_->result == Z_OK) return source_->available();
     return state_->result == Z_STREAM_END ? 0 : 1; // 1, so that the caller reads on and gets the error
 }
@@ -134,12 +134,12 @@ std::uint64_t QVXDecompressingInputStream::read(void* buffer, std::uint64_t byte
     if (!state_) QVX_THROW(QVXIOException, u"Decompression stream failed to initialize");
     State& s = *state_;
     auto* const out = static_cast<unsigned char*>(buffer);
-    std::uint64_t done = give(s.waiting, out, bytes);
+    std::uint64_t done = readFrom(s.unread, out, bytes);
     done += s.fill(*source_, out + done, bytes - done);
-    if (done < bytes && s.result == Z_DATA_ERROR) QVX_THROW(QVXZlibDataException, complaint(s.result));
-    if (done < bytes && s.result != Z_STREAM_END) QVX_THROW(QVXIOException, complaint(s.result));
+    if (done < bytes && s.result == Z_DATA_ERROR) QVX_THROW(QVXZlibDataException, errorMessage(s.result));
+    if (done < bytes && s.result != Z_STREAM_END) QVX_THROW(QVXIOException, errorMessage(s.result));
     // Decompress the next block already, so that available() knows whether there is more.
-    if (s.waiting.empty()) s.waiting = {s.output, s.fill(*source_, s.output, blockSize)};
+    if (s.unread.empty()) s.unread = {s.output, s.fill(*source_, s.output, blockSize)};
     return done;
 }
 

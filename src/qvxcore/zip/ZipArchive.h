@@ -72,33 +72,33 @@ int zipCloseFileInZip(ZipWriter* archive);
 int zipCloseArchive(ZipWriter* archive);
 // Returns the message for an exception about this result: `usual`, unless there is a better one. If the file threw an
 // exception, this is thrown again instead.
-const char16_t* zipComplaint(const ZipWriter& archive, int result, const char16_t* usual);
+const char16_t* zipErrorMessage(const ZipWriter& archive, int result, const char16_t* usual);
 
 struct ZipDirectory {
     struct Entry {
         std::uint32_t flags, method, crc, compressedSize, size, nameLength;
-        std::uint64_t header; // offset of the entry's header, without `before`
+        std::uint64_t header; // offset of the entry's header from archiveStart
     };
 
     std::string bytes;      // the raw directory
     TextMap<Entry> entries; // by name, without leading slashes and with "\" for each "/"
     const Entry* first = nullptr;
-    std::uint64_t before = 0; // bytes in front of the archive, which its offsets don't include
+    std::uint64_t archiveStart = 0; // bytes in front of the archive, which its offsets don't include
 
     // The names by their lower-case form. Created when they are first needed.
-    mutable TextMap<std::u16string_view> inLowerCase;
-    mutable std::once_flag lowered;
+    mutable TextMap<std::u16string_view> lowerCaseNames;
+    mutable std::once_flag lowerCaseOnce;
 };
 
 // Grows with the size of the entries, because many archives are opened only to read a small one.
 struct ZipBuffer {
-    std::size_t most;
+    std::size_t maxSize;
     std::size_t size = 0;
     std::unique_ptr<unsigned char[]> bytes = {};
 
-    void makeRoom(std::uint64_t wanted)
+    void reserve(std::uint64_t wanted)
     {
-        const std::size_t now = std::min<std::uint64_t>(wanted, most);
+        const std::size_t now = std::min<std::uint64_t>(wanted, maxSize);
         if (now <= size) return;
         bytes = std::make_unique_for_overwrite<unsigned char[]>(now);
         size = now;
@@ -108,16 +108,16 @@ struct ZipBuffer {
 struct ZipReader {
     struct Entry {
         Inflater zlib;
-        ZipDirectory::Entry about;
+        ZipDirectory::Entry info;
         std::uint64_t position; // of the compressed data that is still to be read
         std::uint64_t compressedLeft;
-        std::uint64_t left;                     // still to be unpacked
-        std::span<const unsigned char> waiting; // unpacked, but not returned yet
+        std::uint64_t left;                    // still to be unpacked
+        std::span<const unsigned char> unread; // unpacked, but not returned yet
         std::uint32_t crc = 0;
         ZipKeys keys;
         int error = zipOk; // the first error; all further reads return it again
 
-        std::uint64_t given() const { return about.size - left - waiting.size(); }
+        std::uint64_t bytesRead() const { return info.size - left - unread.size(); }
     };
 
     PerhapsOwned<QVXInputStream> stream;
@@ -132,9 +132,9 @@ struct ZipReader {
 // Open an archive. Return null if there is none in the last 64 KB, and throw if it is damaged. If `index` is empty, it
 // is filled. Otherwise the directory is taken from it: for a stream without a check, for a file only if the archive
 // still has the same directory, because it may have been saved again.
-std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFile& file, ZipNameIndex& index);
+std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& caller, const QVXFile& file, ZipNameIndex& index);
 std::shared_ptr<ZipReader> unzLocal_OpenStream(
-    const QVXOperation& by, QVXInputStream* stream, const QVXFile& file, ZipNameIndex& index);
+    const QVXOperation& caller, QVXInputStream* stream, const QVXFile& file, ZipNameIndex& index);
 
 int unzLocateFile(ZipReader* archive, const QVXString& name);                // makes it the current entry
 QVXString unzNameInAnyCase(const ZipReader& archive, const QVXString& name); // empty when there is none

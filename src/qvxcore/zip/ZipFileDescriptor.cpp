@@ -48,7 +48,7 @@ void QVXZipFileDescriptor::close()
     if (const auto reader = std::exchange(reader_, nullptr)) unzCloseCurrentFile(reader.get());
     if (const auto writer = std::exchange(writer_, nullptr))
         if (const int result = zipCloseArchive(writer.get()); result != zipOk)
-            QVX_THROW(QVXIOException, zipComplaint(*writer, result, u"Failed to write zip archive"));
+            QVX_THROW(QVXIOException, zipErrorMessage(*writer, result, u"Failed to write zip archive"));
 }
 
 std::uint64_t QVXZipFileDescriptor::size() { QVX_THROW(QVXNotImplementedException, u"Not implemented for all cases"); }
@@ -63,7 +63,7 @@ std::int64_t QVXZipFileDescriptor::seek(int origin, std::int64_t offset)
 {
     if (!reader_) QVX_THROW(QVXIOException, u"No archive open for unzipping");
     reader_->stream->seek(origin, offset);
-    return reader_->entry ? static_cast<std::int64_t>(reader_->entry->given()) : zipBadParameter;
+    return reader_->entry ? static_cast<std::int64_t>(reader_->entry->bytesRead()) : zipBadParameter;
 }
 
 bool QVXZipFileDescriptor::locate(const QVXString& name)

@@ -13,7 +13,7 @@
 namespace QVXCore {
 namespace {
 
-constexpr std::uint64_t searched = 0xFFFF; // how much of the file's end is searched for the end record
+constexpr std::uint64_t endSearchSize = 0xFFFF; // how much of the file's end is searched for the end record
 
 std::size_t readAt(ZipReader& archive, std::uint64_t position, void* buffer, std::size_t bytes)
 {
@@ -36,10 +36,10 @@ std::u16string normalised(std::u16string name)
 }
 
 // Returns null if the directory is damaged.
-ZipNameIndex readDirectory(std::string text, std::uint32_t entries, std::uint64_t before)
+ZipNameIndex readDirectory(std::string text, std::uint32_t entries, std::uint64_t archiveStart)
 {
     auto directory = std::make_shared<ZipDirectory>();
-    directory->before = before;
+    directory->archiveStart = archiveStart;
     directory->bytes = std::move(text);
     std::string_view bytes = directory->bytes;
     while (entries-- > 0) { // at most 65,535
@@ -67,7 +67,7 @@ int readIndex(ZipReader& archive, ZipNameIndex& index)
 {
     archive.stream->seek(fromStart, 0);
     const std::uint64_t size = archive.stream->available();
-    const std::uint64_t start = size - std::min(size, searched);
+    const std::uint64_t start = size - std::min(size, endSearchSize);
     const std::string tail = readAt(archive, start, size - start);
     const std::size_t at = tail.rfind("PK\5\6");
     if (at == std::string::npos) return zipShort;
@@ -77,21 +77,21 @@ int readIndex(ZipReader& archive, ZipNameIndex& index)
     const std::uint64_t directoryStart = zip::get(end, 16, 4), directoryEnd = start + at;
     if (zip::get(end, 10, 2) != entries || directoryStart + directorySize > directoryEnd) return zipBadFile;
     std::string directory = readAt(archive, directoryEnd - directorySize, directorySize);
-    const std::uint64_t before = directoryEnd - directorySize - directoryStart;
-    if (index && index->before == before && index->bytes == directory) return zipOk;
-    index = readDirectory(std::move(directory), entries, before);
+    const std::uint64_t archiveStart = directoryEnd - directorySize - directoryStart;
+    if (index && index->archiveStart == archiveStart && index->bytes == directory) return zipOk;
+    index = readDirectory(std::move(directory), entries, archiveStart);
     return index ? zipOk : zipBadFile;
 }
 
 // Null when there is no archive.
-std::shared_ptr<ZipReader> openArchive(const QVXOperation& by, PerhapsOwned<QVXInputStream> stream, const QVXFile& file,
-    ZipNameIndex& index, bool mayHaveChanged)
+std::shared_ptr<ZipReader> openArchive(const QVXOperation& caller, PerhapsOwned<QVXInputStream> stream,
+    const QVXFile& file, ZipNameIndex& index, bool mayHaveChanged)
 {
     auto archive = std::make_shared<ZipReader>();
     archive->stream = std::move(stream);
     archive->file = toUtf8(file.name().view());
     const int result = index && !mayHaveChanged ? zipOk : readIndex(*archive, index);
-    if (result == zipBadFile) QVX_THROW_FOR(by, QVXInvalidTypeException, u"Bad zip file", {0, archive->file});
+    if (result == zipBadFile) QVX_THROW_FOR(caller, QVXInvalidTypeException, u"Bad zip file", {0, archive->file});
     if (result != zipOk) return nullptr;
     archive->index = index;
     archive->current = index->first;
@@ -99,13 +99,13 @@ std::shared_ptr<ZipReader> openArchive(const QVXOperation& by, PerhapsOwned<QVXI
 }
 
 // Whether an entry's header says the same as the directory.
-bool belongsTo(std::string_view header, const ZipDirectory::Entry& about)
+bool matches(std::string_view header, const ZipDirectory::Entry& info)
 {
     if (header.size() < zip::entryHeaderSize || zip::get(header, 0, 4) != zip::entrySignature) return false;
-    if (zip::get(header, 8, 2) != about.method || zip::get(header, 26, 2) != about.nameLength) return false;
-    const bool sumsMatch = zip::get(header, 14, 4) == about.crc && zip::get(header, 18, 4) == about.compressedSize &&
-        zip::get(header, 22, 4) == about.size;
-    return sumsMatch || about.flags & zip::sumsFollowFlag;
+    if (zip::get(header, 8, 2) != info.method || zip::get(header, 26, 2) != info.nameLength) return false;
+    const bool sumsMatch = zip::get(header, 14, 4) == info.crc && zip::get(header, 18, 4) == info.compressedSize &&
+        zip::get(header, 22, 4) == info.size;
+    return sumsMatch || info.flags & zip::sumsFollowFlag;
 }
 
 // Replaces inflate for entries that are not compressed.
@@ -124,7 +124,7 @@ bool refill(ZipReader& archive, ZipReader::Entry& entry)
 {
     const std::size_t bytes = std::min<std::uint64_t>(entry.compressedLeft, archive.packed.size);
     if (readAt(archive, entry.position, archive.packed.bytes.get(), bytes) != bytes) return false;
-    if (entry.about.flags & zip::encryptedFlag) zipDecryptBuffer(archive.packed.bytes.get(), bytes, entry.keys);
+    if (entry.info.flags & zip::encryptedFlag) zipDecryptBuffer(archive.packed.bytes.get(), bytes, entry.keys);
     entry.position += bytes;
     entry.compressedLeft -= bytes;
     entry.zlib.next_in = archive.packed.bytes.get();
@@ -136,7 +136,7 @@ bool refill(ZipReader& archive, ZipReader::Entry& entry)
 int unpack(ZipReader& archive, ZipReader::Entry& entry, unsigned char* to, std::uint64_t room)
 {
     assert(room <= entry.left);
-    const bool encrypted = entry.about.flags & zip::encryptedFlag;
+    const bool encrypted = entry.info.flags & zip::encryptedFlag;
     z_stream& zlib = entry.zlib;
     zlib.next_out = to;
     zlib.avail_out = static_cast<uInt>(room); // fits, because the format has 32 bits for sizes
@@ -147,21 +147,21 @@ int unpack(ZipReader& archive, ZipReader::Entry& entry, unsigned char* to, std::
         // With Z_FINISH, zlib need not keep a copy of its output for the next call.
         const bool isLast = entry.compressedLeft == 0 && room == entry.left;
         const int result =
-            entry.about.method == zip::stored ? copy(zlib) : inflate(&zlib, isLast ? Z_FINISH : Z_SYNC_FLUSH);
+            entry.info.method == zip::stored ? copy(zlib) : inflate(&zlib, isLast ? Z_FINISH : Z_SYNC_FLUSH);
         entry.crc = static_cast<std::uint32_t>(crc32(entry.crc, from, static_cast<uInt>(zlib.next_out - from)));
         if (result == Z_OK || zlib.avail_out == 0) continue;
         // The data is damaged or ends too early. In an encrypted entry, this mostly means a wrong password.
-        if (encrypted && (result != Z_DATA_ERROR || entry.given() == 0)) return zipBadPassword;
+        if (encrypted && (result != Z_DATA_ERROR || entry.bytesRead() == 0)) return zipBadPassword;
         return result == Z_STREAM_END ? zipBadFile : result;
     }
     entry.left -= room;
-    if (entry.left > 0 || entry.crc == entry.about.crc) return zipOk;
+    if (entry.left > 0 || entry.crc == entry.info.crc) return zipOk;
     return encrypted ? zipBadPassword : zipBadSum;
 }
 
 }
 
-std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFile& file, ZipNameIndex& index)
+std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& caller, const QVXFile& file, ZipNameIndex& index)
 {
     std::unique_ptr<QVXStreamFileDescriptor> descriptor;
     std::unique_ptr<QVXFileInputStream> stream;
@@ -176,13 +176,13 @@ std::shared_ptr<ZipReader> unzLocal_OpenFile(const QVXOperation& by, const QVXFi
     QVX_OUT_OF_MEMORY(u"Failed to allocate file stream")
     stream->attach(descriptor.get());
     descriptor.release();
-    return openArchive(by, {stream.release(), true}, file, index, true);
+    return openArchive(caller, {stream.release(), true}, file, index, true);
 }
 
 std::shared_ptr<ZipReader> unzLocal_OpenStream(
-    const QVXOperation& by, QVXInputStream* stream, const QVXFile& file, ZipNameIndex& index)
+    const QVXOperation& caller, QVXInputStream* stream, const QVXFile& file, ZipNameIndex& index)
 {
-    return openArchive(by, stream, file, index, false);
+    return openArchive(caller, stream, file, index, false);
 }
 
 int unzLocateFile(ZipReader* archive, const QVXString& name)
@@ -199,12 +199,12 @@ QVXString unzNameInAnyCase(const ZipReader& archive, const QVXString& name)
     const ZipDirectory& directory = *archive.index;
     const std::u16string sought = normalised(std::u16string(name.view()));
     if (directory.entries.contains(sought)) return name;
-    std::call_once(directory.lowered, [&] {
-        for (const auto& [stored, about] : directory.entries)
-            directory.inLowerCase.emplace(lowerCase(stored), stored);
+    std::call_once(directory.lowerCaseOnce, [&] {
+        for (const auto& [stored, info] : directory.entries)
+            directory.lowerCaseNames.emplace(lowerCase(stored), stored);
     });
-    const auto found = directory.inLowerCase.find(lowerCase(sought));
-    return found == directory.inLowerCase.end() ? QVXString() : QVXString(found->second);
+    const auto found = directory.lowerCaseNames.find(lowerCase(sought));
+    return found == directory.lowerCaseNames.end() ? QVXString() : QVXString(found->second);
 }
 
 int unzFirstEntryEncrypted(ZipReader* archive)
@@ -219,20 +219,20 @@ int unzOpenCurrentFile(ZipReader* archive, const QVXString& password)
     if (!archive || !archive->current) return zipBadParameter;
     archive->entry.reset();
     auto entry = std::make_unique<ZipReader::Entry>();
-    const ZipDirectory::Entry& about = entry->about = *archive->current;
-    entry->position = archive->index->before + about.header;
-    entry->compressedLeft = about.compressedSize;
-    entry->left = about.size;
+    const ZipDirectory::Entry& info = entry->info = *archive->current;
+    entry->position = archive->index->archiveStart + info.header;
+    entry->compressedLeft = info.compressedSize;
+    entry->left = info.size;
 
     const std::string header = readAt(*archive, entry->position, zip::entryHeaderSize);
-    if (!belongsTo(header, about)) return zipBadFile;
-    if (about.method != zip::stored && about.method != zip::deflated) return zipBadFile;
-    const std::uint64_t name = entry->position + header.size(), extra = name + about.nameLength;
+    if (!matches(header, info)) return zipBadFile;
+    if (info.method != zip::stored && info.method != zip::deflated) return zipBadFile;
+    const std::uint64_t name = entry->position + header.size(), extra = name + info.nameLength;
     const std::uint32_t extraLength = zip::get(header, 28, 2);
     entry->position = extra + extraLength;
-    if (about.flags & zip::encryptedFlag) {
+    if (info.flags & zip::encryptedFlag) {
         entry->keys = zip::keysOf(
-            readAt(*archive, name, about.nameLength), readAt(*archive, extra, extraLength), zip::encoded(password));
+            readAt(*archive, name, info.nameLength), readAt(*archive, extra, extraLength), zip::encoded(password));
         unsigned char random[zipCryptHeaderSize];
         if (entry->compressedLeft < sizeof random) return zipBadFile;
         if (readAt(*archive, entry->position, random, sizeof random) != sizeof random) return zipBadFile;
@@ -241,7 +241,7 @@ int unzOpenCurrentFile(ZipReader* archive, const QVXString& password)
         entry->compressedLeft -= sizeof random;
     }
     if (const int result = entry->zlib.start(); result != Z_OK) return result;
-    archive->packed.makeRoom(entry->compressedLeft);
+    archive->packed.reserve(entry->compressedLeft);
     archive->entry = std::move(entry);
     ++archive->opened;
     return zipOk;
@@ -253,19 +253,19 @@ std::int64_t unzReadCurrentFile(ZipReader* archive, void* buffer, std::uint64_t 
     ZipReader::Entry& entry = *archive->entry;
     if (entry.error != zipOk) return entry.error;
     auto* const out = static_cast<unsigned char*>(buffer);
-    std::uint64_t done = give(entry.waiting, out, bytes);
+    std::uint64_t done = readFrom(entry.unread, out, bytes);
     while (done < bytes && entry.left > 0) {
         // zlib is fastest with large pieces. So small reads get their bytes from a larger piece that was unpacked at
         // once.
         const std::uint64_t room = bytes - done;
-        const std::uint64_t piece = std::min<std::uint64_t>(archive->unpacked.most, entry.left);
+        const std::uint64_t piece = std::min<std::uint64_t>(archive->unpacked.maxSize, entry.left);
         const bool direct = room >= piece;
-        if (!direct) archive->unpacked.makeRoom(piece);
+        if (!direct) archive->unpacked.reserve(piece);
         const std::uint64_t count = direct ? std::min(room, entry.left) : piece;
         unsigned char* const to = direct ? out + done : archive->unpacked.bytes.get();
         if (entry.error = unpack(*archive, entry, to, count); entry.error != zipOk) return entry.error;
-        if (!direct) entry.waiting = {to, count};
-        done += direct ? count : give(entry.waiting, out + done, room);
+        if (!direct) entry.unread = {to, count};
+        done += direct ? count : readFrom(entry.unread, out + done, room);
     }
     return static_cast<std::int64_t>(done);
 }
@@ -274,7 +274,7 @@ int unzCloseCurrentFile(ZipReader* archive)
 {
     if (!archive || !archive->entry) return zipBadParameter;
     const std::unique_ptr<ZipReader::Entry> entry = std::move(archive->entry);
-    return entry->left == 0 && entry->crc != entry->about.crc ? zipBadSum : zipOk;
+    return entry->left == 0 && entry->crc != entry->info.crc ? zipBadSum : zipOk;
 }
 
 }

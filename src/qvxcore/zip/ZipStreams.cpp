@@ -14,10 +14,10 @@ QVXUnzippingInputStream::QVXUnzippingInputStream(std::shared_ptr<ZipReader> read
 QVXUnzippingInputStream::~QVXUnzippingInputStream()
 {
     if (isOpen()) unzCloseCurrentFile(reader_.get());
-    letGo();
+    detachArchive();
 }
 
-void QVXUnzippingInputStream::letGo()
+void QVXUnzippingInputStream::detachArchive()
 {
     if (archive_ && !ownedArchive_) archive_->unobserve(this);
     ownedArchive_.reset();
@@ -40,7 +40,7 @@ void QVXUnzippingInputStream::open(const QVXString& name, const QVXString& passw
 
 void QVXUnzippingInputStream::attachArchive(QVXZipFileDescriptor* archive, bool owns)
 {
-    if (archive != archive_) letGo();
+    if (archive != archive_) detachArchive();
     archive_ = archive;
     if (!owns) {
         if (!archive->disown(this, false)) archive->observe(this);
@@ -90,7 +90,7 @@ void QVXZippingOutputStream::open(const QVXString& name, const QVXString& passwo
     const std::string_view marker = plain ? std::string_view() : zip::ownKeyMarker;
     const int result = zipOpenNewFileInZip(writer_.get(), name, marker, QVXString(), level_, password);
     if (result != zipOk)
-        QVX_THROW(QVXIOException, zipComplaint(*writer_, result, u"Failed to open new file in archive"));
+        QVX_THROW(QVXIOException, zipErrorMessage(*writer_, result, u"Failed to open new file in archive"));
     entry_ = writer_->opened;
 }
 
@@ -98,7 +98,7 @@ std::uint64_t QVXZippingOutputStream::write(const void* data, std::uint64_t byte
 {
     if (!isOpen()) QVX_THROW(QVXIOException, u"No file open for zipping");
     if (const int result = zipWriteInFileInZip(writer_.get(), data, bytes); result != zipOk)
-        QVX_THROW(QVXIOException, zipComplaint(*writer_, result, u"Failed to deflate bytes"));
+        QVX_THROW(QVXIOException, zipErrorMessage(*writer_, result, u"Failed to deflate bytes"));
     return bytes;
 }
 

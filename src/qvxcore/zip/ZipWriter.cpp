@@ -11,9 +11,9 @@ namespace QVXCore {
 namespace {
 
 // The largest size or position. 0xFFFFFFFF would mean that an extra field contains the value.
-constexpr std::uint64_t greatest = 0xFFFFFFFE;
-constexpr std::uint32_t mostEntries = 0xFFFF;
-constexpr std::uint64_t step = 256 * 1024; // small enough to stay in the cache between checksum and compression
+constexpr std::uint64_t maxSize = 0xFFFFFFFE;
+constexpr std::uint32_t maxEntries = 0xFFFF;
+constexpr std::uint64_t chunkSize = 256 * 1024; // small enough to stay in the cache between checksum and compression
 
 // Runs an action on the file, and records an error or exception. Does nothing after the first error.
 bool attempt(ZipWriter& archive, auto&& action)
@@ -59,7 +59,7 @@ int compress(ZipWriter& archive, ZipWriter::Entry& entry, int flush)
         zlib.next_out = archive.buffer;
         zlib.avail_out = sizeof archive.buffer;
     }
-    if (std::max(entry.size, entry.compressedSize) > greatest) archive.error = zipFull;
+    if (std::max(entry.size, entry.compressedSize) > maxSize) archive.error = zipFull;
     return archive.error;
 }
 
@@ -122,7 +122,7 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
     const std::string storedName = name.empty() ? "-" : zip::encoded(name);
     const std::string storedComment = zip::encoded(comment), secret = zip::encoded(password);
     if (std::max({storedName.size(), extra.size(), storedComment.size()}) > 0xFFFF) return zipBadParameter;
-    if (archive->position > greatest || archive->entries == mostEntries) return zipFull;
+    if (archive->position > maxSize || archive->entries == maxEntries) return zipFull;
 
     if (const int result = archive->zlib.start(level, 8); result != Z_OK) return result;
     archive->zlib.next_out = archive->buffer;
@@ -133,19 +133,19 @@ int zipOpenNewFileInZip(ZipWriter* archive, const QVXString& name, std::string_v
     const std::uint32_t time = localTime();
     // The part that the entry's header and its record in the directory have in common. Checksum and sizes are filled in
     // when the entry is finished.
-    std::string about;
-    zip::put(about, {{2, 20}, {2, flagsOf(level, entry.encrypted)}, {2, zip::deflated}, {4, time}});
-    zip::put(about, {{4, 0}, {4, 0}, {4, 0}, {2, storedName.size()}});
+    std::string common;
+    zip::put(common, {{2, 20}, {2, flagsOf(level, entry.encrypted)}, {2, zip::deflated}, {4, time}});
+    zip::put(common, {{4, 0}, {4, 0}, {4, 0}, {2, storedName.size()}});
 
     std::string record;
     zip::put(record, {{4, zip::recordSignature}, {2, 20}});
-    record += about;
+    record += common;
     zip::put(record, {{2, 0}, {2, storedComment.size()}, {2, 0}, {2, 0}, {4, 32}, {4, entry.header}});
     record += storedName + storedComment;
 
     std::string header;
     zip::put(header, {{4, zip::entrySignature}});
-    header += about;
+    header += common;
     zip::put(header, {{2, extra.size()}});
     header += storedName;
     header += extra;
@@ -169,7 +169,7 @@ int zipWriteInFileInZip(ZipWriter* archive, const void* data, std::uint64_t byte
     if (!archive || !archive->entry) return zipBadParameter;
     ZipWriter::Entry& entry = *archive->entry;
     for (auto* next = static_cast<const Bytef*>(data); bytes > 0;) {
-        const auto count = static_cast<uInt>(std::min(bytes, step));
+        const auto count = static_cast<uInt>(std::min(bytes, chunkSize));
         entry.crc = static_cast<std::uint32_t>(crc32(entry.crc, next, count));
         entry.size += count;
         archive->zlib.next_in = const_cast<Bytef*>(next);
@@ -204,7 +204,7 @@ int zipCloseArchive(ZipWriter* archive)
     if (!archive || !archive->file) return zipBadParameter;
     if (archive->entry) zipCloseFileInZip(archive);
     const std::uint64_t start = archive->position, size = archive->directory.size();
-    if (std::max(start, size) > greatest && !archive->error) archive->error = zipFull;
+    if (std::max(start, size) > maxSize && !archive->error) archive->error = zipFull;
     char end[zip::endSize];
     zip::set(end,
         {{4, zip::endSignature}, {2, 0}, {2, 0}, {2, archive->entries}, {2, archive->entries}, {4, size}, {4, start},
@@ -218,7 +218,7 @@ int zipCloseArchive(ZipWriter* archive)
     return archive->error;
 }
 
-const char16_t* zipComplaint(const ZipWriter& archive, int result, const char16_t* usual)
+const char16_t* zipErrorMessage(const ZipWriter& archive, int result, const char16_t* usual)
 {
     if (archive.failure) std::rethrow_exception(archive.failure);
     return result == zipFull ? u"An archive has room for 65,535 entries and 4 GB" : usual;

@@ -8,12 +8,12 @@
 
 namespace QVXCore {
 
-// Copies up to `room` bytes from `waiting`, removes them there, and returns their number.
-inline std::uint64_t give(std::span<const unsigned char>& waiting, void* to, std::uint64_t room)
+// Copies up to `room` bytes from `unread`, removes them there, and returns their number.
+inline std::uint64_t readFrom(std::span<const unsigned char>& unread, void* to, std::uint64_t room)
 {
-    const std::uint64_t count = std::min<std::uint64_t>(waiting.size(), room);
-    std::copy_n(waiting.data(), count, static_cast<unsigned char*>(to));
-    waiting = waiting.subspan(count);
+    const std::uint64_t count = std::min<std::uint64_t>(unread.size(), room);
+    std::copy_n(unread.data(), count, static_cast<unsigned char*>(to));
+    unread = unread.subspan(count);
     return count;
 }
 
