@@ -41,27 +41,28 @@ bool isDeclaration(const char* attribute)
 void UsualPrefixes::declare(std::string_view attribute, const char* uri)
 {
     const std::string prefix(attribute.substr(std::min(attribute.size(), std::strlen("xmlns:"))));
-    Declaration made{depth_, prefix.empty() ? "" : prefix + ":", {}, uri};
-    if (depth_ == 1 && prefix.empty()) own_ = uri;
+    Declaration declaration{depth_, prefix.empty() ? "" : prefix + ":", {}, uri};
+    if (depth_ == 1 && prefix.empty()) rootNamespace_ = uri;
     if (const char* const known = usualPrefix(uri))
-        made.prefix = known;
-    else if (prefix.empty() && *uri && uri != own_)
-        made.prefix = "_:"; // not empty, because readers take elements without a prefix for ours
-    const bool isForeign = *withoutPrefix(made.prefix.c_str(), allPrefixes);
-    if (isForeign && made.uri.size() <= longestURI)
-        made.name = "xmlns:" + made.prefix.substr(0, made.prefix.size() - 1);
+        declaration.prefix = known;
+    else if (prefix.empty() && *uri && uri != rootNamespace_)
+        declaration.prefix = "_:"; // not empty, because readers take elements without a prefix for ours
+    const bool isForeign = *withoutPrefix(declaration.prefix.c_str(), allPrefixes);
+    if (isForeign && declaration.uri.size() <= longestURI)
+        declaration.name = "xmlns:" + declaration.prefix.substr(0, declaration.prefix.size() - 1);
     const auto place = declarations_.try_emplace(prefix).first;
-    place->second.push_back(std::move(made));
+    place->second.push_back(std::move(declaration));
     order_.push_back(place);
     use(place->second.back());
 }
 
-void UsualPrefixes::use(Declaration& made)
+void UsualPrefixes::use(Declaration& declaration)
 {
-    if (!made.name.empty() && std::exchange(made.usedBy, element_) != element_) used_.push_back(&made);
+    if (!declaration.name.empty() && std::exchange(declaration.usedBy, element_) != element_)
+        usedDeclarations_.push_back(&declaration);
 }
 
-const char* UsualPrefixes::usual(const char* name, bool isElement)
+const char* UsualPrefixes::withUsualPrefix(const char* name, bool isElement)
 {
     const char* const colon = std::strchr(name, ':');
     if (!colon && !isElement) return name;
@@ -69,19 +70,19 @@ const char* UsualPrefixes::usual(const char* name, bool isElement)
     const std::string_view prefix = written.substr(0, written.size() - !written.empty());
     if (last_ == declarations_.end() || last_->first != prefix) last_ = declarations_.find(prefix);
     if (last_ == declarations_.end()) return name;
-    Declaration& made = last_->second.back();
-    use(made);
-    if (made.prefix == written) return name;
-    return changed_.emplace_back(made.prefix + (name + written.size())).c_str();
+    Declaration& declaration = last_->second.back();
+    use(declaration);
+    if (declaration.prefix == written) return name;
+    return changedNames_.emplace_back(declaration.prefix + (name + written.size())).c_str();
 }
 
 void UsualPrefixes::notifyStartElement(const char* name, const char** attributes)
 {
     ++depth_;
     ++element_;
-    changed_.clear();
+    changedNames_.clear();
     attributes_.clear();
-    used_.clear();
+    usedDeclarations_.clear();
     bool isPlain = true; // neither declarations nor prefixed attributes, as in most elements
     for (const char** a = attributes; *a; a += 2)
         if (isDeclaration(*a)) {
@@ -89,20 +90,20 @@ void UsualPrefixes::notifyStartElement(const char* name, const char** attributes
             isPlain = false;
         } else if (isPlain)
             isPlain = !std::strchr(*a, ':');
-    const char* const element = usual(name, true);
-    if (isPlain && used_.empty()) return reader_.notifyStartElement(element, attributes);
+    const char* const element = withUsualPrefix(name, true);
+    if (isPlain && usedDeclarations_.empty()) return reader_.notifyStartElement(element, attributes);
     for (const char** a = attributes; *a; a += 2)
-        if (!isDeclaration(*a)) attributes_.insert(attributes_.end(), {usual(*a, false), a[1]});
-    for (const Declaration* const made : used_)
-        attributes_.insert(attributes_.end(), {made->name.c_str(), made->uri.c_str()});
+        if (!isDeclaration(*a)) attributes_.insert(attributes_.end(), {withUsualPrefix(*a, false), a[1]});
+    for (const Declaration* const declaration : usedDeclarations_)
+        attributes_.insert(attributes_.end(), {declaration->name.c_str(), declaration->uri.c_str()});
     attributes_.push_back(nullptr);
     reader_.notifyStartElement(element, attributes_.data());
 }
 
 void UsualPrefixes::notifyEndElement(const char* name)
 {
-    changed_.clear();
-    reader_.notifyEndElement(usual(name, true));
+    changedNames_.clear();
+    reader_.notifyEndElement(withUsualPrefix(name, true));
     for (; !order_.empty() && order_.back()->second.back().depth == depth_; order_.pop_back()) {
         order_.back()->second.pop_back();
         if (!order_.back()->second.empty()) continue;

@@ -32,18 +32,18 @@ private:
     using Declarations = std::map<std::string, std::vector<Declaration>, std::less<>>; // by the prefix in the document
 
     void declare(std::string_view attribute, const char* uri);
-    void use(Declaration& made);
-    const char* usual(const char* name, bool isElement);
+    void use(Declaration& declaration);
+    const char* withUsualPrefix(const char* name, bool isElement);
 
     QVXCore::QVXXMLCallback& reader_;
     Declarations declarations_;                         // valid at present; the last one for a prefix counts
     Declarations::iterator last_ = declarations_.end(); // the last one looked up: most elements share it
     std::vector<Declarations::iterator> order_;         // all declarations, in the order in which they were made
-    std::string own_; // default namespace of the root element, which counts as ours even if it is unknown
+    std::string rootNamespace_; // default namespace of the root element, which counts as ours even if it is unknown
     std::size_t depth_ = 0, element_ = 0;
-    std::list<std::string> changed_; // names that were changed for the current element
+    std::list<std::string> changedNames_; // for the current element
     std::vector<const char*> attributes_;
-    std::vector<const Declaration*> used_;
+    std::vector<const Declaration*> usedDeclarations_;
 };
 
 }
