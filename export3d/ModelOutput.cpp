@@ -123,7 +123,7 @@ void writeLines(QVXSegment& parent, const Zq3dQvxLineBucket& bucket, LinePattern
 
 void must(bool done)
 {
-    if (!done) QVX_THROW(QVXCore::QVXMemoryException, u"The stream has no memory for an entity");
+    if (!done) QVX_THROW(QVXCore::QVXMemoryException, u"There is not enough memory for an entity");
 }
 
 int ModelOutput::write(const ZqQvxEntity& entity)

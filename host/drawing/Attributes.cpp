@@ -23,9 +23,9 @@ std::string inQuotes(std::string_view text)
 
 ZqDbObjectId& Names::define(Kind kind, std::string_view name)
 {
-    if (name.empty() || name.find(';') != name.npos) throw std::runtime_error(inQuotes(name) + " is no name");
+    if (name.empty() || name.find(';') != name.npos) throw std::runtime_error(inQuotes(name) + " is not a valid name");
     Entry& entry = known_[kind][zqLower(QVXCore::toUtf16(name))];
-    if (entry.isDescribed) throw std::runtime_error(inQuotes(name) + " is there already");
+    if (entry.isDescribed) throw std::runtime_error(inQuotes(name) + " is defined twice");
     entry.isDescribed = true;
     return entry.id;
 }
@@ -40,7 +40,7 @@ ZqDbObjectId Names::find(Kind kind, std::string_view name)
     auto& last = last_[kind];
     if (last.name != name || last.id.isNull()) {
         const auto found = known_[kind].find(zqLower(QVXCore::toUtf16(name)));
-        if (found == known_[kind].end()) throw std::runtime_error("no such name further up");
+        if (found == known_[kind].end()) throw std::runtime_error("this name is not defined above");
         last = {std::string(name), found->second.id};
     }
     return last.id;
@@ -62,7 +62,7 @@ void Attributes::start(const char** list)
 void Attributes::finish() const
 {
     for (size_t i = 0; i < count_; ++i)
-        if (!(taken_ >> i & 1)) throw std::runtime_error("it has no attribute " + inQuotes(list_[2 * i]));
+        if (!(taken_ >> i & 1)) throw std::runtime_error("unknown attribute " + inQuotes(list_[2 * i]));
 }
 
 const char* Attributes::take(const char* name)
@@ -85,7 +85,7 @@ const char* Attributes::find(const char* name) const
 const char* Attributes::takeRequired(const char* name)
 {
     const char* const text = take(name);
-    if (!text) throw std::runtime_error("it needs the attribute " + inQuotes(name));
+    if (!text) throw std::runtime_error("missing attribute " + inQuotes(name));
     return text;
 }
 

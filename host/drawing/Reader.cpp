@@ -259,8 +259,8 @@ void Reader::parse(const std::string& bytes)
 void Reader::startElement(const char* name, const char** attributes)
 {
     const auto element = std::ranges::find(elements(), name, &Element::name);
-    if (element == elements().end()) throw ReadError("there is no element " + inQuotes(name));
-    if (!(element->inside & places_.back())) throw ReadError(inQuotes(name) + " has no place here");
+    if (element == elements().end()) throw ReadError("unknown element " + inQuotes(name));
+    if (!(element->inside & places_.back())) throw ReadError(inQuotes(name) + " is not allowed here");
     places_.push_back(element->place);
 
     attributes_.start(attributes);
@@ -285,7 +285,7 @@ void Reader::characters(std::string_view some)
     if (places_.back() == place::text)
         characters_ += some;
     else if (some.find_first_not_of(" \t\n") != some.npos)
-        throw ReadError("text has no place here");
+        throw ReadError("text is not allowed here");
 }
 
 void Reader::finish()
@@ -293,7 +293,7 @@ void Reader::finish()
     if (const ZqDbObjectId duplicate = contents_.assignHandles(); !duplicate.isNull())
         for (const auto& [line, id] : handlesOutOfOrder_)
             if (id == duplicate)
-                throw ReadError(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " is there twice");
+                throw ReadError(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " occurs twice");
 
     for (const auto& [line, id] : sheets_)
         if (strokesWithoutLinks(contents_.get<ZqDbLayout>(id)) > mostStrokes)
@@ -304,13 +304,13 @@ void Reader::finish()
 void Reader::fitLinks()
 {
     for (const ZqString& path : leaveOutLargeLinks(drawing_))
-        warn(QVXCore::toUtf8(path) + ": more than can be drawn here; the linked drawing is left out");
+        warn(QVXCore::toUtf8(path) + ": too large to be drawn here; the linked drawing is left out");
 }
 
 void Reader::startDrawing()
 {
     const std::string_view version = attributes_.takeRequired("version");
-    if (version != "1") throw ReadError("drawings of version " + inQuotes(version) + " are not known here");
+    if (version != "1") throw ReadError("drawings of version " + inQuotes(version) + " are not supported");
     attributes_.optional("units", Words{drawing_.insunits, lengthWords}, "");
 }
 
@@ -320,7 +320,7 @@ void Reader::startVariable()
     const auto variable = std::ranges::find_if(drawingVariables,
         [name = QVXCore::toUtf16(name)](const auto& known) { return zqStricmp(name, known.name) == 0; });
     if (variable == std::end(drawingVariables)) throw ReadError("a drawing has no variable " + inQuotes(name));
-    if (!variables_.insert(variable).second) warn(inQuotes(name) + " is there already; the last one counts");
+    if (!variables_.insert(variable).second) warn(inQuotes(name) + " is set twice; the last value applies");
     attributes_.required("value", Whole{drawing_.*variable->value, variable->least, variable->most});
 }
 
@@ -340,13 +340,13 @@ void Reader::startLinetype()
     if (dashes.empty()) return;
     if (std::ranges::all_of(dashes, [](double dash) { return dash == 0; })) throw ReadError("a pattern needs a length");
     if (std::ranges::all_of(dashes, [](double dash) { return dash < 0; }))
-        warn("the pattern has gaps only, so its lines do not show");
+        warn("the pattern has only gaps, so its lines are invisible");
 }
 
 void Reader::startTextStyle()
 {
     const auto& style = record<ZqDbTextStyleTableRecord>(Contents::textStyles);
-    if (style.xScale == 0) warn("its letters have no width, and do not show");
+    if (style.xScale == 0) warn("its letters have no width, so they are invisible");
     checkSlant(style.obliquingAngle);
 }
 
@@ -360,7 +360,7 @@ void Reader::startMaterial()
     auto& material = record<ZqDbMaterial>(Contents::materials);
     for (ZqCmColor* const color : {&material.diffuse, &material.ambient, &material.specular}) {
         if (!color->isByBlock()) continue;
-        warn("a material knows of no block: \"byblock\" counts as \"bylayer\"");
+        warn("a material cannot have the colour \"byblock\"; \"bylayer\" is used instead");
         *color = {};
     }
 }
@@ -369,12 +369,12 @@ void Reader::startLayer()
 {
     auto& layer = record<ZqDbLayerTableRecord>(Contents::layers);
     if (layer.linetypeObjectId == drawing_.byLayerLinetype || layer.linetypeObjectId == drawing_.byBlockLinetype) {
-        warn("a layer has a linetype of its own: it is continuous");
+        warn("a layer cannot have the linetype ByLayer or ByBlock; Continuous is used instead");
         layer.linetypeObjectId = drawing_.continuousLinetype;
     }
     if (layer.color.isByLayer() || layer.color.isByBlock() || layer.transparency.isByLayer() ||
         layer.transparency.isByBlock() || layer.lineWeight == zqWeightByLayer || layer.lineWeight == zqWeightByBlock)
-        throw ReadError("a layer has values of its own");
+        throw ReadError("a layer cannot have the value \"bylayer\" or \"byblock\"");
 }
 
 void Reader::startBlock()
@@ -410,7 +410,7 @@ void Reader::startFile()
     // An image that is found only in the texture folders is not reported: it may belong to a material. A sheet that
     // shows it reports by itself that it is missing.
     const bool isKnown = file.load() == zqOk || !zqFindTexture(file.activeFileName).empty();
-    if (!isKnown) warn(QVXCore::toUtf8(file.sourceFileName) + " is not there");
+    if (!isKnown) warn(QVXCore::toUtf8(file.sourceFileName) + " was not found");
 }
 
 void Reader::startPageSetup()
@@ -460,13 +460,13 @@ void Reader::startLayout()
             warn("the paper " + inQuotes(QVXCore::toUtf8(name)) + " gets the size of " +
                 inQuotes(QVXCore::toUtf8(inherited)) + ", because \"paper\" is missing");
     }
-    if (layout_->modelType != model) throw ReadError("model space is the layout \"Model\", and no other is");
+    if (layout_->modelType != model) throw ReadError("the layout \"Model\" is model space, and no other layout can be");
     setPaperSize(*layout_);
 
     bool current = false;
     attributes_.optional("current", current, "");
     if (!current) return;
-    if (hasCurrentLayout_) throw ReadError("another layout is current already");
+    if (hasCurrentLayout_) throw ReadError("only one layout can be current");
     hasCurrentLayout_ = true;
     drawing_.currentLayout = id;
 }
@@ -476,27 +476,27 @@ void Reader::setPaperSize(ZqDbPlotSettings& settings) const
     const ZqString& name = settings.canonicalMediaName;
     const auto& window = settings.window;
     if (settings.plotType == settings.windowArea && (window[0] == window[2] || window[1] == window[3]))
-        warn("a \"window\" has to tell what is plotted");
+        warn("to plot a window, \"window\" must give its corners");
     if (const Paper* const paper = findPaper(name)) {
         if (const char* const own = attributes_.find("paper"); own && *own)
-            warn("the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is known, so \"paper\" does not count");
+            warn("the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is known, so \"paper\" is ignored");
         settings.paperWidth = paper->width;
         settings.paperHeight = paper->height;
     } else if (!name.empty() && settings.paperWidth == 0)
         throw ReadError(
-            "the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is not known, so \"paper\" has to tell it");
+            "the size of the paper " + inQuotes(QVXCore::toUtf8(name)) + " is not known; give it in \"paper\"");
 }
 
 void Reader::startView()
 {
-    if (!layout_->modelType) throw ReadError("only model space has a view");
+    if (!layout_->modelType) throw ReadError("only the layout \"Model\" can have a view");
     viewFields(attributes_, contents_.get<ZqDbViewport>(layout_->viewports.front()));
 }
 
 void Reader::startHomeView()
 {
     if (!layout_->modelType || !drawing_.homeView.isNull())
-        throw ReadError("only model space has a home view, and only one");
+        throw ReadError("only the layout \"Model\" can have a home view, and only one");
     auto& view = contents_.make<ZqDbViewport>(Contents::handleFor(contents_.handleOf(layout_->objectId()), u"Home"));
     viewFields(attributes_, view);
     drawing_.homeView = view.objectId();
@@ -504,7 +504,7 @@ void Reader::startHomeView()
 
 void Reader::startExtension()
 {
-    if (!layout_->extensionDictionary().isNull()) throw ReadError("there is one already");
+    if (!layout_->extensionDictionary().isNull()) throw ReadError("a layout can have only one extension");
     layout_->createExtensionDictionary();
     names_.forget(Contents::overrides);
 }
@@ -514,7 +514,7 @@ template<class T> T& Reader::entity()
     uint64_t handle = 0;
     if (const char* const digits = attributes_.take("handle"))
         if (!readNumber(digits, handle, 16) || handle == 0 || handle >= Contents::firstNamedHandle)
-            throw ReadError(inQuotes(digits) + " is no handle");
+            throw ReadError(inQuotes(digits) + " is not a valid handle");
     auto made = std::make_unique<T>();
     T& entity = *made;
     entityFields(attributes_, entity);
@@ -549,7 +549,8 @@ void Reader::count(const Contents::Cost& cost)
 
 void Reader::finishEntity(ZqDbPolyline& line)
 {
-    if (attributes_.find("widths") && attributes_.find("width")) warn("\"widths\" takes the place of \"width\"");
+    if (attributes_.find("widths") && attributes_.find("width"))
+        warn("\"width\" is ignored, because \"widths\" is given");
     count({line.vertices.size(), 0});
 }
 
@@ -562,7 +563,7 @@ void Reader::finishEntity(ZqDbText& text)
 
 void Reader::finishEntity(ZqDbPolygonMesh& mesh)
 {
-    if (mesh.points.size() % mesh.columns != 0) throw ReadError("the last row is not full");
+    if (mesh.points.size() % mesh.columns != 0) throw ReadError("the last row is not complete");
     count({2 * mesh.points.size(), 0});
 }
 
@@ -590,7 +591,8 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
         std::ranges::any_of(open, [&path](const ZqString& outer) { return zqIsSameFile(outer, path); });
     if (isCircle || open.size() > mostLinks) {
         ++shared_.circles;
-        warn(isCircle ? "a drawing contains itself, and is left out there" : "too many drawings inside each other");
+        warn(isCircle ? "a drawing contains itself, and is left out there"
+                      : "too many linked drawings inside each other");
         return nullptr;
     }
 

@@ -51,7 +51,7 @@ int wholeNumber(std::string_view text, int least, int most)
 {
     int value = 0;
     if (!readNumber(text, value) || value < least || value > most)
-        throw std::runtime_error("no whole number from " + write(least) + " to " + write(most));
+        throw std::runtime_error("not a whole number from " + write(least) + " to " + write(most));
     return value;
 }
 
@@ -59,12 +59,12 @@ int wholeNumber(std::string_view text, int least, int most)
 Scale takeRatio(std::string_view text)
 {
     const size_t colon = text.find(':');
-    if (colon == text.npos) throw std::runtime_error("no scale such as 1:50");
+    if (colon == text.npos) throw std::runtime_error("not a scale such as 1:50");
     std::string_view paper = text.substr(0, colon), drawing = text.substr(colon + 1);
     const Scale scale{take(paper), take(drawing)};
     finish(paper);
     finish(drawing);
-    if (!(scale.paper > 0 && scale.drawing > 0)) throw std::runtime_error("no scale such as 1:50");
+    if (!(scale.paper > 0 && scale.drawing > 0)) throw std::runtime_error("not a scale such as 1:50");
     return scale;
 }
 
@@ -105,7 +105,7 @@ std::string write(int value) { return std::to_string(value); }
 
 void read(std::string_view text, bool& value)
 {
-    if (text != "yes" && text != "no") throw std::runtime_error("neither yes nor no");
+    if (text != "yes" && text != "no") throw std::runtime_error("must be yes or no");
     value = text == "yes";
 }
 std::string write(bool value) { return value ? "yes" : "no"; }
@@ -171,7 +171,7 @@ void read(std::string_view text, ZqCmColor& value)
     else if (readNumber(text, index) && index >= 1 && index <= 255)
         value.setColorIndex(index);
     else
-        throw std::runtime_error("no colour from 1 to 255 or such as #a0b0c0");
+        throw std::runtime_error("not a colour, such as 1 to 255 or #a0b0c0");
 }
 std::string write(const ZqCmColor& value)
 {
@@ -234,7 +234,7 @@ void read(std::string_view text, const Direction& value)
 {
     read(text, value.vector);
     const double length = value.vector.length();
-    if (!(length > 0)) throw std::runtime_error("no direction");
+    if (!(length > 0)) throw std::runtime_error("a direction cannot be 0 0 0");
     if (std::abs(length - 1) > 1e-12) value.vector.normalize();
 }
 std::string write(const Direction& value) { return joined({value.vector.x, value.vector.y, value.vector.z}); }
@@ -291,7 +291,7 @@ void read(std::string_view text, const Words& value)
     if (found == value.words.end() || text.empty()) {
         std::string all;
         for (const std::string_view word : value.words)
-            if (!word.empty()) (all += all.empty() ? "none of " : ", ") += word;
+            if (!word.empty()) (all += all.empty() ? "must be one of " : ", ") += word;
         throw std::runtime_error(all);
     }
     value.value = int(found - value.words.begin());
@@ -354,7 +354,7 @@ void read(std::string_view text, const Corners& value)
         const double x = take(text);
         value.vertices.push_back({x, take(text)});
     }
-    if (value.vertices.size() < 2) throw std::runtime_error("a single point");
+    if (value.vertices.size() < 2) throw std::runtime_error("at least two points are needed");
 }
 std::string write(const Corners& value)
 {
@@ -474,7 +474,7 @@ void read(std::string_view text, const Faces& value)
             value.list.push_back(int(corner));
             ++value.list[count];
         }
-        if (value.list[count] < 3) throw std::runtime_error("a face with fewer than three corners");
+        if (value.list[count] < 3) throw std::runtime_error("a face needs at least three corners");
         text.remove_prefix(std::min(end + 1, text.size()));
     }
 }

@@ -154,7 +154,7 @@ std::string Writer::leftOut() const
 const std::string& Writer::nameOf(ZqDbObjectId id) const
 {
     const auto name = names_.find(id);
-    if (name == names_.end()) throw std::runtime_error("something refers to what is not in the drawing");
+    if (name == names_.end()) throw std::runtime_error("something refers to an object that is not in the drawing");
     return name->second;
 }
 
@@ -385,8 +385,9 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
             drawing.contents().fileHash = std::hash<std::string>()(text);
         }
         const std::string leftOut = writer.leftOut();
-        return leftOut.empty() ? zqOk
-                               : fail(zqMissingPart, ("no file can hold " + leftOut + "; all else is saved").c_str());
+        return leftOut.empty()
+            ? zqOk
+            : fail(zqMissingPart, ("saved, except for " + leftOut + ", which drawing files cannot contain").c_str());
     } catch (const std::exception& error) {
         return fail(zqFailed, error.what());
     }

@@ -116,7 +116,7 @@ void Commands::list() const
 void Commands::refuse(ZqText line)
 {
     ZqString reason = u"Unknown command: " + ZqString(line);
-    if (find(line.substr(0, line.find(u' ')))) reason += u" (its answers are lines of their own)";
+    if (find(line.substr(0, line.find(u' ')))) reason += u" (type each of its answers on a line of its own)";
     terminal().complain(reason);
     failed = true;
     stopScript({});

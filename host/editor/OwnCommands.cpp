@@ -84,7 +84,7 @@ bool saveOwnFile(OpenDrawing& drawing)
     }
     const ZqString message = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {
-        refuse(message + u"; SAVEAS keeps both");
+        refuse(message + u". SAVEAS keeps both versions");
         return false;
     }
     const auto answer = askKeyword(message + u". Replace it? [Yes/No] <No>: ", u"Yes No");
@@ -113,7 +113,7 @@ bool saveUnderName(OpenDrawing& drawing)
     }
     if (alreadyOpen) return saveOwnFile(drawing);
     if (const ZqString file = zqFollowLinks(path); !isDrawingName(file)) {
-        refuse(path + u" leads to " + file + u", which is no drawing");
+        refuse(path + u" is a link to " + file + u", which is not a drawing");
         return false;
     }
     return mayReplace(path) && save(drawing, path);
@@ -137,7 +137,7 @@ std::optional<Changes> askAboutChanges(OpenDrawing& drawing)
         return std::nullopt;
     }
     if (!answer) {
-        terminal().complain(u"Its changes were not saved: " + drawing.fileName);
+        terminal().complain(u"The changes were not saved: " + drawing.fileName);
         commands().failed = true;
     }
     if (!answer || *answer == u"No") return Changes::discarded;
@@ -222,7 +222,7 @@ void setLayout()
     if (!drawing) return;
     ZqLayoutManager& layouts = *zqdbHostApplicationServices()->layoutManager();
     const auto typed = askText(u"Layout <" + layouts.activeLayoutName() + u">: ", false, true,
-        u"One of these, or several divided by \";\": " + layoutNames(*drawing));
+        u"One of these, or several separated by \";\": " + layoutNames(*drawing));
     if (!typed || typed->empty()) return;
 
     ZqArray<ZqDbObjectId> selected;

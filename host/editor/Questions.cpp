@@ -116,7 +116,7 @@ bool askWindow(bool hasDefault, double& x0, double& y0, double& x1, double& y1)
         if (!askPoint(u"First corner", hasDefault, x0, y0) || !askPoint(u"Opposite corner", hasDefault, x1, y1))
             return false;
         if (x0 != x1 && y0 != y1) break;
-        if (!zqedAskAgain(u"No area lies between these corners")) return false;
+        if (!zqedAskAgain(u"There is no area between these corners")) return false;
     }
     if (x0 > x1) std::swap(x0, x1);
     if (y0 > y1) std::swap(y0, y1);
@@ -152,11 +152,11 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
         }
         const bool hasKeys = answer && std::ranges::any_of(*answer, [](char16_t c) { return c < u' '; });
         if (hasKeys && terminal().isAttended()) { // an arrow key, for instance, would become part of a name
-            terminal().complain(u"Only Backspace edits here; \"rlwrap zqhost\" knows the other keys");
+            terminal().complain(u"Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"");
             continue;
         }
         if (answer && answer->find(u'\0') != answer->npos) { // the file system would cut off a name there
-            zqedAskAgain(u"No answer holds a zero: " + *answer);
+            zqedAskAgain(u"An answer cannot contain a zero byte: " + *answer);
             return {};
         }
         if (answer || !needed) return answer;

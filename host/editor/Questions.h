@@ -9,7 +9,7 @@
 
 namespace host {
 
-inline constexpr ZqText anyText = u"Any text. Enter takes what stands in <>, Ctrl-C takes back the command.";
+inline constexpr ZqText anyText = u"Any text. Enter accepts what is offered in <>, and Ctrl-C cancels the command.";
 
 // The hint is shown when the user answers "?", unless the current command has help of its own.
 std::optional<ZqString> askText(ZqText prompt, bool hidden = false, bool needed = true, ZqText hint = anyText);

@@ -257,7 +257,7 @@ ZqString host::whyNotSet(ZqText name, ZqText value)
     const bool isInDrawings = findInDrawings(name);
     if (!variable && !isInDrawings) return u"Unknown variable: " + ZqString(name);
     if (isInDrawings && value.empty()) return ZqString(name) + u" belongs to drawings: open one first";
-    if (variable && variable->compute) return ZqString(name) + u" only tells";
+    if (variable && variable->compute) return ZqString(name) + u" cannot be changed";
     return ZqString(name) + u" takes " + valuesOf(name) + u", not " + ZqString(value);
 }
 

@@ -127,20 +127,20 @@ ZqString toText(ZqString value)
 ZqText applyLine(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
 {
     const size_t equals = line.find(u'=');
-    if (equals == line.npos) return u"a line is name=value";
+    if (equals == line.npos) return u"a line must be name=value";
     const ZqText name = zqTrim(line.substr(0, equals)), value = zqTrim(line.substr(equals + 1));
     if (name == u"base") {
         config = builtIn(value);
-        return config ? ZqText() : u"there is no such base";
+        return config ? ZqText() : u"unknown base";
     }
     if (!config) return u"base=... must come first";
     if (name == u"lineMerge") return read(value, config->lineMerge) ? ZqText() : u"yes or no is expected";
     ZqPlOption* const option = config->option(name);
-    if (!option) return u"there is no such option";
+    if (!option) return u"unknown option";
     const bool mustNotBeZero = name == u"Hardcopy_Resolution"; // for the other resolutions, 0 means no limit
     const bool isRead = std::visit([value](auto& old) { return read(value, old); }, *option);
     if (isRead && !(mustNotBeZero && *option == ZqPlOption(0))) return {};
-    if (!std::holds_alternative<int32_t>(*option)) return u"no value for this option";
+    if (!std::holds_alternative<int32_t>(*option)) return u"not a valid value for this option";
     return mustNotBeZero ? u"a whole number from 1 to 10000 is expected"
                          : u"a whole number from 0 to 10000 is expected";
 }
@@ -191,7 +191,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     int number = 0;
     for (std::string line; wrong.empty() && nextLine(in, line); ++number)
         if (!line.empty() && line.front() != ';') wrong = applyLine(QVXCore::toUtf16(line), config);
-    if (wrong.empty() && !config) wrong = u"this is no plot configuration";
+    if (wrong.empty() && !config) wrong = u"this is not a plot configuration";
     if (!wrong.empty()) {
         terminal().complain(ZqString(path) + u":" + toText(std::max(number, 1)) + u": " + ZqString(wrong));
         return nullptr;

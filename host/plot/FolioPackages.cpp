@@ -119,7 +119,8 @@ QVXInputStream* Spool::keep(const std::string& bytes)
 {
     out_.write(bytes.data(), std::streamsize(bytes.size())).flush();
     if (!out_)
-        throw QVXIOException(u"The temporary folder takes no more sheets", "host::Spool::keep", u"" __FILE__, __LINE__);
+        throw QVXIOException(
+            u"A sheet could not be written to the temporary folder", "host::Spool::keep", u"" __FILE__, __LINE__);
     const std::uint64_t begin = std::exchange(size_, size_ + bytes.size());
     return new SpoolStream(file_, begin, bytes.size());
 }

@@ -129,8 +129,8 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         sheet.layout = id;
         if (sheets.size() > 1) sheet.deviceOverride = sheets.front().validatedConfig; // all go into one file or job
         if (hasOtherPlotter(sheet))
-            return refuse(nameOf(id) + u" belongs to " + configurationOf(id) + u", not to " +
-                sheet.deviceOverride->name + u" as " + nameOf(sheets.front().layout) + u" does; plot it by itself");
+            return refuse(nameOf(id) + u" uses " + configurationOf(id) + u", but " + nameOf(sheets.front().layout) +
+                u" uses " + sheet.deviceOverride->name + u". Plot them separately");
         const ZqStatus status = prepare(sheet);
         if (status == zqNoPlotConfig) return refuse(nameOf(id) + missingConfiguration(id));
         if (status != zqOk) return refuse(nameOf(id) + reason(status));
@@ -144,9 +144,10 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         auto& services = the<InternalServices>();
         file = services.getPlotFileName(&config, path.GetFilename(), nameOf(sheets.front().layout));
         if (!services.promptPlotFileName(file)) return;
-        if (!zqMayHoldPlots(file)) return refuse(file + u": plots replace no drawings, lists or logs");
+        if (!zqMayHoldPlots(file)) return refuse(file + u": a plot cannot replace a drawing, a publish list or a log");
         if (zqPromisesOtherForm(file, config.defaultExtension))
-            return refuse(file + u": " + config.name + u" makes files in " + config.defaultExtension);
+            return refuse(
+                file + u": " + config.name + u" makes " + config.defaultExtension + u" files. Choose another name");
         if (!mayReplace(file)) return;
     }
     const ZqStatus status = plotAll(sheets, path.GetBasename(), file);

@@ -90,13 +90,14 @@ bool chooseScale(ZqDbPlotSettings& settings)
     const ZqString present = scale.paper > 0 ? numberText(scale.paper) + u':' + numberText(scale.drawing) : u"Fit";
     for (;;) {
         const auto answer = askText(withDefault(u"Scale, such as 1:50, or Fit", present), false, true,
-            u"Two numbers with a colon between them: so much on paper is so much in the drawing. Fit fills the paper.");
+            u"Two numbers with a colon between them: the length on paper and the length in the drawing. Fit fills the "
+            u"paper.");
         if (!answer || answer->empty()) return answer.has_value();
         const bool fits = zqStricmp(zqTrim(*answer), u"Fit") == 0;
         const bool isScale =
             readNumbers(*answer, u':', scale.paper, scale.drawing) && scale.paper > 0 && scale.drawing > 0;
         if (!fits && !isScale) {
-            if (!zqedAskAgain(u"No scale: " + *answer)) return false;
+            if (!zqedAskAgain(u"Not a scale: " + *answer)) return false;
             continue;
         }
         settings.useStandardScale = fits;

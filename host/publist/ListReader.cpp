@@ -30,7 +30,7 @@ bool isText(std::string_view line)
 // A name must not contain a zero byte. The file system would ignore the rest of it, including the extension.
 ZqString fileName(std::string_view text)
 {
-    if (text.find('\0') != text.npos) throw Slip("no file has such a name");
+    if (text.find('\0') != text.npos) throw Slip("not a valid file name");
     return QVXCore::toUtf16(text);
 }
 
@@ -45,7 +45,8 @@ public:
     template<class T> void operator()(ZqText name, T&& field)
     {
         if (zqStricmp(name, key_) != 0) return;
-        if (std::find(keysRead_.begin(), keysRead_.end(), name) != keysRead_.end()) throw Slip("it is there already");
+        if (std::find(keysRead_.begin(), keysRead_.end(), name) != keysRead_.end())
+            throw Slip("this name occurs twice in the section");
         keysRead_.push_back(name);
         isKnown_ = true;
         take(value_, field);
@@ -90,7 +91,7 @@ void Reader::readLine(std::string_view line)
 {
     const std::string_view whole = line;
     if (line.ends_with('\r')) line.remove_suffix(1);
-    if (!isText(line)) throw Slip("this is no text in UTF-8");
+    if (!isText(line)) throw Slip("not UTF-8 text");
     if (section_ == Section::foreign && !line.starts_with('[')) {
         useMemory(whole.size());
         (list_.writtenSections.back().second += whole) += '\n';
@@ -107,7 +108,7 @@ void Reader::readLine(std::string_view line)
     if (section_ == Section::foreign) return readForeignLine(line);
 
     const size_t equals = line.find('=');
-    if (equals == line.npos) throw Slip("a line is name=value");
+    if (equals == line.npos) throw Slip("a line must be name=value");
     key_ = QVXCore::toUtf16(line.substr(0, equals));
     value_ = unescape(line.substr(equals + 1));
     isKnown_ = false;
@@ -116,13 +117,13 @@ void Reader::readLine(std::string_view line)
     } catch (const std::runtime_error& error) {
         throw Slip(inQuotes(line) + ": " + error.what());
     }
-    if (!isKnown_) throw Slip("there is no " + inQuotes(line.substr(0, equals)) + " here");
+    if (!isKnown_) throw Slip("unknown name " + inQuotes(line.substr(0, equals)));
 }
 
 void Reader::startSection(std::string_view line)
 {
     line.remove_suffix(line.size() - 1 - line.find_last_not_of(" \t"));
-    if (line.back() != ']') throw Slip("a section is [name]");
+    if (line.back() != ']') throw Slip("a section must be [name]");
     sectionName_ = QVXCore::toUtf16(unescape(line.substr(1, line.size() - 2)));
     section_ = sectionNamed(sectionName_);
     keysRead_.clear();
@@ -145,14 +146,14 @@ void Reader::readField()
     if (zqStricmp(ZqText(key_).substr(0, precisionKey.size()), precisionKey) == 0) return readPrecision();
     fields(*this, list_);
     if (list_.noOfCopies < 0 || list_.noOfCopies > maxCopies)
-        throw Slip("from 0 to " + std::to_string(maxCopies) + " are possible");
+        throw Slip("must be from 0 to " + std::to_string(maxCopies));
 }
 
 void Reader::readVersion()
 {
     int version = listVersion;
     (*this)(u"version", version);
-    if (version != listVersion) throw Slip("lists of this version are not known here");
+    if (version != listVersion) throw Slip("lists of this version are not supported");
 }
 
 void Reader::readPrecision()
@@ -162,7 +163,7 @@ void Reader::readPrecision()
     std::string_view rest = value_;
     const auto takeNext = [&](auto& field) {
         const size_t end = rest.find(' ');
-        if (end == rest.npos) throw Slip("no size, unit, gradient, colour, mono and title");
+        if (end == rest.npos) throw Slip("a precision must be: size, unit, gradient, colour, mono, title");
         take(rest.substr(0, end), field);
         rest.remove_prefix(end + 1);
     };
@@ -178,7 +179,7 @@ void Reader::readPrecision()
 
 void Reader::take(std::string_view text, int& field)
 {
-    if (!readNumber(text, field)) throw Slip("no whole number");
+    if (!readNumber(text, field)) throw Slip("not a whole number");
 }
 
 void Reader::rememberRelative(ZqText name, ZqText path)

@@ -155,7 +155,7 @@ bool Settings::change(std::function<void(Settings&)> how)
     } catch (const std::runtime_error& error) {
         unsavedChanges_.back()(*this);
         if (!std::exchange(complained_, true))
-            host::terminal().complain(QVXCore::toUtf16("Settings are not kept: " + file_ + ": " + error.what()));
+            host::terminal().complain(QVXCore::toUtf16("Settings cannot be saved: " + file_ + ": " + error.what()));
         return false;
     }
 }
@@ -182,10 +182,11 @@ void Settings::read()
     }
     if (keys_.empty() && !linesBeforeKeys.empty()) { // the file may have another encoding
         keys_ = std::move(old);
-        throw std::runtime_error("it has no keys");
+        throw std::runtime_error("it contains no keys");
     }
     for (const int number : invalidLineNumbers)
-        host::terminal().complain(QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": no setting, left out"));
+        host::terminal().complain(
+            QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": ignored, because this is not a setting"));
     linesBeforeKeys_ = std::move(linesBeforeKeys);
     state_ = now;
     if (find(profilesKey)) updateFolderPath();

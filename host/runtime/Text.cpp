@@ -40,6 +40,6 @@ ZqString host::currentExceptionMessage()
     } catch (const std::exception& error) {
         return QVXCore::toUtf16(error.what());
     } catch (...) {
-        return u"it does not say why";
+        return u"unknown reason";
     }
 }

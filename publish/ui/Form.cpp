@@ -189,9 +189,9 @@ void Form::repeatPassword(ZqString& value)
 {
     for (;;) {
         ZqString again;
-        password(u"The same again", again);
+        password(u"Repeat the password", again);
         if (isCancelled_ || again == value) return;
-        if (!askAgain(u"The two are not the same")) return;
+        if (!askAgain(u"The passwords are different")) return;
         password(u"Password", value);
     }
 }

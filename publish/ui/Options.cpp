@@ -232,15 +232,15 @@ bool autoPublishOptions(ZqApHostDialogPublishOptsParams&)
     ZqValue value;
     bool isAutomatic = zqedGetVar(variable, value) == zqNormal && value != ZqValue(int16_t(0));
     const bool isConfirmed = edit(key, autoPublishing, nullptr, [&](Form& form) {
-        form.decide(u"Publish drawings by themselves, when you save or close them", isAutomatic);
+        form.decide(u"Publish drawings automatically when you save or close them", isAutomatic);
         int onClose = options.publishOnOption & 1;
         bool afterAsking = options.publishOnOption & 2;
         form.choose(u"When", u"Save Close", onClose);
-        form.decide(u"Ask before", afterAsking);
+        form.decide(u"Ask first", afterAsking);
         options.publishOnOption = onClose | afterAsking << 1;
         form.choose(u"Publish", u"Model Layouts Both", options.includeOption);
-        form.choose(
-            u"Into a folder, that of the drawing, or one below", u"Folder Drawing Below", options.publishToOption);
+        form.choose(u"To a folder, to that of the drawing, or to a subfolder of it", u"Folder Drawing Below",
+            options.publishToOption);
         if (options.publishToOption == 0) form.folder(u"Folder", options.location);
         askForFormat(form, options);
         form.decide(u"All sheets in one file", options.isMultiSheetFolio);

@@ -164,7 +164,7 @@ bool mayReplaceList(const ZqString& path, const ListFile& own)
     const bool isOwn = path == own.path;
     if (isOwn && now == own.state) return true;
     if (const ZqString target = zqFollowLinks(path); listName(target) != target) {
-        zqutPrintf(path + u" leads to " + target + u", which is no publish list\n");
+        zqutPrintf(path + u" is a link to " + target + u", which is not a publish list\n");
         return false;
     }
     if (isOwn && now.isThere()) {

@@ -243,7 +243,7 @@ TEST_F(Export, offersToOpenTheFile)
         printed.clear();
         answer({u"Yes"});
         export3dQVX(false, path("a.qvx"), false);
-        EXPECT_EQ(printed.find("There is no program for such files") != printed.npos, !hasProgram) << printed;
+        EXPECT_EQ(printed.find("No program can open this kind of file") != printed.npos, !hasProgram) << printed;
         EXPECT_EQ(readFile(opened), hasProgram ? file + "\n" : "");
     }
 }

@@ -369,8 +369,8 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     name = "model.qvxx";
     SeenModel model = exported(folder / "drawing.krt");
     EXPECT_EQ(model.shapes.size(), std::size(images) + 1);
-    EXPECT_EQ(printed.find("there.png is not there"), printed.npos); // but in one of the folders
-    EXPECT_NE(printed.find("lost.png is not there"), printed.npos);
+    EXPECT_EQ(printed.find("there.png was not found"), printed.npos); // but in one of the folders
+    EXPECT_NE(printed.find("lost.png was not found"), printed.npos);
     EXPECT_NE(printed.find("Left out of the model: " + folder / "lost.png"), printed.npos);
     std::set<std::string> shown;
     for (const SeenModel::Shape& shape : model.shapes) {

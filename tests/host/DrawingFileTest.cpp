@@ -83,59 +83,61 @@ TEST_F(DrawingFile, comesBackAsItWas)
 TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
 {
     const std::pair<std::string_view, std::string_view> slips[] = {
-        {"<line from=\"0 0\"/>", R"(it needs the attribute "to")"},
-        {"<line from=\"0 0\" to=\"1 1\" colour=\"3\"/>", R"(it has no attribute "colour")"},
-        {"<line\n\n from=\"0 0\"/>", R"(it needs the attribute "to")"}, // told where the element begins
+        {"<line from=\"0 0\"/>", R"(missing attribute "to")"},
+        {"<line from=\"0 0\" to=\"1 1\" colour=\"3\"/>", R"(unknown attribute "colour")"},
+        {"<line\n\n from=\"0 0\"/>", R"(missing attribute "to")"}, // told where the element begins
         {"<line from=\"0\" to=\"1 1\"/>", R"(from="0": a number is missing)"},
         {"<line from=\"0 0 0 0\" to=\"1 1\"/>", R"(from="0 0 0 0": too many values)"},
         {"<line from=\"0 1,5\" to=\"1 1\"/>", R"(from="0 1,5": not a number)"},
         {"<line from=\"0 nan\" to=\"1 1\"/>", R"(from="0 nan": too large)"},
         {"<circle at=\"0 0\" radius=\"1e12\"/>", R"(radius="1e12": too large)"},
         {"<circle at=\"0 0\" radius=\"-1\"/>", R"(radius="-1": must not be negative)"},
-        {"<circle at=\"0 0\" radius=\"1\" layer=\"Wals\"/>", R"(layer="Wals": no such name further up)"},
+        {"<circle at=\"0 0\" radius=\"1\" layer=\"Wals\"/>", R"(layer="Wals": this name is not defined above)"},
         {"<circle at=\"0 0\" radius=\"1\" color=\"256\"/>",
-            R"(color="256": no colour from 1 to 255 or such as #a0b0c0)"},
+            R"(color="256": not a colour, such as 1 to 255 or #a0b0c0)"},
         {"<circle at=\"0 0\" radius=\"1\" color=\"#12345g\"/>",
-            R"(color="#12345g": no colour from 1 to 255 or such as #a0b0c0)"},
-        {"<circle at=\"0 0\" radius=\"1\" handle=\"xyz\"/>", R"("xyz" is no handle)"},
-        {"<circle at=\"0 0\" radius=\"1\" normal=\"0 0 0\"/>", R"(normal="0 0 0": no direction)"},
+            R"(color="#12345g": not a colour, such as 1 to 255 or #a0b0c0)"},
+        {"<circle at=\"0 0\" radius=\"1\" handle=\"xyz\"/>", R"("xyz" is not a valid handle)"},
+        {"<circle at=\"0 0\" radius=\"1\" normal=\"0 0 0\"/>", R"(normal="0 0 0": a direction cannot be 0 0 0)"},
         {"<circle at=\"0 0\" radius=\"1\" handle=\"7\"/><circle at=\"0 0\" radius=\"1\" handle=\"7\"/>",
-            "the handle 7 is there twice"},
+            "the handle 7 occurs twice"},
         {"<polyline points=\"0 0 1 1\" bulges=\"1\"/>", R"(bulges="1": a number is missing)"},
-        {"<polyline points=\"0 0\"/>", R"(points="0 0": a single point)"},
-        {"<text at=\"0 0\" field=\"time\">x</text>", R"(field="time": none of file, path, layout, date)"},
-        {"<text at=\"0 0\"><line from=\"0 0\" to=\"1 1\"/></text>", R"("line" has no place here)"},
-        {"<mesh columns=\"2\" points=\"0 0; 1 1; 2 2\"/>", "the last row is not full"},
-        {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1\"/>", R"(faces="0 1": a face with fewer than three corners)"},
+        {"<polyline points=\"0 0\"/>", R"(points="0 0": at least two points are needed)"},
+        {"<text at=\"0 0\" field=\"time\">x</text>", R"(field="time": must be one of file, path, layout, date)"},
+        {"<text at=\"0 0\"><line from=\"0 0\" to=\"1 1\"/></text>", R"("line" is not allowed here)"},
+        {"<mesh columns=\"2\" points=\"0 0; 1 1; 2 2\"/>", "the last row is not complete"},
+        {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1\"/>", R"(faces="0 1": a face needs at least three corners)"},
         {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 3\"/>", R"(faces="0 1 3": there is no point 3)"},
         {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 -1\"/>", R"(faces="0 1 -1": there is no point -1)"},
-        {"<circle at=\"0 0\" radius=\"1\" material=\"Gold\"/>", R"(material="Gold": no such name further up)"},
-        {"</layout><material name=\"ByLayer\"/><layout name=\"x\">", R"("ByLayer" is there already)"},
+        {"<circle at=\"0 0\" radius=\"1\" material=\"Gold\"/>", R"(material="Gold": this name is not defined above)"},
+        {"</layout><material name=\"ByLayer\"/><layout name=\"x\">", R"("ByLayer" is defined twice)"},
         {"</layout><material name=\"a\" gloss=\"101\"/><layout name=\"x\">",
-            R"(gloss="101": no whole number from 0 to 100)"},
+            R"(gloss="101": not a whole number from 0 to 100)"},
         {"</layout><material name=\"a\" mapping=\"round\"/><layout name=\"x\">",
-            R"(mapping="round": none of planar, box, cylinder, sphere)"},
-        {"</layout><layout name=\"x\"><homeview/>", "only model space has a home view, and only one"},
-        {"<homeview/><homeview/>", "only model space has a home view, and only one"},
-        {"<nothing/>", R"(there is no element "nothing")"},
-        {"stray", "text has no place here"},
-        {"<insert block=\"Tree\" at=\"0 0\"/>", R"(block="Tree": no such name further up)"},
-        {"<viewport at=\"0 0\" size=\"1 1\"/>", R"("viewport" has no place here)"},
-        {"</layout><layer name=\"a;b\"/><layout name=\"x\">", R"("a;b" is no name)"},
-        {"</layout><layer name=\"a\"/><layer name=\"A\"/><layout name=\"x\">", R"("A" is there already)"},
-        {"</layout><layer name=\"a\" color=\"bylayer\"/><layout name=\"x\">", "a layer has values of its own"},
+            R"(mapping="round": must be one of planar, box, cylinder, sphere)"},
+        {"</layout><layout name=\"x\"><homeview/>", "only the layout \"Model\" can have a home view, and only one"},
+        {"<homeview/><homeview/>", "only the layout \"Model\" can have a home view, and only one"},
+        {"<nothing/>", R"(unknown element "nothing")"},
+        {"stray", "text is not allowed here"},
+        {"<insert block=\"Tree\" at=\"0 0\"/>", R"(block="Tree": this name is not defined above)"},
+        {"<viewport at=\"0 0\" size=\"1 1\"/>", R"("viewport" is not allowed here)"},
+        {"</layout><layer name=\"a;b\"/><layout name=\"x\">", R"("a;b" is not a valid name)"},
+        {"</layout><layer name=\"a\"/><layer name=\"A\"/><layout name=\"x\">", R"("A" is defined twice)"},
+        {"</layout><layer name=\"a\" color=\"bylayer\"/><layout name=\"x\">",
+            "a layer cannot have the value \"bylayer\" or \"byblock\""},
         {"</layout><linetype name=\"a\" dashes=\"0 0\"/><layout name=\"x\">", "a pattern needs a length"},
         {"</layout><variable name=\"ATTMODE\" value=\"-5\"/><layout name=\"x\">",
-            R"(value="-5": no whole number from 0 to 2)"},
-        {"</layout><layout name=\"x\" tab=\"10000\">", R"(tab="10000": no whole number from -1 to 9999)"},
-        {"</layout><layout name=\"x\" scale=\"1/50\">", R"(scale="1/50": no scale such as 1:50)"},
+            R"(value="-5": not a whole number from 0 to 2)"},
+        {"</layout><layout name=\"x\" tab=\"10000\">", R"(tab="10000": not a whole number from -1 to 9999)"},
+        {"</layout><layout name=\"x\" scale=\"1/50\">", R"(scale="1/50": not a scale such as 1:50)"},
         {"</layout><layout name=\"x\" media=\"A33\">",
-            R"(the size of the paper "A33" is not known, so "paper" has to tell it)"},
+            R"(the size of the paper "A33" is not known; give it in "paper")"},
         {"</layout><pagesetup name=\"P\" media=\"A3\"/><layout name=\"x\" pagesetup=\"P\" media=\"A 3\">",
-            R"(the size of the paper "A 3" is not known, so "paper" has to tell it)"},
-        {"</layout><layout name=\"x\" model=\"yes\">", R"(model space is the layout "Model", and no other is)"},
+            R"(the size of the paper "A 3" is not known; give it in "paper")"},
+        {"</layout><layout name=\"x\" model=\"yes\">",
+            R"(the layout "Model" is model space, and no other layout can be)"},
         {"</layout><layout name=\"x\" current=\"yes\"/><layout name=\"y\" current=\"yes\">",
-            "another layout is current already"},
+            "only one layout can be current"},
         {"<?php?>", "a drawing has no processing instructions"},
         {"<line from=\"0 0\" to=\"1 1\">", "mismatched tag"},
     };
@@ -154,21 +156,22 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
 TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
 {
     const std::pair<std::string_view, std::string_view> cases[] = {
-        {R"(<linetype name="a" dashes="-3"/>)", "the pattern has gaps only, so its lines do not show"},
-        {R"(<textstyle name="a" width="0"/>)", "its letters have no width, and do not show"},
+        {R"(<linetype name="a" dashes="-3"/>)", "the pattern has only gaps, so its lines are invisible"},
+        {R"(<textstyle name="a" width="0"/>)", "its letters have no width, so they are invisible"},
         {R"(<textstyle name="a" oblique="90"/>)", "letters that are slanted by 90 degrees or more cannot be read"},
         {R"(<material name="a" ambient="byblock"/>)",
-            "a material knows of no block: \"byblock\" counts as \"bylayer\""},
-        {R"(<layer name="a" linetype="ByBlock"/>)", "a layer has a linetype of its own: it is continuous"},
+            "a material cannot have the colour \"byblock\"; \"bylayer\" is used instead"},
+        {R"(<layer name="a" linetype="ByBlock"/>)",
+            "a layer cannot have the linetype ByLayer or ByBlock; Continuous is used instead"},
         {R"(<variable name="PREC3D" value="3"/><variable name="prec3d" value="4"/>)",
-            "\"prec3d\" is there already; the last one counts"},
-        {R"(<layout name="a" plot="window"/>)", "a \"window\" has to tell what is plotted"},
+            "\"prec3d\" is set twice; the last value applies"},
+        {R"(<layout name="a" plot="window"/>)", "to plot a window, \"window\" must give its corners"},
         {R"(<layout name="a" media="A4" paper="9 9"/>)",
-            "the size of the paper \"A4\" is known, so \"paper\" does not count"},
+            "the size of the paper \"A4\" is known, so \"paper\" is ignored"},
         {R"(<pagesetup name="b" media="Banner" paper="9 9"/><layout name="a" pagesetup="b" media="Other"/>)",
             "the paper \"Other\" gets the size of \"Banner\", because \"paper\" is missing"},
         {R"(<layout name="a"><polyline points="0 0 1 1" width="1" widths="0 0 1 1"/></layout>)",
-            "\"widths\" takes the place of \"width\""},
+            "\"width\" is ignored, because \"widths\" is given"},
     };
     for (const auto& [odd, message] : cases) {
         printed.clear();
@@ -334,7 +337,7 @@ TEST_F(DrawingFile, linkedDrawingsThatGrewTooLargeAreLeftOut)
     EXPECT_EQ(printed, "");
 
     const std::string message = folder / "plan.krt: " + (folder / "tree.krt") +
-        ": more than can be drawn here; the linked drawing is left out\n";
+        ": too large to be drawn here; the linked drawing is left out\n";
     for (const std::string& tree : {large, nested(62)}) {
         for (const bool isChanged : {false, true}) { // then only what is linked is read again
             writeFile(folder / "tree.krt", small);
@@ -494,7 +497,8 @@ TEST_F(DrawingFile, whatNoFileCanHoldIsNamedAndTheRestSaved)
         add(u"C", std::make_unique<ZqDbViewport>())};
     add(u"Empty", std::make_unique<ZqDbDictionary>());
     EXPECT_EQ(drawing.saveAs(path("copy.krt")), zqMissingPart);
-    EXPECT_EQ(printed, folder / "copy.krt: no file can hold ZqDbXline 1, ZqDbViewport 3; all else is saved\n");
+    EXPECT_EQ(printed,
+        folder / "copy.krt: saved, except for ZqDbXline 1, ZqDbViewport 3, which drawing files cannot contain\n");
 
     ZqDbDatabase copy;
     ASSERT_EQ(copy.readKrtFile(path("copy.krt")), zqOk) << printed;

@@ -175,7 +175,7 @@ TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
     run({u"CLOSE"});
     EXPECT_EQ(printed,
         "Save the changes of " + (folder / "plan.krt") +
-            "? [Yes/No] <Yes>: \nIts changes were not saved: " + (folder / "plan.krt") + "\n");
+            "? [Yes/No] <Yes>: \nThe changes were not saved: " + (folder / "plan.krt") + "\n");
     EXPECT_TRUE(documents.documents.empty());
     run({u"OPEN", plan + u".krt"});
     EXPECT_EQ(zqdbHostApplicationServices()->workingDatabase()->attmode, 0);

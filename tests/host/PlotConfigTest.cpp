@@ -53,13 +53,13 @@ TEST_F(PlotConfig, aSlipInAFileGetsItsLine)
     struct Slip {
         const char *text, *reason;
     };
-    for (const Slip& slip : {Slip{"", ":1: this is no plot configuration"},
-             {"folder=/srv", ":1: base=... must come first"}, {"base=Nothing.kpc", ":1: there is no such base"},
+    for (const Slip& slip : {Slip{"", ":1: this is not a plot configuration"},
+             {"folder=/srv", ":1: base=... must come first"}, {"base=Nothing.kpc", ":1: unknown base"},
              {"base=PostScript.kpc\n\nHardcopy_Resolution=-5", ":3: a whole number from 1 to 10000 is expected"},
              {"base=KRT To PDF.kpc\nRaster_Limit=0\nHardcopy_Resolution=0",
                  ":3: a whole number from 1 to 10000 is expected"},
-             {"base=KRT To PDF.kpc\nInclude_Layer=on", ":2: no value for this option"},
-             {"base=KRT To PDF.kpc\nInclude_Layers=yes", ":2: there is no such option"}}) {
+             {"base=KRT To PDF.kpc\nInclude_Layer=on", ":2: not a valid value for this option"},
+             {"base=KRT To PDF.kpc\nInclude_Layers=yes", ":2: unknown option"}}) {
         printed.clear();
         writeFile(host::folder() / "Slip.kpc", slip.text);
         EXPECT_EQ(configs.config(u"Slip.kpc"), nullptr);

@@ -68,7 +68,7 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
         {"-x", "Wrong argument: \"-x\"\n" + usage + "2"},
         {"-c", "Wrong argument: \"-c\"\n" + usage + "2"},
         {"-v SDI=x", "SDI takes a whole number from 0 to 1, not x\n2"},
-        {"-v VIEWSIZE=3", "VIEWSIZE only tells\n2"},
+        {"-v VIEWSIZE=3", "VIEWSIZE cannot be changed\n2"},
         {"-c SETVAR -c sdi -c 1 -c SETVAR -c SDI -c ''",
             "Variable: sdi\nNew value <0>: 1\nEnded: SETVAR\nVariable: SDI\nNew value <1>: \nEnded: SETVAR\nBye\n0"},
         {"-c plan.dsd -c SETVAR", "Unknown command: plan.dsd\nBye\n1"},
@@ -76,7 +76,7 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
         {"-c GREET -c Mars", "Unknown command: GREET\nBye\n1"},
         {"-c gruesse -c Mars", "Greet [World/PLanet] <World>: Mars\nNot one of the answers: Mars\nBye\n1"},
         {"-c FAIL", "FAIL failed: something odd\nBye\n1"},
-        {"-c FAILODDLY", "FAILODDLY failed: it does not say why\nBye\n1"},
+        {"-c FAILODDLY", "FAILODDLY failed: unknown reason\nBye\n1"},
         {"-c '?' >/dev/full", "1"},
         {"-c SAVE", "No drawing is open\nBye\n1"},
         {"-c PUBLISHLAYOUTS", "The publishing module is not loaded\nBye\n1"},
@@ -130,17 +130,18 @@ TEST_F(Program, plotsTheSelectedLayouts)
         const std::string shown = run("plan.krt -c LAYOUT -c '" + layouts + "' -c PLOT" + file);
         EXPECT_TRUE(shown.ends_with(reason + "\nBye\n1")) << shown;
     };
-    refuses("Ground", " -c page.ps", "page.ps: KRT To PDF.kpc makes files in .pdf");
-    refuses("Packed", " -c page.xps", "page.xps: QVX6 Folio.kpc makes files in .qvx");
-    refuses("Inked", " -c page.PDF", "page.PDF: PostScript.kpc makes files in .ps");
+    refuses("Ground", " -c page.ps", "page.ps: KRT To PDF.kpc makes .pdf files. Choose another name");
+    refuses("Packed", " -c page.xps", "page.xps: QVX6 Folio.kpc makes .qvx files. Choose another name");
+    refuses("Inked", " -c page.PDF", "page.PDF: PostScript.kpc makes .ps files. Choose another name");
     EXPECT_NE(run("plan.krt -c LAYOUT -c Inked -c PLOT -c page.prn").find("Wrote page.prn\n"), std::string::npos);
-    refuses("Hall;Inked", "", "Inked belongs to PostScript.kpc, not to Hall.kpc as Hall does; plot it by itself");
+    refuses("Hall;Inked", "", "Inked uses PostScript.kpc, but Hall uses Hall.kpc. Plot them separately");
     EXPECT_EQ(run("plan.krt -c PLOT -c /dev/null"),
         "Plot file <plan-Ground.pdf>: /dev/null\nWrote /dev/null\nEnded: PLOT\nBye\n0");
     run("plan.krt -c LAYOUT -c 'Top;Ground' -c PLOT -c two.pdf");
     EXPECT_GT(pageSizes(folder / "two.pdf").front().first, 400); // in the order of the tabs
     EXPECT_EQ(run("plan.krt -c LAYOUT -c '?' -c ''"),
-        "Layout <Ground>: ?\nOne of these, or several divided by \";\": Model, Roof, Packed, Boxed, Inked, Hall, Top, "
+        "Layout <Ground>: ?\nOne of these, or several separated by \";\": Model, Roof, Packed, Boxed, Inked, Hall, "
+        "Top, "
         "Ground\nLayout "
         "<Ground>: \n"
         "Ended: LAYOUT\nBye\n0");
@@ -198,11 +199,11 @@ TEST_F(Program, replacesNoFileWithoutLeave)
         writeFile(folder / name, "precious");
     std::filesystem::create_symlink("plan.krt", folder / "link.pdf");
     for (const std::string name : {"plan.krt", "link.pdf"})
-        EXPECT_TRUE(run("plan.krt -c PLOT -c " + name + " -c Yes").find("plots replace no drawings, lists or logs") !=
-            std::string::npos);
+        EXPECT_TRUE(run("plan.krt -c PLOT -c " + name + " -c Yes")
+                        .find("a plot cannot replace a drawing, a publish list or a log") != std::string::npos);
     EXPECT_EQ(readFile(folder / "plan.krt"), drawing);
     std::filesystem::create_symlink("old.pdf", folder / "link.krt");
-    EXPECT_TRUE(run("plan.krt -c SAVEAS -c link.krt -c Yes").find("which is no drawing") != std::string::npos);
+    EXPECT_TRUE(run("plan.krt -c SAVEAS -c link.krt -c Yes").find("which is not a drawing") != std::string::npos);
     for (const std::string lines : {"-c PLOT -c old.pdf", "-c SAVEAS -c old.krt"})
         EXPECT_TRUE(run("plan.krt " + lines).ends_with("before this question was answered\nBye\n1"));
     run("plan.krt -c PLOT -c old.pdf -c No");
@@ -331,8 +332,8 @@ TEST_F(Program, talksWithAUser)
     user.type("TOIL\n"); // whatever goes wrong there, nobody's drawings are lost
     ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nTOIL failed: not heard of\r\nCommand: ")) << user.shown;
     user.type("OPEN\n\033[D\n");
-    ASSERT_TRUE(user.sees(
-        "Only Backspace edits here; \"rlwrap zqhost\" knows the other keys\r\nDrawing (Enter makes a new one): "))
+    ASSERT_TRUE(user.sees("Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"\r\nDrawing (Enter "
+                          "makes a new one): "))
         << user.shown;
     user.type("\nSETVAR\nATTMODE\n2\n\x04"); // Ctrl-D ends the commands, but drops no changes
     ASSERT_TRUE(user.sees("<Yes>: ")) << user.shown;

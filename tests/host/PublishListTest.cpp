@@ -233,21 +233,23 @@ TEST_F(PublishList, aSlipIsNamedAndChangesNothing)
     const struct {
         std::string text, message;
     } cases[] = {
-        {"; a comment\r\n\r\n[Target]\r\nsheetTpye=6\r\n", ":4: there is no \"sheetTpye\" here"},
-        {"SHEETTYPE=six", ":1: \"SHEETTYPE=six\": no whole number"},
-        {"viewFile=1", ":1: \"viewFile=1\": neither yes nor no"},
-        {"password=secret", ":1: there is no \"password\" here"},
-        {"destinationName=./house.krt%00.pdf", ":1: \"destinationName=./house.krt%00.pdf\": no file has such a name"},
-        {"noOfCopies=2000000000", ":1: \"noOfCopies=2000000000\": from 0 to 9999 are possible"},
-        {"precision1=0.5 mm 300", ":1: \"precision1=0.5 mm 300\": no size, unit, gradient, colour, mono and title"},
-        {"[QVX6Sheet1]\nlayout=a\n[QVX6Sheet2]\nlayout=a\nLayout=b", ":5: \"Layout=b\": it is there already"},
+        {"; a comment\r\n\r\n[Target]\r\nsheetTpye=6\r\n", ":4: unknown name \"sheetTpye\""},
+        {"SHEETTYPE=six", ":1: \"SHEETTYPE=six\": not a whole number"},
+        {"viewFile=1", ":1: \"viewFile=1\": must be yes or no"},
+        {"password=secret", ":1: unknown name \"password\""},
+        {"destinationName=./house.krt%00.pdf", ":1: \"destinationName=./house.krt%00.pdf\": not a valid file name"},
+        {"noOfCopies=2000000000", ":1: \"noOfCopies=2000000000\": must be from 0 to 9999"},
+        {"precision1=0.5 mm 300",
+            ":1: \"precision1=0.5 mm 300\": a precision must be: size, unit, gradient, colour, mono, title"},
+        {"[QVX6Sheet1]\nlayout=a\n[QVX6Sheet2]\nlayout=a\nLayout=b",
+            ":5: \"Layout=b\": this name occurs twice in the section"},
         {"[QVX6Sheet1]\nllx=1e400", ":2: \"llx=1e400\": not a number"},
-        {"[QVX6Sheet1\nlayout=a", ":1: a section is [name]"},
-        {"[QVX6Version]\nversion=2", ":2: \"version=2\": lists of this version are not known here"},
-        {"[Target]\nhouse.krt", ":2: a line is name=value"},
-        {"%PDF-1.5\n\x01\x02", ":1: a line is name=value"},
-        {"\x1B[2J", ":1: this is no text in UTF-8"},
-        {"categoryName=Pl\xE4ne", ":1: this is no text in UTF-8"},
+        {"[QVX6Sheet1\nlayout=a", ":1: a section must be [name]"},
+        {"[QVX6Version]\nversion=2", ":2: \"version=2\": lists of this version are not supported"},
+        {"[Target]\nhouse.krt", ":2: a line must be name=value"},
+        {"%PDF-1.5\n\x01\x02", ":1: a line must be name=value"},
+        {"\x1B[2J", ":1: not UTF-8 text"},
+        {"categoryName=Pl\xE4ne", ":1: not UTF-8 text"},
     };
     list.categoryName = u"Plans";
     for (const auto& [text, message] : cases) {

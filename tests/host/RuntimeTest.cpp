@@ -93,7 +93,7 @@ TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
     EXPECT_EQ(zqRegValues(ZqCurrentUser, u"A"), (ZqArray<ZqString>{u"x", u"y"}));
     std::string told;
     for (const char* line : {"1", "4", "5", "9"})
-        told += file + ":" + line + ": no setting, left out\n";
+        told += file + ":" + line + ": ignored, because this is not a setting\n";
     EXPECT_EQ(printed, told);
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u)); // the odd lines are left to whoever wrote them
     EXPECT_TRUE(readFile(file).starts_with("; ours\n[A]\nx=1\nx\n=99999999999\ny=3\nz=\"M\xFCller\"\n[A\\B]\n"))
@@ -111,7 +111,7 @@ TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
 {
     writeFile(folder / "home", "a file in the place of the folder");
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
-    EXPECT_EQ(printed, "Settings are not kept: " + (folder / "home/registry") + ": Not a directory\n");
+    EXPECT_EQ(printed, "Settings cannot be saved: " + (folder / "home/registry") + ": Not a directory\n");
     EXPECT_TRUE(host::setVariableText(u"AUTOMATICPUB", u"1"));
     EXPECT_EQ(host::variableText(u"AUTOMATICPUB"), u"1");
     EXPECT_TRUE(host::commands().lacksContent); // the next host will not know it

@@ -421,7 +421,7 @@ TEST_F(Sheet, losesOnlyWhatCannotBeDrawn)
     for (const int places : {0, 1, -1})
         sheet->entities.insert(sheet->entities.begin(), drawing->contents().add(std::make_unique<Bad>(places)));
     expectInk(PdfPage(plot(u"Sheet")), {0, 0, 100, 100}, {10, 10, 20, 20});
-    EXPECT_NE(printed.find("An entity cannot be drawn"), printed.npos) << printed;
+    EXPECT_NE(printed.find("An entity was left out"), printed.npos) << printed;
 }
 
 TEST_F(Sheet, tellsOnlyWhatItShows)

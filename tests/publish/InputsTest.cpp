@@ -83,10 +83,10 @@ TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)
         EXPECT_EQ(host::commands().failed, !expected.goesOn);
         EXPECT_EQ(list.password, expected.used);
         EXPECT_EQ(asked, expected.asked);
-        EXPECT_EQ(printed.find("anybody can open") != printed.npos, expected.sheetType == onePdf);
+        EXPECT_EQ(printed.find("Anybody can open") != printed.npos, expected.sheetType == onePdf);
     }
     EXPECT_EQ(printed.find("new"), printed.npos);
-    EXPECT_NE(readFile(folder / "home/plot.log").find("nobody gave a password"), std::string::npos);
+    EXPECT_NE(readFile(folder / "home/plot.log").find("none was given"), std::string::npos);
 }
 
 TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)

@@ -452,7 +452,7 @@ TEST_F(PublishJob, sendsNothingToTheDeviceAfterACancel)
     failAt(2, "beginPage");
     EXPECT_EQ(publish(), zqPublishedWithErrors);
     EXPECT_TRUE(std::filesystem::exists(folder / "spool/house-Ground-1.ps"));
-    EXPECT_NE(log().find("Sheets published: 1 of 3, in Plotter"), std::string::npos) << log();
+    EXPECT_NE(log().find("sheets were published: 1 of 3, in Plotter"), std::string::npos) << log();
 }
 
 TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
@@ -616,7 +616,8 @@ TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
             const WriteLimit limit(500);
             EXPECT_EQ(publish(), zqNothingPublished);
         }
-        EXPECT_NE(printed.find(type == list.onePdf ? "File too large" : "takes no more sheets"), printed.npos)
+        EXPECT_NE(
+            printed.find(type == list.onePdf ? "File too large" : "written to the temporary folder"), printed.npos)
             << printed;
         EXPECT_EQ(readFile(file), "old");
         EXPECT_EQ(publish(), zqPublished);

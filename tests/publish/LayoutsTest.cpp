@@ -62,7 +62,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     EXPECT_EQ(entries[1].orgSheetPath, known);
 
     reportLayoutsWithoutPaper(*zqdbHostApplicationServices()->workingDatabase());
-    EXPECT_TRUE(printed.ends_with("Left out, for want of a paper: New\n")) << printed;
+    EXPECT_TRUE(printed.ends_with("Left out, because no paper is set: New\n")) << printed;
     EXPECT_TRUE(host::commands().lacksContent);
 }
 

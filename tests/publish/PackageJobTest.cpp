@@ -98,7 +98,7 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
     Listener listener;
     EXPECT_EQ(publish(), zqNothingPublished);
     EXPECT_EQ(listener.heard, "begin failed ending"); // before a sheet is plotted
-    EXPECT_NE(log().find("nobody gave a password"), std::string::npos) << log();
+    EXPECT_NE(log().find("none was given"), std::string::npos) << log();
     EXPECT_EQ(results(), "");
 
     // Somebody else decides about it when the job has begun.

@@ -58,7 +58,7 @@ TEST_F(AutoPublish, followsASaveOrAClose)
     set(u"PromptForPwd", 1);
     printed.clear();
     run({u"QSAVE", u"LAYOUT", u"Upper"});
-    EXPECT_NE(printed.find("nobody is there to be asked"), printed.npos) << printed;
+    EXPECT_NE(printed.find("no terminal is attached"), printed.npos) << printed;
     EXPECT_FALSE(host::commands().failed) << printed;
     set(u"FolioFormat", 3);
     zqedSetVar(u"AUTOMATICPUB", 0);
@@ -71,7 +71,7 @@ TEST_F(AutoPublish, letsADrawingBeSavedBeforeItsSheetsHavePaper)
         R"(<drawing version="1"><layout name="A" tab="1"><text at="9 9">Draft</text></layout></drawing>)");
     zqDocManagerPtr()->appContextOpenDocument(path("draft.krt"));
     run({u"QSAVE"});
-    EXPECT_TRUE(printed.ends_with("Left out, for want of a paper: A\n")) << printed;
+    EXPECT_TRUE(printed.ends_with("Left out, because no paper is set: A\n")) << printed;
     EXPECT_FALSE(host::commands().lacksContent);
 }
 

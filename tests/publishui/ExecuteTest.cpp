@@ -65,11 +65,10 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
         {"sheetType=6\ndestinationName=out/all.pdf", "Published: " + folder / "out/all.pdf\n", "out/all.pdf",
             "Kitchen Bedroom"},
         {"sheetType=5\nprojectPath=out", "Published: " + folder / "out\n", "out/Upper.pdf", "Bedroom"},
-        {"sheetType=6\ndestinationName=all.pdf", "The list names no folder", "all.pdf", ""},
+        {"sheetType=6\ndestinationName=all.pdf", "The publish list has no output folder", "all.pdf", ""},
         {"sheetType=6\ndestinationName=none/all.pdf", "No such folder: " + folder / "none/\n", "none/all.pdf", ""},
         {"sheetType=5\nprojectPath=none", "No such folder: " + folder / "none\n", "none/Upper.pdf", ""},
-        {"sheetType=4\ndestinationName=out/a.qvxx\npwdProtectPublishedQVX=yes", "nobody gave a password", "out/a.qvxx",
-            ""},
+        {"sheetType=4\ndestinationName=out/a.qvxx\npwdProtectPublishedQVX=yes", "none was given", "out/a.qvxx", ""},
         {"sheetTipe=6", "sheetTipe", "out/none.pdf", ""},
     };
     for (const auto& expected : cases) {
