@@ -109,13 +109,9 @@ void Painter::drawWithMetadata(const ZqDbEntity& entity)
     if (metadata) {
         ZqQXREntityInfo& info = metadata->currentEntityInfo();
         info.begin(entity, path_);
-        try {
-            metadata->notifyBeginEntity();
-        } catch (...) {
-            failure = std::current_exception();
-            isStopped_ = true;
-            return metadata->notifyEndEntity();
-        }
+        isNotifying_ = true; // stays true if a reactor throws
+        metadata->notifyBeginEntity();
+        isNotifying_ = false;
         node_ = 0;
         info.findNode(entity.objectId(), path_, node_);
     }
@@ -134,7 +130,9 @@ void Painter::drawWithMetadata(const ZqDbEntity& entity)
     const size_t outerBottom = std::exchange(bottom_, matrices_.size());
     try {
         entity.worldDraw(&world_);
-    } catch (...) { // an entity of another module that failed to draw itself
+    } catch (...) {
+        if (isNotifying_) throw; // a reactor failed when it was notified of an entity in this block
+        // An entity of another module failed to draw itself. Only that entity is left out.
         warnMissing(Missing::entity, entity.isA()->name + u' ' + entity.objectId().handle());
     }
     matrices_.resize(std::exchange(bottom_, outerBottom));

@@ -6,8 +6,6 @@
 #include "host/plot/Looks.h"
 #include "host/plot/Strokes.h"
 
-#include <exception>
-
 namespace host {
 
 // Maps the drawing to what a viewport shows: the origin is the target of the view, x goes to the right and y up.
@@ -23,11 +21,9 @@ public:
     ZqQXRReactorMgr* metadata = nullptr;  // notified of each entity; may be null
     ZqPlPlotProgress* progress = nullptr; // may be null
 
-    // True when the user has cancelled, the page is full, or a reactor has failed. All drawing functions return this.
+    // True when the user has cancelled, or the page is full. All drawing functions return this.
     bool isStopped() const { return isStopped_; }
     bool isFull() const; // there is more to draw than a page can hold
-
-    std::exception_ptr failure; // thrown by a metadata reactor
 
     bool draw(const ZqGiDrawable* drawable) override; // for a viewport, also draws what it shows
 
@@ -92,6 +88,7 @@ private:
     size_t drawnPoints_ = 0; // on the page or outside
     int drawnEntities_ = 0;
     bool isStopped_ = false;
+    bool isNotifying_ = false; // of an entity
 };
 
 }

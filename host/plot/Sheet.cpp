@@ -190,7 +190,6 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
     for (const ZqDbObjectId entity : contents->entities)
         if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
     metadata.notifyEndSheet();
-    if (painter.failure) std::rethrow_exception(painter.failure);
     removeUnusedLayers(page);
     if (painter.isFull()) terminal().complain(layout->layoutName + u": there is more to draw than a page can hold");
     return painter.isStopped() || painter.isFull() ? zqFailed : zqOk;
