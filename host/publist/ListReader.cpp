@@ -216,7 +216,11 @@ void Reader::findForeignFiles()
             fields(visit, sheet);
     };
     std::map<ZqString, std::set<ZqString>> names; // of each file
-    forEach([&](const ZqString& name) { names[folder_.findSource(name)].insert(zqLower(name)); });
+    forEach([&](const ZqString& name) {
+        ZqString spelling = zqLower(name);
+        std::ranges::replace(spelling, u'/', u'\\'); // other systems accept both
+        names[folder_.findSource(name)].insert(std::move(spelling));
+    });
     forEach([&](ZqString& name) {
         ZqString found = folder_.findSource(name);
         if (names[found].size() == 1) name = std::move(found);

@@ -205,6 +205,8 @@ TEST_F(PublishList, findsDrawingsThatOtherSystemsName)
     ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + left + "\n[QVX6Sheet2]\nkrtName=" + right), zqOk) << printed;
     EXPECT_EQ(list.entries.front().krtName, QVXCore::toUtf16(left));
     EXPECT_EQ(list.entries.back().krtName, QVXCore::toUtf16(right));
+    ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + left + "\n[QVX6Sheet2]\nkrtName=c:/left/House.krt"), zqOk) << printed;
+    EXPECT_EQ(list.entries.front().krtName, path("house.krt")); // the same drawing, spelled in two ways
 }
 
 TEST_F(PublishList, sendsNothingToAFolderThatNobodyNamed)
