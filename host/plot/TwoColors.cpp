@@ -24,7 +24,7 @@ std::vector<bool> findLines(const std::vector<uint8_t>& ink, size_t width, uint8
             if (x >= side) around -= paper[x - side];
             if (x < reach) continue;
             const size_t center = (y - reach) * width + x - reach;
-            lines[center] = ink[center] >= enoughInk && 3 * around >= int(side * side);
+            lines[center] = ink[center] >= enoughInk && around >= int(side * side / 3);
         }
     }
     return lines;
