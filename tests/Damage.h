@@ -1,4 +1,4 @@
-// Damages texts as slips of the pen, bad disks and attackers do; each time in another way, but alike in every run.
+// Damages a text at random, like typing errors, bad disks or attackers. The damage is the same in every run.
 #pragma once
 
 #include <random>

@@ -1,9 +1,9 @@
-// The examples in docs/ are read by tests, so that they stay true.
+// Gives tests the examples from the pages in docs/, so that a test fails when an example is no longer correct.
 #pragma once
 
 #include "TempFolder.h"
 
-// The fenced block of a page that begins with this text; empty when there is none.
+// Returns the code block that begins with `start`, or an empty string if the page has none.
 inline std::string example(const std::string& page, const std::string& start)
 {
     const std::string text = readFile("docs/" + page), fence = "\n```";

@@ -1,4 +1,5 @@
-// A host inside a test program: with a folder of its own, answers that are fed to it, and all that it shows.
+// Runs the CAD host inside a test program. Each test has a temporary folder, feeds the host's input, and can check
+// everything that the host printed.
 #pragma once
 
 #include "TempFolder.h"
@@ -30,7 +31,7 @@ protected:
         zqbgAllowBGPlot = false;
     }
 
-    // The path of a file in the test's folder, as the host takes it.
+    // The path of a file in the test's folder, in the host's string type.
     ZqString path(const std::string& name) const { return QVXCore::toUtf16(folder / name); }
 
     void answer(std::initializer_list<ZqText> lines)
@@ -47,11 +48,12 @@ protected:
         host::commands().runAll();
     }
 
-    // Lets one of the calls that follow fail: the n-th of all that can, or of those with that name.
+    // Makes one of the following calls fail: the n-th call that has a fail point, or the n-th with this name. With 0,
+    // no call fails, but callsThatCanFail() counts them.
     void failAt(int n, const char* call = "") { host::the<host::Failures>() = {call, n, 0}; }
     int callsThatCanFail() const { return host::the<host::Failures>().calls; }
 
-    // Modules are told this about plots in the background.
+    // What the host tells modules about plots in the background.
     host::BackgroundPlot& background() const { return host::the<host::BackgroundPlot>(); }
 
     const TempFolder folder;

@@ -1,4 +1,4 @@
-// The message of the exception that a call ends in.
+// Returns the message of the exception that a call throws.
 #pragma once
 
 #include "qvxcore/Exception.h"

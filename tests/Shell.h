@@ -1,11 +1,11 @@
-// Runs other programs, which check our work from outside.
+// Runs other programs, which check our output independently.
 #pragma once
 
 #include <cstdio>
 #include <string>
 #include <sys/wait.h>
 
-// The output of the command, errors too, and its exit code unless that is 0.
+// Returns the output of the command, including its errors, followed by the exit code if that is not 0.
 inline std::string shell(const std::string& command)
 {
     std::FILE* const pipe = popen(("{ " + command + "\n} 2>&1").c_str(), "r");

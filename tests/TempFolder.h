@@ -1,4 +1,4 @@
-// A folder of its own for a test, removed with all that is in it.
+// A temporary folder for a test. It is deleted with all its contents when the object goes out of scope.
 #pragma once
 
 #include <cstdlib>
@@ -33,7 +33,7 @@ private:
     std::filesystem::path path_;
 };
 
-// The same, and while it lives all temporary files of the process lie there.
+// A temporary folder in which the process also creates all its other temporary files while the object exists.
 class SystemTempFolder : public TempFolder {
 public:
     SystemTempFolder() { setenv("TMP", path().c_str(), 1); }

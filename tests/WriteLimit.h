@@ -1,4 +1,4 @@
-// While it lives, no file of this process can grow beyond a size: a full disk, for real.
+// Simulates a full disk: while the object exists, this process cannot write files beyond the given size.
 #pragma once
 
 #include <csignal>

@@ -1,5 +1,5 @@
-// Puts a terminal in the place of the standard input, as if a person sat there, who types nothing but what a test feeds
-// to the host.
+// Makes standard input a terminal, so that the host behaves as if a user were present. The input still comes from the
+// test, through host::terminal().typed.
 #pragma once
 
 #include "host/runtime/Terminal.h"
@@ -16,7 +16,7 @@ public:
     {
         grantpt(person_);
         unlockpt(person_);
-        const int terminal = open(ptsname(person_), O_RDWR | O_NOCTTY | O_NONBLOCK); // never waits
+        const int terminal = open(ptsname(person_), O_RDWR | O_NOCTTY | O_NONBLOCK); // so that reads never block
         EXPECT_EQ(dup2(terminal, STDIN_FILENO), STDIN_FILENO);
         close(terminal);
         host::terminal().readsInput = true;

@@ -10,7 +10,7 @@
 
 namespace {
 
-// All that a drawing can hold, as it is saved.
+// Everything that a drawing can contain, in exactly the form in which the host saves it.
 constexpr std::string_view everything = R"(<drawing version="1" units="m">
   <variable name="ATTMODE" value="2"/>
   <variable name="CVPORT" value="2"/>
@@ -85,7 +85,7 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
     const std::pair<std::string_view, std::string_view> slips[] = {
         {"<line from=\"0 0\"/>", R"(missing attribute "to")"},
         {"<line from=\"0 0\" to=\"1 1\" colour=\"3\"/>", R"(unknown attribute "colour")"},
-        {"<line\n\n from=\"0 0\"/>", R"(missing attribute "to")"}, // told where the element begins
+        {"<line\n\n from=\"0 0\"/>", R"(missing attribute "to")"}, // reported at the element's first line
         {"<line from=\"0\" to=\"1 1\"/>", R"(from="0": a number is missing)"},
         {"<line from=\"0 0 0 0\" to=\"1 1\"/>", R"(from="0 0 0 0": too many values)"},
         {"<line from=\"0 1,5\" to=\"1 1\"/>", R"(from="0 1,5": not a number)"},
@@ -146,13 +146,13 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
         const std::string text =
             "<drawing version=\"1\">\n<layout name=\"Model\">\n" + std::string(slip) + "\n</layout>\n</drawing>\n";
         EXPECT_EQ(read(text), zqFailed) << slip;
-        const size_t line = message == "mismatched tag" ? 4 : 3; // only the next end tells
+        const size_t line = message == "mismatched tag" ? 4 : 3; // found at the next end tag
         EXPECT_EQ(printed, folder / "plan.krt:" + std::to_string(line) + ": " + std::string(message) + '\n');
     }
-    EXPECT_EQ(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries.size(), 1u); // nothing is left of them
+    EXPECT_EQ(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries.size(), 1u); // only "Model" is left
 }
 
-// Things that people may not have meant are told, and drawn all the same.
+// Suspicious values cause a warning, but the drawing is still read.
 TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
 {
     const std::pair<std::string_view, std::string_view> cases[] = {
@@ -221,7 +221,7 @@ TEST_F(DrawingFile, noDrawingIsEndless)
     EXPECT_EQ(read(round + "</layout></drawing>"), zqFailed);
     EXPECT_TRUE(printed.ends_with(":1: there is more to draw than can be drawn\n")) << printed;
 
-    // What is round is no more to draw than what is not.
+    // Ordinary arcs do not count as more to draw than straight lines.
     std::string points, bulges, inserts;
     for (int i = 0; i < 50; ++i)
         points += "0 0 1 0 ", bulges += "1 1 ";
@@ -306,7 +306,7 @@ TEST_F(DrawingFile, largeOnesDoWithoutWhatReadingGivesAgain)
     }
 }
 
-// Somebody has drawn more into what others show.
+// Linked drawings can grow after they were linked, because other people work on them.
 TEST_F(DrawingFile, linkedDrawingsThatGrewTooLargeAreLeftOut)
 {
     const auto nested = [](int depth) {
@@ -339,7 +339,8 @@ TEST_F(DrawingFile, linkedDrawingsThatGrewTooLargeAreLeftOut)
     const std::string message = folder / "plan.krt: " + (folder / "tree.krt") +
         ": too large to be drawn here; the linked drawing is left out\n";
     for (const std::string& tree : {large, nested(62)}) {
-        for (const bool isChanged : {false, true}) { // then only what is linked is read again
+        // If the drawing itself has unsaved changes, refresh() only reads the linked drawings again.
+        for (const bool isChanged : {false, true}) {
             writeFile(folder / "tree.krt", small);
             ASSERT_EQ(drawing.refresh(), zqOk);
             drawing.dbmod = isChanged;
@@ -370,7 +371,8 @@ TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
     ASSERT_EQ(
         read("<drawing version=\"1\"><block name=\"A\" path=\"a.krt\"/><block name=\"B\" path=\"b.krt\"/></drawing>"),
         zqOk);
-    EXPECT_EQ(zqdbGetHostKrtXrefGraph(&drawing).size(), 4u); // each shows the other
+    // The two links in this drawing, and one in each of the linked drawings.
+    EXPECT_EQ(zqdbGetHostKrtXrefGraph(&drawing).size(), 4u);
 
     ASSERT_EQ(read("<drawing version=\"1\">\n<block name=\"Snake\"><circle at=\"0 0\" radius=\"1\"/>\n"
                    "<insert block=\"Snake\" at=\"100 0\"/></block>\n"
@@ -404,7 +406,7 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
     const auto trees = zqdbOpen<ZqDbBlockTableRecord>(links[0]);
     EXPECT_EQ(zqdbOriginalXrefFullPathFor(trees->externalDatabase.get()), path("site/trees.krt"));
 
-    // From another folder the paths lead elsewhere, also that of a drawing which is missing for the moment.
+    // Saving to another folder adjusts the relative paths, even the path of a drawing that is missing at the moment.
     ASSERT_EQ(drawing.saveAs(path("site/copy.krt")), zqOk);
     const std::string copy = readFile(folder / "site/copy.krt");
     EXPECT_NE(copy.find("path=\"trees.krt\""), std::string::npos) << copy;
@@ -415,18 +417,20 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
     ASSERT_EQ(drawing.saveAs(path("site/jobs/copy.krt")), zqOk);
     EXPECT_NE(readFile(folder / "site/jobs/copy.krt").find("path=\"../../site/trees.krt\""), std::string::npos);
 
-    // Copies for a moment name files whole.
+    // Temporary copies contain absolute paths.
     const ZqString temporary = zqTempFileName(u"copy", u"krt");
     ASSERT_EQ(drawing.saveAs(temporary), zqOk);
     EXPECT_NE(readFile(zqNativePath(temporary)).find("path=\"" + folder / "site/trees.krt"), std::string::npos);
 
-    // Links back to the drawing don't show its old state in them.
+    // In a temporary copy, links back to the original drawing are left out. They would show the state that was saved
+    // before.
     ZqDbDatabase changed;
     ASSERT_EQ(changed.readKrtFile(temporary), zqOk);
     EXPECT_EQ(zqdbGetHostKrtXrefGraph(&changed).size(), 1u);
 }
 
-// Whoever came by a linked folder named its neighbours from there.
+// If a folder was opened through a symbolic link, "../library" may mean the neighbour of the link, not of the real
+// folder.
 TEST_F(DrawingFile, neighboursOfALinkedFolderAreFound)
 {
     for (const char* place : {"home/library", "disk/jobs/work"})
@@ -453,14 +457,14 @@ TEST_F(DrawingFile, neighboursOfALinkedFolderAreFound)
     EXPECT_EQ(printed, "");
     EXPECT_EQ(layers(), 2u);
 
-    // Saved, it names them by a way that holds for everybody.
+    // Saving writes paths that also work from the real folder.
     ASSERT_EQ(drawing.saveAs(path("home/work/copy.krt")), zqOk);
     ASSERT_EQ(drawing.readKrtFile(path("disk/jobs/work/copy.krt")), zqOk);
     EXPECT_EQ(printed, "");
     EXPECT_EQ(layers(), 2u);
 
     std::filesystem::create_directory(folder / "disk/jobs/library");
-    write("disk/jobs/library/door.krt", 3); // there it leads
+    write("disk/jobs/library/door.krt", 3); // a file next to the real folder takes precedence
     ASSERT_EQ(drawing.readKrtFile(path("home/work/plan.krt")), zqOk);
     EXPECT_EQ(layers(), 3u);
 }
@@ -478,7 +482,7 @@ TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
     EXPECT_EQ(folder.files(), files);
 
     zqdbOpen<ZqDbCircle>(drawing.objectByHandle(u"6"), zqForWrite)->radius = std::nan("");
-    EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed); // it could not be read again
+    EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed); // such a file could not be read again
     EXPECT_EQ(readFile(folder / "plan.krt"), everything);
     EXPECT_NE(printed.find("plan.krt: a number is too large to be saved"), std::string::npos) << printed;
 }
@@ -526,7 +530,7 @@ TEST_F(DrawingFile, thatWasRefusedLeavesAnEmptyOne)
     EXPECT_EQ(readFile(folder / "plan.krt"), readFile(folder / "empty.krt"));
 }
 
-// Whatever happens to a file: it is read or refused, and what was read can be drawn.
+// A damaged file is either rejected or read. Neither may crash the host, and entities that were read can be measured.
 TEST_F(DrawingFile, damageDoesNoHarm)
 {
     Damage damage;

@@ -38,7 +38,8 @@ TEST_F(Editor, keywordsMayBeShortened)
     EXPECT_TRUE(host::commands().failed);
     this->answer({u"nothing known", u"QSAVE"});
     zqedInitGet(u"Qvx qvxX");
-    EXPECT_EQ(zqedGetKword(u"?", answer), zqCancel); // a script goes on with what may be a command
+    // A script does not ask again, because its next line may be a command.
+    EXPECT_EQ(zqedGetKword(u"?", answer), zqCancel);
 }
 
 TEST_F(Editor, aQuestionMarkIsTheHelpKey)
@@ -56,7 +57,7 @@ TEST_F(Editor, aQuestionMarkIsTheHelpKey)
     zqedRemoveFilterWinMsg(filter);
     EXPECT_EQ(zqedGetString(true, u"List: ", answer), zqNormal);
     EXPECT_EQ(answer, u"town.dsd");
-    EXPECT_NE(printed.find("Any text"), printed.npos); // nobody has help on this question
+    EXPECT_NE(printed.find("Any text"), printed.npos); // no module has help on this question
     EXPECT_EQ(pressed, 1);
 
     const auto page = [](const ZqWinMsg&) { return zqedHelp(u"lists"), 1; };
@@ -65,7 +66,7 @@ TEST_F(Editor, aQuestionMarkIsTheHelpKey)
     this->answer({u"?", u"town.dsd"});
     zqedGetString(true, u"List: ", answer);
     zqedRemoveFilterWinMsg(page);
-    EXPECT_NE(printed.find("Any text"), printed.npos); // nor is there a page
+    EXPECT_NE(printed.find("Any text"), printed.npos); // the host has no help page "lists"
 }
 
 TEST_F(Editor, passwordsAreNotShown)
@@ -89,7 +90,7 @@ TEST_F(Editor, variablesKeepTheirTypeAndTheirPlace)
         ZqValue value;
         return zqedGetVar(name, value) == zqNormal ? value : ZqValue(-1.0);
     };
-    EXPECT_EQ(zqedSetVar(u"savetime", 0), zqNormal); // a plain number has 32 bits
+    EXPECT_EQ(zqedSetVar(u"savetime", 0), zqNormal); // the int is converted to the variable's 16 bits
     EXPECT_EQ(get(u"SAVETIME"), ZqValue(int16_t(0)));
     EXPECT_EQ(zqedSetVar(u"SAVETIME", 40000), zqError);
     EXPECT_EQ(zqedSetVar(u"SAVETIME", ZqString(u"1")), zqError);
@@ -110,7 +111,7 @@ TEST_F(Editor, variablesKeepTheirTypeAndTheirPlace)
     host::end();
     EXPECT_EQ(get(u"AUTOMATICPUB"), ZqValue(int16_t(1)));
     EXPECT_EQ(get(u"SAVETIME"), ZqValue(int16_t(10)));
-    EXPECT_EQ(get(u"ATTMODE"), ZqValue(-1.0)); // without a drawing
+    EXPECT_EQ(get(u"ATTMODE"), ZqValue(-1.0)); // no drawing is open
 }
 
 TEST_F(Editor, drawingsOpenAndCloseInTheApplicationContextOnly)
@@ -188,7 +189,7 @@ TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
     EXPECT_EQ(documents.currentDocument()->fileName, path("folder.krt/plan.krt"));
 }
 
-// Two people have the same drawing open, and a third one the drawing that is linked to it.
+// Two users have the same drawing open. A third user changes a drawing that it links to.
 TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
 {
     const auto write = [this](const std::string& name, const std::string& layout, const std::string& block = "") {
@@ -220,14 +221,15 @@ TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
     EXPECT_EQ(plan.database(), drawing);
     EXPECT_EQ(layoutOf(*drawing), u"Newer");
     EXPECT_EQ(
-        zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Roof"); // the user still looks at it
+        zqdbHostApplicationServices()->layoutManager()->activeLayoutName(), u"Roof"); // still the user's current layout
 
     write("plan.krt", "Next", site);
-    run({u"SETVAR", u"ATTMODE", u"2"}); // changes what others have saved before
+    // The command first reads what the other user has saved.
+    run({u"SETVAR", u"ATTMODE", u"2"});
     write("plan.krt", "Newest", site);
     write("site.krt", "Bridge");
     EXPECT_EQ(plan.refresh(), zqOk);
-    EXPECT_EQ(layoutOf(*drawing), u"Next"); // with the user's own changes
+    EXPECT_EQ(layoutOf(*drawing), u"Next"); // unsaved changes win over the newer file
     EXPECT_EQ(linked(), u"Bridge");
     const std::string theirs = readFile(folder / "plan.krt");
     run({u"QSAVE"});
@@ -239,7 +241,7 @@ TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
     EXPECT_TRUE(printed.ends_with("mine.krt is open; close it first\n")) << printed;
     std::filesystem::remove(folder / "plan.krt");
     EXPECT_EQ(documents.currentDocument()->refresh(), zqOk);
-    run({u"QSAVE"}); // nobody's file is in the way
+    run({u"QSAVE"}); // the other user's file was deleted
     EXPECT_TRUE(std::filesystem::exists(folder / "plan.krt")) << printed;
 }
 
@@ -265,11 +267,12 @@ TEST_F(Editor, aFileStaysTheUsersOwnUntilOthersChangeIt)
     std::string saved;
     for (const ZqText value : {u"1", u"2"}) {
         saved = readFile(plan);
-        writeFile(folder / "copy", saved); // as it comes back from a backup
+        writeFile(folder / "copy", saved); // like a file that was restored from a backup
         std::filesystem::rename(folder / "copy", plan);
         run({u"SETVAR", u"ATTMODE", value, u"QSAVE"});
         EXPECT_NE(readFile(plan), saved) << printed;
-        run({u"CLOSE", u"OPEN", path("plan.krt")}); // first it was saved here, then read
+        // The first round saves a drawing that was created here, the second one a drawing that was opened.
+        run({u"CLOSE", u"OPEN", path("plan.krt")});
     }
     saved = readFile(plan);
     {
@@ -290,7 +293,7 @@ TEST_F(Editor, aFileStaysTheUsersOwnUntilOthersChangeIt)
     const std::string theirs = saved.replace(saved.find("ATTMODE"), 7, "attmode");
     writeFile(plan, theirs);
     run({u"QSAVE"});
-    EXPECT_EQ(readFile(plan), theirs); // though it is as large as before
+    EXPECT_EQ(readFile(plan), theirs); // noticed although the size is the same
 }
 
 TEST_F(Editor, layoutsAreShownAndSelected)
@@ -342,7 +345,8 @@ TEST_F(Editor, functionsOfModulesAreFoundByName)
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer(), 42);
     EXPECT_EQ(linker.symbol(u"TestService", u"noSuchFunction"), nullptr);
-    zqrxOfferFunction(u"TestService", u"answerOfTheTestModule", &linker); // a test's own comes first
+    // An offered function takes precedence over one that the library exports.
+    zqrxOfferFunction(u"TestService", u"answerOfTheTestModule", &linker);
     EXPECT_EQ(linker.symbol(u"TestService", u"answerOfTheTestModule"), &linker);
 }
 
@@ -373,7 +377,7 @@ TEST_F(Editor, dialogsAreShownByWhoeverOffersThem)
     ZqApHostDialog dialog(u"libnosuchmodule.so", u"Options");
     ZqApHostDialogParams params;
     EXPECT_EQ(dialog.showDialog(&params), zqFailed);
-    EXPECT_TRUE(host::commands().failed); // or a script would go on as if it had been answered
+    EXPECT_TRUE(host::commands().failed); // stops a script, which would continue without an answer
     zqapOfferDialog(u"Options", [](ZqApHostDialogParams* params) {
         params->returnCode = 1;
         return zqOk;
@@ -418,7 +422,7 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         {u"b", {}}, // in a block
         {u"7/a", {}},
         {u"a/7", {}},
-        {u"a/c", {}}, // only the attributes of inserts are seen
+        {u"a/c", {}}, // an attribute definition; only attributes of block references are visible
         {u"x 7", {}},
     };
     for (const auto& [typed, expected] : cases) {
@@ -460,7 +464,7 @@ TEST_F(Editor, filesAreOpenedWithTheProgramOfTheDesktop)
         EXPECT_EQ(readFile(desktop + ".told"), folder / name);
     }
     std::signal(SIGPIPE, before);
-    EXPECT_EQ(readFile(desktop + ".pipe"), "141\n"); // it ends there as usual
+    EXPECT_EQ(readFile(desktop + ".pipe"), "141\n"); // programs get the default signal handling back
     EXPECT_EQ(zqShellOpen(path("gone.qvx")), 2);
     EXPECT_EQ(zqShellOpen(path("gone/a.qvx")), 3);
     setenv("PATH", folder.path().parent_path().c_str(), 1);

@@ -4,7 +4,7 @@
 
 class Entities : public HostFixture {
 protected:
-    // Model space with a few entities, and blocks that they may show.
+    // Returns a model space with these entities. They can refer to the blocks "Step" and "Stair".
     const ZqDbBlockTableRecord& model(const std::string& entities)
     {
         writeFile(folder / "plan.krt",
@@ -38,17 +38,17 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
         {"<polyline points=\"0 0 10 0\" widths=\"0 4 0 0\"/>", 0, -2, 10, 2},
         {"<polyline points=\"0 0 10 0\" bulges=\"1 0\"/>", 0, -5, 10, 0},
         {"<polyline points=\"0 0 10 0\" bulges=\"-1 0\" width=\"2\"/>", -1, 0, 11, 6, 0.03},
-        {"<polyline points=\"0 0 10 0 10 10\" width=\"2\"/>", 0, -1, 11, 10}, // with the tip of its corner
+        {"<polyline points=\"0 0 10 0 10 10\" width=\"2\"/>", 0, -1, 11, 10}, // including its sharp corner
         {"<polyline points=\"5 5 -5 5\" bulges=\"0.41421356 0\" width=\"4\"/>", -6.4142136, 3.5857864, 6.4142136,
             9.0710678, 0.03},
         {"<polyline points=\"0 0 4 0 4 4\" bulges=\"0 0 1\" closed=\"yes\"/>", -0.8284271, 0, 4, 4.8284271},
         {"<polyline points=\"3 5 103 47\" bulges=\"1e-15 0\"/>", 3, 5, 103, 47},
         {"<hatch points=\"0 0 10 0\" bulges=\"1 1\"/>", 0, -5, 10, 5},
-        {"<hatch points=\"3 4 -3 -4\" bulges=\"-1 -1\" spacing=\"3\"/>", -5, -3, 5, 3}, // no farther than its lines
+        {"<hatch points=\"3 4 -3 -4\" bulges=\"-1 -1\" spacing=\"3\"/>", -5, -3, 5, 3}, // only as large as its lines
         {"<line from=\"0 0\" to=\"2 0\" normal=\"0 1 0\" thickness=\"3\"/>", 0, 0, 2, 3},
         {"<circle at=\"5 5\" radius=\"2\" normal=\"1 0 0\" thickness=\"-4\"/>", 1, 3, 5, 7},
         {"<mesh columns=\"2\" points=\"0 0; 4 0; 0 3 1; 5 3 1\"/>", 0, 0, 5, 3},
-        {"<shell points=\"0 0; 4 0; 4 7 1; 90 90\" faces=\"0 1 2\"/>", 0, 0, 4, 7}, // no face has the last point
+        {"<shell points=\"0 0; 4 0; 4 7 1; 90 90\" faces=\"0 1 2\"/>", 0, 0, 4, 7}, // no face uses the last point
         {"<insert block=\"Step\" at=\"10 10\"/>", 10, 10, 12, 11},
         {"<insert block=\"Step\" at=\"10 10\" scale=\"10 -1\" rotation=\"90\"/>", 10, 10, 11, 30},
         {"<insert block=\"Stair\" at=\"0 0\" scale=\"2\"/>", 0, 0, 8, 4},
@@ -125,7 +125,7 @@ TEST_F(Entities, textWithoutAnyHeightIsThereAllTheSame)
 
 namespace {
 
-// Notes what is drawn on it, in the coordinates of whoever draws.
+// Records what an entity draws, in the coordinates that the entity uses.
 class Pad : public ZqGiWorldDraw {
 public:
     struct Notes : ZqGiGeometry {
@@ -178,13 +178,13 @@ TEST_F(Entities, hatchesGoRoundWhatTheyLeaveOut)
     zqdbOpen<ZqDbEntity>(model(notched + "/>").entities.at(0))->worldDraw(&filled);
     EXPECT_EQ(filled.notes.corners, 8);
     zqdbOpen<ZqDbEntity>(model(notched + " spacing=\"1e-9\"/>").entities.at(0))->worldDraw(&dense);
-    EXPECT_EQ(dense.notes.corners, 8); // nobody could tell it from a filled one
+    EXPECT_EQ(dense.notes.corners, 8); // so dense that it is drawn as a filled area
 }
 
 TEST_F(Entities, facesShowTheirEdgesOnPaperAndThoseOfTheirHoles)
 {
     const ZqGePoint3d points[] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {3, 1, 0}, {1, 3, 0}};
-    // A face with a point that isn't there, and a list that ends early.
+    // One face uses a point that does not exist, and the list ends in the middle of the last face.
     const int faces[] = {3, 0, 1, 2, -3, 3, 4, 5, 3, 0, 1, 6, 4, 0};
     Pad pad;
     pad.geometry().shell(6, points, int(std::size(faces)), faces);
@@ -232,7 +232,7 @@ TEST_F(Entities, textsFollowTheirFields)
               "<attribute tag=\"A\" at=\"0 0\" field=\"date\">old</attribute></insert>")
             .entities;
     const auto textOf = [](ZqDbObjectId id) { return zqdbOpen<ZqDbText>(id)->text; };
-    drawing.evaluateFields(2); // not one of the occasions that the drawing wants
+    drawing.evaluateFields(2); // the drawing does not update its fields on this occasion
     EXPECT_EQ(textOf(entities[0]), u"old");
     drawing.evaluateFields(4);
     EXPECT_EQ(textOf(entities[0]), u"plan.krt");

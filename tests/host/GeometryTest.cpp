@@ -25,7 +25,7 @@ TEST(Geometry, matricesDoTheLastOneFirst)
     expectAt(ZqGePoint3d{-2, 1, 8}.transformBy(all.inverse()), {1, 1, 1});
 
     ZqGeVector3d direction{0, 1, 0};
-    EXPECT_EQ(direction.transformBy(move).y, 1); // a vector has no place, so it can't be moved
+    EXPECT_EQ(direction.transformBy(move).y, 1); // vectors are not affected by translations
 }
 
 TEST(Geometry, everyPlaneHasAnXAxis)

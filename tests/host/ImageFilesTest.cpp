@@ -26,7 +26,7 @@ TEST(ImageFiles, areReadAndWrittenAnew)
     const struct {
         const char *from, *to;
         ZqImageFormat format;
-        int bits; // 0: refused
+        int bits; // 0: cannot be converted
     } cases[] = {
         {"clear.png", "photo", zqJpeg, 32},
         {"photo", "copy.png", zqPng, 24},
@@ -57,7 +57,7 @@ TEST(ImageFiles, whatIsCutOffIsRefused)
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 200));
     const std::string photo = host::jpegFile(image.get());
     const auto read = [](const std::string& file) { return host::readDots(file, {0, 0, 400, 200}, 7, 5) != nullptr; };
-    EXPECT_TRUE(read(photo.substr(0, photo.size() - 2))); // some cameras leave out the mark at the end
+    EXPECT_TRUE(read(photo.substr(0, photo.size() - 2))); // some cameras omit the end marker
     EXPECT_FALSE(read(photo.substr(0, photo.size() - 50)));
 }
 
@@ -78,7 +78,7 @@ TEST(ImageFiles, ditheredOnesKeepTheirGreyWhenScaledDown)
     }
 }
 
-// Whatever happens to a file: it is refused, or has all the dots that it tells of.
+// A damaged image is either rejected or read. Neither may crash the host.
 TEST(ImageFiles, damagedOnesAreRefusedOrRead)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 20));

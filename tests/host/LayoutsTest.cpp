@@ -32,7 +32,7 @@ TEST_F(Layouts, areFoundAndSwitched)
     EXPECT_EQ(manager.activeLayoutBlock(), layout(u"Ground")->blockTableRecordId);
     EXPECT_EQ(manager.setCurrentLayout(u"Cellar"), zqFailed);
     EXPECT_EQ(manager.activeLayoutName(), u"Ground");
-    EXPECT_EQ(zqdbGetDbmod(drawing) & ~zqedGetDbModIgnoreMask(), 0); // nobody is asked to save that
+    EXPECT_EQ(zqdbGetDbmod(drawing) & ~zqedGetDbModIgnoreMask(), 0); // not a change that the user is asked to save
 }
 
 TEST_F(Layouts, takePlotSettingsOver)
@@ -46,7 +46,7 @@ TEST_F(Layouts, takePlotSettingsOver)
         zqdbOpen<ZqDbPlotSettings>(zqdbOpen<ZqDbDictionary>(drawing->plotSettingsDictionary)->at(u"large"));
     ASSERT_TRUE(large);
     EXPECT_EQ(layout(u"Model", zqForWrite)->copyFrom(large.get()), zqOk);
-    EXPECT_EQ(settingsOf(*layout(u"Model")), std::tuple(u"Large", u"A0", 1189, 0.02, true)); // it stays model space
+    EXPECT_EQ(settingsOf(*layout(u"Model")), std::tuple(u"Large", u"A0", 1189, 0.02, true)); // still model space
     EXPECT_EQ(layout(u"Model")->layoutName, u"Model");
     EXPECT_NE(drawing->dbmod, 0);
 
@@ -74,7 +74,7 @@ TEST_F(Layouts, keepWhatOthersPutIntoTheirExtension)
 
     ZqDbDatabase again;
     ASSERT_EQ(again.readKrtFile(path("plan.krt")), zqOk) << printed;
-    const ZqDbObjectId id = again.objectByHandle(handle); // the same in every session
+    const ZqDbObjectId id = again.objectByHandle(handle); // handles stay the same when a drawing is saved and read
     const auto roof = zqdbOpen<ZqDbLayout>(id);
     ASSERT_TRUE(roof);
     const auto extension = zqdbOpen<ZqDbDictionary>(roof->extensionDictionary(), zqForWrite);
@@ -98,7 +98,7 @@ TEST_F(Layouts, plotSettingsTakeNoNonsense)
     EXPECT_EQ(settings.window[3], 0);
     EXPECT_EQ(validator.setPlotWindowArea(settings, 0, 0, 5, 9), zqOk);
     EXPECT_EQ(validator.setPlotType(settings, 4), zqOk);
-    EXPECT_EQ(validator.setPlotType(settings, 5), zqNotApplicable); // model space is no sheet
+    EXPECT_EQ(validator.setPlotType(settings, 5), zqNotApplicable); // only sheets can be plotted as a layout
     EXPECT_EQ(settings.plotType, 4);
 }
 

@@ -33,7 +33,7 @@ TEST_F(Metadata, reactorsDescribeSheetsAndEntities)
         manager.currentEntityInfo().path = path;
         manager.notifyBeginEntity();
         EXPECT_TRUE(manager.currentEntityInfo().findNode({7}, path, node));
-        EXPECT_EQ(node, 1); // all belong to the node of the outermost
+        EXPECT_EQ(node, 1); // nested entities belong to the node of the outermost one
         manager.notifyEndEntity();
     }
     EXPECT_EQ(manager.currentEntityInfo().nextNodeId(), 2);

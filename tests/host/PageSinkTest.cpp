@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double onWholeDots = 0.21; // viewers move letters and images to them
+constexpr double onWholeDots = 0.21; // in millimetres; viewers align letters and images to whole pixels
 
 }
 
@@ -48,9 +48,9 @@ TEST(PageSink, everythingLiesWhereItShould)
         expectInk(seen, {50, 130, 90, 150}, {68, 138, 72, 142});      // a dot at the very end
         expectInk(seen, {0, 50, 99, 90}, {19, 59, 41, 81});
         EXPECT_EQ(seen.color(19.2, 59.2), 0u);                          // a sharp corner
-        expectInk(seen, {99, 150, 220, 170}, {119, 159, 180.1, 166.1}); // no corner is a needle
+        expectInk(seen, {99, 150, 220, 170}, {119, 159, 180.1, 166.1}); // long tips of corners are cut off
         expectInk(seen, {99, 170, 220, 200}, {119.9, 179, 180.1, 186});
-        expectInk(seen, {0, 170, 99, 200}, {19.9, 179, 70.1, 186}); // not with dashes either
+        expectInk(seen, {0, 170, 99, 200}, {19.9, 179, 70.1, 186}); // also on dashed lines
         expectInk(seen, {80, 90, 150, 150}, {100, 100, 120, 120});
         EXPECT_EQ(seen.color(110, 110), 0x0000FFu);
         EXPECT_NEAR(int(seen.color(220, 30) & 0xFF), 128, 2);
@@ -62,7 +62,8 @@ TEST(PageSink, textCanBeSearched)
 {
     const TempFolder folder;
     DisplayList page = a4();
-    addText(page, u"Küche,\n14 m², Κουζίνα, Кухня, ffi, 漢字\xFFFF", 20, 30); // perhaps no font has the last ones
+    // The last characters may be missing in all fonts.
+    addText(page, u"Küche,\n14 m², Κουζίνα, Кухня, ffi, 漢字\xFFFF", 20, 30);
     addText(page, u"E", 20, 60);
     addText(page, u"{14}", 20, 90);
     addText(page, u"Tür שלום עולם مرحبا بالعالم", 20, 120);
@@ -75,7 +76,8 @@ TEST(PageSink, textCanBeSearched)
     for (const char* const text :
         {"Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字", "שלום עולם", "مرحبا بالعالم", "Wide office"})
         EXPECT_NE(xpsText(xps).find(text), std::string::npos) << text;
-    EXPECT_NE(host::markUp(page, false).text.find("UnicodeString=\"{}{14}"), std::string::npos); // no markup extension
+    // XPS viewers would take a text that starts with "{" for a markup extension, so "{}" must precede it.
+    EXPECT_NE(host::markUp(page, false).text.find("UnicodeString=\"{}{14}"), std::string::npos);
     for (const std::string& shown : {file, xps}) {
         const PdfPage::Box capital = PdfPage(shown).ink({10, 55, 50, 80});
         EXPECT_NEAR(capital.bottom, 60, onWholeDots);
@@ -99,7 +101,7 @@ TEST(PageSink, layersCanBeHidden)
     DisplayList page = a4();
     page.layers = {u"Notes", u"Wände", u"0"};
     add(page, DisplayList::stroke, {.width = 2, .layer = 1}, {{20, 20}, {70, 20}});
-    addText(page, u" ", 20, 40); // shows nothing, and must not take anything with it
+    addText(page, u" ", 20, 40); // draws nothing, but must not mix up the layers
     add(page, DisplayList::stroke, {.width = 2, .layer = 2}, {{20, 60}, {70, 60}});
     add(page, DisplayList::stroke, {.width = 2, .layer = 1}, {{20, 80}, {70, 80}});
     const std::string file = pdfOf(page, folder / "page.pdf", true);
@@ -156,8 +158,9 @@ TEST(PdfLayers, endWithWhatCannotBeRead)
     std::string torn = plain;
     torn.replace(plain.find("stream") + 50, 50, 50, 'x');
     writeFile(folder / "torn.pdf", torn);
-    page.multiply = true;                                                        // else nothing of it has to be read
-    for (const char* const name : {"half.pdf", "torn.pdf", "", "missing.pdf"}) { // the second last is a folder
+    // Makes PdfLayers read the contents of the page, so that it notices the damage.
+    page.multiply = true;
+    for (const char* const name : {"half.pdf", "torn.pdf", "", "missing.pdf"}) { // the empty name stands for the folder
         host::PdfLayers layers;
         layers.beginPage(page);
         QVXCore::SavedFile out;
@@ -195,12 +198,12 @@ TEST(PageSink, onlySpotsThatShineThroughBecomeImagesInPostScript)
     DisplayList page = a4();
     add(page, DisplayList::stroke, {.width = 2}, {{10, 100}, {90, 100}});
     add(page, DisplayList::fill, {.opacity = 0.5}, {{30, 80}, {60, 80}, {60, 120}, {30, 120}});
-    add(page, DisplayList::stroke, {.opacity = 0.5}, {{10, 10}, {290, 200}}); // it would take the whole page
+    add(page, DisplayList::stroke, {.opacity = 0.5}, {{10, 10}, {290, 200}}); // its image would cover the whole page
     addText(page, u"Hall", 100, 20, {.opacity = 0.5});
     const auto sink = host::newPostScriptSink(file);
     ASSERT_TRUE(sink && sink->addPage(page) && sink->finish());
     const std::string text = readFile(file);
-    double width = 0, height = 0; // dots, 300 an inch
+    double width = 0, height = 0; // in pixels, at 300 dpi
     const size_t matrix = text.find("/ImageMatrix [");
     ASSERT_NE(matrix, std::string::npos);
     std::sscanf(text.c_str() + matrix, "/ImageMatrix [ %lf 0 0 -%lf", &width, &height);
@@ -231,7 +234,7 @@ TEST(PageSink, imagesAreScaledDownToTheLimit)
     host::terminal().record = &told;
     const std::string file = pdfOf(page, folder / "page.pdf");
     host::terminal().record = nullptr;
-    EXPECT_EQ(std::ranges::count(told, '\n'), 2) << told; // one for each that cannot be shown
+    EXPECT_EQ(std::ranges::count(told, '\n'), 2) << told; // one message for each unreadable file
     const PdfPage seen(file);
     expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
     EXPECT_EQ(seen.color(52, 28), 0xFF0000u);
@@ -283,7 +286,8 @@ TEST(PageSink, photosStayAsTheyAre)
     jpeg.input_components = 3;
     jpeg.in_color_space = JCS_RGB;
     jpeg_set_defaults(&jpeg);
-    jpeg.density_unit = 1; // no viewer may take it for the size
+    // Viewers must ignore the resolution in the file.
+    jpeg.density_unit = 1;
     jpeg.X_density = jpeg.Y_density = 300;
     jpeg_start_compress(&jpeg, TRUE);
     for (std::vector<unsigned char> row(120, 255); jpeg.next_scanline < jpeg.image_height;) {
@@ -329,7 +333,8 @@ TEST(PageSink, aPhotoIsKeptOnceForAllItsSizes)
         addImage(page, folder / "grass.jpg", x);
     page.images[0].matrix = {40, 0, 0, 40, 50, 20};
     page.images[1].matrix = {25, 0, 0, 25, 100, 20};
-    page.rasterLimit = 60; // the second image exceeds it; with fewer dots its file would only grow
+    // The second image exceeds this limit. It is not scaled down, because that would only make its file larger.
+    page.rasterLimit = 60;
     const std::string pdf = readFile(pdfOf(page, folder / "page.pdf"));
     EXPECT_NE(pdf.find(photo), pdf.npos);
     EXPECT_EQ(pdf.find(photo), pdf.rfind(photo));
@@ -340,7 +345,8 @@ TEST(PageSink, photosStandAsTheyWereTaken)
     const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 64, 64));
     const host::CairoPtr<cairo_t> cairo(cairo_create(photo.get()));
-    for (int quarter = 0; quarter < 3; ++quarter) { // red, green, below them blue, and black
+    // Red and green at the top, blue and black at the bottom.
+    for (int quarter = 0; quarter < 3; ++quarter) {
         cairo_set_source_rgb(cairo.get(), quarter == 0, quarter == 1, quarter == 2);
         cairo_rectangle(cairo.get(), quarter % 2 * 32, quarter / 2 * 32, 32, 32);
         cairo_fill(cairo.get());
@@ -362,7 +368,8 @@ TEST(PageSink, photosStandAsTheyWereTaken)
             EXPECT_EQ(seen.color(45 + 30 * i, 27.5) & 0x808080, expected[i].upperRight & 0x808080) << form << i + 1;
         }
     }
-    for (int i = 0; i < 8; ++i) { // and so do textures
+    // Textures are rotated in the same way.
+    for (int i = 0; i < 8; ++i) {
         const host::Picture texture = host::readPicture(folder / (std::to_string(i + 1) + ".jpg"));
         cairo_surface_flush(texture.surface.get());
         const auto* const row =
@@ -386,7 +393,7 @@ TEST(PageSink, scansKeepTwoColorsAndTheirThinLines)
     writeFile(folder / "scan.png", host::twoColorPng(scan.get()));
     DisplayList page = a4();
     addImage(page, folder / "scan.png", 50);
-    page.monochromeLimit = 254; // a dot for each four
+    page.monochromeLimit = 254; // a quarter of the scan's resolution
     const std::string file = pdfOf(page, folder / "page.pdf");
     EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 200   100  gray    1   1 "), std::string::npos);
     const PdfPage seen(file);
@@ -394,7 +401,7 @@ TEST(PageSink, scansKeepTwoColorsAndTheirThinLines)
         expectInk(seen, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
             {50 + x / 4 * 0.1, 20, 50 + x / 4 * 0.1 + 0.1, 30}, 0.15);
     const host::PageMarkup markup = host::markUp(page, false);
-    EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bits
+    EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bit depth in the PNG header
 }
 
 TEST(PageSink, ofLargeImagesOnlyTheirPartOnThePageIsWritten)
@@ -409,7 +416,7 @@ TEST(PageSink, ofLargeImagesOnlyTheirPartOnThePageIsWritten)
     DisplayList page = a4();
     page.clips = {{50, 50, 250, 150}};
     page.items.push_back({{.clip = 0}, 0, DisplayList::image, 0});
-    page.images.push_back({QVXCore::toUtf16(folder / "map.png"), {0, 4'000, -4'000, 0, 1'100, -1'900}}); // turned
+    page.images.push_back({QVXCore::toUtf16(folder / "map.png"), {0, 4'000, -4'000, 0, 1'100, -1'900}}); // rotated
     for (const std::string& form : formsOf(page, folder)) {
         const PdfPage seen(form);
         expectInk(seen, {0, 0, 297, 210}, {50, 50, 250, 150}, onWholeDots);

@@ -1,4 +1,4 @@
-// Looks at finished files the way their readers do.
+// Checks PDF and XPS files with the programs that people use to read them.
 #pragma once
 
 #include "TempFolder.h"
@@ -13,7 +13,7 @@
 #include <utility>
 #include <vector>
 
-// The output of a program. The test fails with a program that is missing or fails.
+// Returns the output of a command. The test fails if the program is missing or fails.
 inline std::string outputOf(const std::string& command)
 {
     std::string output;
@@ -40,7 +40,7 @@ inline std::vector<std::pair<double, double>> pageSizes(const std::string& file)
     return sizes;
 }
 
-// One page of a PDF or XPS file as a picture. Places are in millimetres from the lower left corner.
+// One page of a PDF or XPS file, rendered as an image. Coordinates are in millimetres from the lower left corner.
 class PdfPage {
 public:
     explicit PdfPage(const std::string& file, int page = 1)
@@ -57,7 +57,7 @@ public:
         if (isXps) addLastRows(file, page);
     }
 
-    // Red, green and blue, each two hexadecimal digits.
+    // Returns 0xRRGGBB.
     uint32_t color(double x, double y) const
     {
         return dot(int(x * perMillimetre), height_ - 1 - int(y * perMillimetre));
@@ -67,7 +67,7 @@ public:
         double left, bottom, right, top;
     };
 
-    // The box around all that is not white within an area.
+    // The bounding box of everything in the area that is not white.
     Box ink(Box area) const
     {
         int left = width_, right = 0, top = height_, bottom = 0;
@@ -81,7 +81,7 @@ public:
             (height_ - top) / perMillimetre};
     }
 
-    // How many dark dots have nothing near them on the other page.
+    // Counts the dark pixels that have nothing near them on the other page.
     int strayInk(const PdfPage& other) const
     {
         constexpr int near = 2;
@@ -100,7 +100,7 @@ public:
 private:
     static constexpr double perMillimetre = 10;
 
-    // This viewer cuts pages to whole units.
+    // The XPS viewer rounds the height of a page down, so rows may be missing. Adds them as white pixels.
     void addLastRows(const std::string& file, int page)
     {
         std::istringstream heights(outputOf("unzip -p '" + file + "' '*.fpage' | grep -o ' Height=\"[0-9.]*'"));
@@ -111,7 +111,7 @@ private:
         dots_.resize(size_t(width_) * height_ * 3, '\xFF');
     }
 
-    int brightness(int x, int y) const // 765 is white
+    int brightness(int x, int y) const // from 0 for black to 765 for white
     {
         const uint32_t rgb = dot(x, y);
         return int((rgb >> 16) + (rgb >> 8 & 0xFF) + (rgb & 0xFF));
@@ -128,7 +128,7 @@ private:
     std::string dots_;
 };
 
-// The box around all that is not white within the area.
+// Expects that everything in `area` that is not white has `expected` as its bounding box.
 inline void expectInk(const PdfPage& page, PdfPage::Box area, PdfPage::Box expected, double tolerance = 0.11)
 {
     SCOPED_TRACE(testing::Message() << "from " << area.left << ", " << area.bottom);

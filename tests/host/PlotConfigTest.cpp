@@ -37,7 +37,7 @@ TEST_F(PlotConfig, areFoundByNameAndComeBackFromFiles)
 
 TEST_F(PlotConfig, peopleWriteThemByHand)
 {
-    std::string text = "\xEF\xBB\xBF" + example("zqhost.md", "; the plotter"); // as some editors save it
+    std::string text = "\xEF\xBB\xBF" + example("zqhost.md", "; the plotter"); // some editors add a byte order mark
     text.insert(text.find("300"), " ").insert(text.find("300") + 3, "\t ");
     writeFile(host::folder() / "Hall.kpc", text);
     const auto config = configs.config(u"hall.kpc");

@@ -23,7 +23,7 @@ constexpr const char* twoSheets = R"(
       <text at="10 10" height="5">First</text>
     </layout>)";
 
-// Writes down what it hears.
+// Records the notifications of a plot, and changes the options of its plotter.
 struct Listener : ZqApSmartPlotReactor, ZqApPlotLayoutReactor {
     std::string& heard;
 
@@ -201,7 +201,8 @@ TEST_F(PlotEngine, cancellingNeverLosesAWholePage)
             for (int i = 0; i < wholePages; ++i)
                 EXPECT_EQ(addPage(info), zqOk);
             user.plotCancelled = true;
-            EXPECT_EQ(addPage(info), wholePages > 0 ? zqOk : zqPlotFileError); // it was drawn, and is being written
+            // Once a page is complete, the file is finished even if the user cancels.
+            EXPECT_EQ(addPage(info), wholePages > 0 ? zqOk : zqPlotFileError);
             engine->endDocument();
             engine->endPlot();
             EXPECT_EQ(readFile(file) == "old", wholePages == 0);
@@ -257,7 +258,7 @@ TEST_F(PlotEngine, devicesGetEachCopyWhole)
         EXPECT_NE(job.find("\n%%PageBoundingBox: "), job.npos);
     }
 
-    // Others may send a job of the same name meanwhile.
+    // Two jobs can have the same name at the same time.
     const std::unique_ptr<SV_Plotter_IO> channels[] = {zqplNewPlotterChannel(), zqplNewPlotterChannel()};
     for (const auto& channel : channels) {
         channel->attach(*info.deviceOverride);
@@ -364,7 +365,7 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
         }
     }
     plot(u"Model");
-    EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // nobody else hears of it
+    EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // printed without an error handler
 }
 
 TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
@@ -385,7 +386,7 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
     setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
     useFonts();
     host::measureText(u"A", u"Village Roman");            // this font is installed later
-    std::this_thread::sleep_for(std::chrono::seconds(1)); // such are the times that fontconfig compares
+    std::this_thread::sleep_for(std::chrono::seconds(1)); // fontconfig compares times in seconds
     std::filesystem::create_directory_symlink(font.parent_path(), folder / "fonts/new");
     run({u"SETVAR", u"ATTMODE", u"1"});
     printed.clear();
@@ -430,5 +431,5 @@ TEST_F(PlotEngine, tellsTheJobOfEachSheetThatLacksAnImage)
         EXPECT_NE(told.find(std::string(name) + " (2 times in all)\n"), std::string::npos) << told;
     printed.clear();
     plotTwice();
-    EXPECT_EQ(std::ranges::count(printed, '\n'), 2) << printed; // the user of a plot hears it once
+    EXPECT_EQ(std::ranges::count(printed, '\n'), 2) << printed; // one message for each file, although two pages lack it
 }

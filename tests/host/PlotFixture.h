@@ -1,4 +1,4 @@
-// Plots drawings in a test, stage by stage as a module does.
+// Plots drawings step by step, with the calls that a module uses.
 #pragma once
 
 #include "HostFixture.h"
@@ -36,7 +36,7 @@ protected:
         return status == zqOk ? end : status;
     }
 
-    // One sheet as a file of its own.
+    // Plots one sheet to a file of its own and returns the path.
     std::string plot(ZqPlPlotInfo info)
     {
         const std::string file = folder / "plot.pdf";

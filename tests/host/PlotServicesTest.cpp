@@ -38,7 +38,8 @@ TEST_F(PlotServices, logEachJobWithItsSheets)
     log().endSheet(zqLogOnError);
     log().endJob(zqLogCanceled, 1000000061);
 
-    const std::regex process("^" + std::to_string(getpid()) + " ", std::regex::multiline); // begins each line
+    // Each line of the log starts with the process id.
+    const std::regex process("^" + std::to_string(getpid()) + " ", std::regex::multiline);
     EXPECT_EQ(std::regex_replace(readFile(folder / "home/plot.log"), process, ""),
         R"(2001-09-09 01:46:40 Job 3 started; name: Groundhouse.krt; user: anna; profile: Standard
   Plot stamps are not available
@@ -89,7 +90,7 @@ TEST_F(PlotServices, tellHowAJobEnded)
                 (shown.empty() ? "" : shown + (folder / "home/plot.log") + '\n'));
         EXPECT_EQ(host::commands().failed, fails);
     }
-    services().jobStatus(zqJobStarted, &greeting); // a job that never came to its log
+    services().jobStatus(zqJobStarted, &greeting); // a job that failed before it had a log
     services().jobStatus(zqJobFailed, nullptr);
     EXPECT_TRUE(host::commands().failed);
 }
@@ -124,7 +125,7 @@ TEST_F(PlotServices, reportToOneErrorHandler)
         EXPECT_EQ(lock.status, zqOk);
         EXPECT_NE(ZqPlPlotErrorHandlerLock(&second).status, zqOk);
         EXPECT_NE(ZqPlPlotErrorHandlerLock(&first).status, zqOk);
-        EXPECT_NE(ZqPlPlotErrorHandlerLock(&second).status, zqOk); // none of them has taken the first one's place
+        EXPECT_NE(ZqPlPlotErrorHandlerLock(&second).status, zqOk); // the first handler is still there
         lock.unLock(lock.getErrorHandler());
         EXPECT_EQ(ZqPlPlotErrorHandlerLock(&second).status, zqOk);
     }
@@ -166,7 +167,7 @@ TEST_F(PlotServices, askForPlotSettings)
     EXPECT_EQ(settings.window[3], 20);
     EXPECT_EQ(settings.plotScale(), 1 / 50.);
 
-    answer({u"", u"", u"Fit"}); // not for the area
+    answer({u"", u"", u"Fit"}); // this call does not ask for the plot area
     EXPECT_EQ(ask(settings, 935), 100) << printed;
     EXPECT_EQ(settings.plotScale(), 0);
     EXPECT_EQ(settings.plotRotation, 1);
@@ -174,14 +175,14 @@ TEST_F(PlotServices, askForPlotSettings)
 
     answer({u"A4", u"", u""});
     EXPECT_EQ(ask(settings, 935), 100) << printed;
-    EXPECT_EQ(settings.plotRotation, 0); // an A3 sheet that stood upright goes on doing so
+    EXPECT_EQ(settings.plotRotation, 0); // the portrait orientation is kept for the new paper
 
     for (const auto& [question, refused] : {std::pair(1, u"B7"), {2, u"askew"}, {32, u"huge"}}) {
         answer({refused, u""});
         EXPECT_EQ(ask(settings, question), -2);
         EXPECT_EQ(settings.canonicalMediaName, u"A4");
         EXPECT_EQ(settings.plotScale(), 0);
-        host::terminal().typed.clear(); // a script ends there
+        host::terminal().typed.clear(); // the wrong answer ended the script
     }
 
     answer({u"Window", u"", u""});

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Runs zqhost with a shell's help. It finds no other module than the one that the settings name.
+// Runs zqhost in a shell. It finds only the test module, which its settings register.
 class Program : public testing::Test {
 protected:
     Program()
@@ -25,7 +25,7 @@ protected:
         writeFile(folder / "registry", "[Software\\zqhost\\Modules]\ntest=\"libzqhosttest.so\"\n");
     }
 
-    // Standard output and errors together, then the exit status.
+    // Returns everything that the program prints, followed by its exit status.
     std::string run(const std::string& arguments, const std::string& input = "") const
     {
         writeFile(folder / "input", input);
@@ -39,7 +39,7 @@ protected:
     }
 
     const TempFolder folder;
-    std::string surroundings; // of the program, as a shell sets them up
+    std::string surroundings; // shell text before the command, such as environment variables
     const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     const std::string program = built / "bin/zqhost";
 };
@@ -98,7 +98,7 @@ TEST_F(Program, goesOnWithoutAModuleThatFails)
         "Module not loaded: libzqhosttest.so failed: something odd\nVariable: SDI\nNew value <0>: \n0");
     writeFile(folder / "registry",
         "[Software\\zqhost\\Modules]\ntest=\"libzqhosttest.so\"\nagain=\"./lib/libzqhosttest.so\"\n");
-    const std::string commands = run("-c '?'"); // it was not started again
+    const std::string commands = run("-c '?'"); // the second name did not load the module again
     EXPECT_EQ(commands.find("GRUESSE"), commands.rfind("GRUESSE")) << commands;
     surroundings = "NO_END=1 ";
     EXPECT_TRUE(run("-c '?'").ends_with("Bye\nlibzqhosttest.so failed: something odd\n0"));
@@ -163,7 +163,7 @@ TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
     const std::string output = run("plan.krt -c PLOT -c a.pdf -c CLOSE plan.krt -c PLOT -c b.pdf");
     const std::string_view told = "plan.krt:1: ";
     EXPECT_NE(output.find(told), std::string::npos) << output;
-    EXPECT_EQ(output.find(told), output.rfind(told)) << output; // once, though the drawing is read twice
+    EXPECT_EQ(output.find(told), output.rfind(told)) << output; // reported once, although the drawing is read twice
     EXPECT_NE(output.find("Wrote b.pdf"), std::string::npos) << output;
     EXPECT_TRUE(output.ends_with("\n1")) << output;
 
@@ -254,7 +254,7 @@ TEST_F(Program, keepsOnlyWhatWasSetToBeKept)
     };
     EXPECT_EQ(value("-v EXPORTPAPERSPACE=1"), "1");
     EXPECT_EQ(value(""), "0");
-    run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 2"); // 2 is refused
+    run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 2"); // 2 is not allowed
     EXPECT_EQ(value(""), "0");
     run("-v EXPORTPAPERSPACE=1 -c SETVAR -c EXPORTPAPERSPACE -c 1");
     EXPECT_EQ(value(""), "1");
@@ -267,14 +267,14 @@ TEST_F(Program, keepsOnlyWhatWasSetToBeKept)
 
 namespace {
 
-// Somebody at a terminal.
+// Runs the program in a terminal of its own, and does what a user does there.
 class User {
 public:
     explicit User(const std::string& program)
     {
         child_ = forkpty(&terminal_, nullptr, nullptr, nullptr);
         if (child_ == 0) {
-            for (const int signal : {SIGHUP, SIGINT}) // a shell in the background ignores these
+            for (const int signal : {SIGHUP, SIGINT}) // the shell that runs the tests may ignore these
                 std::signal(signal, SIG_DFL);
             execl(program.c_str(), "zqhost", nullptr);
             _exit(127);
@@ -297,7 +297,8 @@ public:
     }
     void send(int signal) const { kill(child_, signal); }
 
-    int status() // once it has ended
+    // Waits until the program has ended. Returns its exit status, or the negative number of the signal that killed it.
+    int status()
     {
         sees("no more");
         int status = 0;
@@ -314,7 +315,7 @@ private:
 
 }
 
-// In a terminal it asks for commands, and Ctrl-C leaves a question without ending the program.
+// In a terminal, the program asks for commands, and Ctrl-C cancels a question without ending the program.
 TEST_F(Program, talksWithAUser)
 {
     User user(program);
@@ -329,13 +330,14 @@ TEST_F(Program, talksWithAUser)
     ASSERT_TRUE(user.sees("Command: "));
     user.type("nonsense\n");
     ASSERT_TRUE(user.sees("Unknown command: nonsense\r\nCommand: ")) << user.shown;
-    user.type("TOIL\n"); // whatever goes wrong there, nobody's drawings are lost
+    // Ctrl-C interrupts this command, which then fails. The program must continue, or unsaved changes would be lost.
+    user.type("TOIL\n");
     ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nTOIL failed: not heard of\r\nCommand: ")) << user.shown;
     user.type("OPEN\n\033[D\n");
     ASSERT_TRUE(user.sees("Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"\r\nDrawing (Enter "
                           "makes a new one): "))
         << user.shown;
-    user.type("\nSETVAR\nATTMODE\n2\n\x04"); // Ctrl-D ends the commands, but drops no changes
+    user.type("\nSETVAR\nATTMODE\n2\n\x04"); // Ctrl-D ends the session, but unsaved changes are not discarded
     ASSERT_TRUE(user.sees("<Yes>: ")) << user.shown;
     user.type("\x04");
     ASSERT_TRUE(user.sees("\nCommand: ")) << user.shown;

@@ -6,7 +6,7 @@
 
 namespace {
 
-// All that a list can hold, as it is saved.
+// Everything that a publish list can contain, in exactly the form in which the host saves it.
 constexpr std::string_view everything = R"([QVX6Version]
 version=1
 [Target]
@@ -117,7 +117,7 @@ TEST_F(PublishList, namesStayRelativeAndSectionsAsTheyWereUntilTheyChange)
         "[QVX6Version]\nversion=1\n[Target]\n[QVX6Sheet1]\nkrtName=../../house.krt\nplotToFileName=../../out/x.ps\n"
         "[A]\nx=%41\n[B]\ny=C\n");
 
-    const ZqString temporary = zqTempFileName(u"list", u"dsd"); // on its way into a package
+    const ZqString temporary = zqTempFileName(u"list", u"dsd"); // for example for a package
     ASSERT_EQ(list.writeDSD(temporary), zqOk);
     EXPECT_NE(readFile(zqNativePath(temporary)).find("krtName=" + folder / "house.krt"), std::string::npos);
 }
@@ -189,7 +189,7 @@ TEST_F(PublishList, findsDrawingsThatOtherSystemsName)
         {R"(\\server\jobs\house.krt)", "house.krt"},
         {R"(plans\site.krt)", "Plans/Site.krt"},
         {R"(plans\roof.krt)", "Plans/roof.krt"},
-        {R"(plans\ROOF.krt)", "plans/ROOF.krt"}, // either could be meant
+        {R"(plans\ROOF.krt)", "plans/ROOF.krt"}, // matches both roof.krt and Roof.krt
         {"site.krt", "site.krt"},
     };
     for (const auto& [name, found] : cases) {
@@ -200,7 +200,7 @@ TEST_F(PublishList, findsDrawingsThatOtherSystemsName)
         ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + name), zqOk) << printed;
         EXPECT_EQ(list.entries.front().krtName, QVXCore::toUtf16(name));
     }
-    // Only one of two drawings can be the one that lies here.
+    // The drawing in this folder could be either of these two, so both names stay as they are.
     const std::string left = R"(C:\Left\house.krt)", right = R"(C:\Right\house.krt)";
     ASSERT_EQ(read("[QVX6Sheet1]\nkrtName=" + left + "\n[QVX6Sheet2]\nkrtName=" + right), zqOk) << printed;
     EXPECT_EQ(list.entries.front().krtName, QVXCore::toUtf16(left));
@@ -267,7 +267,7 @@ TEST_F(PublishList, aSlipIsNamedAndChangesNothing)
     EXPECT_EQ(printed, folder / "none.dsd" + ": No such file or directory\n");
 }
 
-// Each is small on disk, and would fill the memory if it were believed.
+// These files are small, but would take up a lot of memory if they were read completely.
 TEST_F(PublishList, aHugeListIsRefused)
 {
     const auto repeated = [](std::string_view text, size_t count) {
@@ -288,7 +288,7 @@ TEST_F(PublishList, aHugeListIsRefused)
     }
 }
 
-// Whatever happens to a file: it is refused, or what was read is saved and comes back.
+// A damaged list is either rejected, or it can be saved and read again without changes.
 TEST_F(PublishList, damageDoesNoHarm)
 {
     Damage damage;

@@ -95,7 +95,8 @@ TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
     for (const char* line : {"1", "4", "5", "9"})
         told += file + ":" + line + ": ignored, because this is not a setting\n";
     EXPECT_EQ(printed, told);
-    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u)); // the odd lines are left to whoever wrote them
+    // Writing keeps the damaged lines, so that the user can repair them.
+    EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u));
     EXPECT_TRUE(readFile(file).starts_with("; ours\n[A]\nx=1\nx\n=99999999999\ny=3\nz=\"M\xFCller\"\n[A\\B]\n"))
         << readFile(file);
 }
@@ -114,7 +115,7 @@ TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
     EXPECT_EQ(printed, "Settings cannot be saved: " + (folder / "home/registry") + ": Not a directory\n");
     EXPECT_TRUE(host::setVariableText(u"AUTOMATICPUB", u"1"));
     EXPECT_EQ(host::variableText(u"AUTOMATICPUB"), u"1");
-    EXPECT_TRUE(host::commands().lacksContent); // the next host will not know it
+    EXPECT_TRUE(host::commands().lacksContent); // the next session will not have this value
 }
 
 TEST_F(Runtime, copiedSettingsNameTheFolderThatTheyLieInNow)
@@ -130,19 +131,19 @@ TEST_F(Runtime, settingsOfOtherHostsStay)
 {
     const std::string file = folder / "home/registry";
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
-    writeFile(file, readFile(file) + "[B]\ny=2\n"); // by one that was started later
+    writeFile(file, readFile(file) + "[B]\ny=2\n"); // written by another process of the host
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"x", 3u));
     EXPECT_TRUE(readFile(file).ends_with("[A]\nx=3\n[B]\ny=2\n"));
 
-    std::filesystem::resize_file(file, 100 << 20); // nobody can read that any more
+    std::filesystem::resize_file(file, 100 << 20); // too large to be read
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
     EXPECT_EQ(std::filesystem::file_size(file), 100u << 20);
     const std::string byEditor("\xFF\xFE[\0A\0]\0\n\0x\0=\0001\0", 16); // in UTF-16
     writeFile(file, byEditor);
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 4u));
     EXPECT_EQ(readFile(file), byEditor);
-    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"B", u"y"), ZqRegValue(2u)); // read before
-    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"A", u"x"), ZqRegValue(4u)); // as long as the host runs
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"B", u"y"), ZqRegValue(2u)); // from the last successful read
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"A", u"x"), ZqRegValue(4u)); // kept in memory only
     writeFile(file, "[B]\ny=2\n");
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"z", 5u));
     EXPECT_EQ(readFile(file), "[B]\ny=2\n[A]\nx=4\nz=5\n");
@@ -153,7 +154,7 @@ TEST_F(Runtime, temporaryFoldersOutliveTheirCleanersAndNoHost)
     const SystemTempFolder all;
     const std::filesystem::path first = host::tempFolder();
     std::filesystem::create_directories(all / "zqhost-temp.killed/inside");
-    std::filesystem::create_directory(all / "zqhost.backup"); // somebody else's
+    std::filesystem::create_directory(all / "zqhost.backup"); // not created by the host
     host::removeLeftFolders();
     EXPECT_EQ(all.files(), 2u);
     EXPECT_TRUE(exists(first));
@@ -162,10 +163,10 @@ TEST_F(Runtime, temporaryFoldersOutliveTheirCleanersAndNoHost)
     EXPECT_TRUE(exists(zqNativePath(zqTempFileName(u"plot", u"pdf")).parent_path()));
     setenv("TMP", (all / "gone").c_str(), 1);
     std::filesystem::remove_all(host::tempFolder());
-    EXPECT_TRUE(exists(host::tempFolder())); // elsewhere
+    EXPECT_TRUE(exists(host::tempFolder())); // falls back to another place
     setenv("TMP", "/proc", 1);
     std::filesystem::remove_all(host::tempFolder());
-    EXPECT_FALSE(std::ofstream(zqNativePath(zqTempFileName(u"plot", u"pdf")))); // nor is it in the working folder
+    EXPECT_FALSE(std::ofstream(zqNativePath(zqTempFileName(u"plot", u"pdf")))); // not even in the working folder
     EXPECT_NE(printed.find("There is no folder for temporary files"), printed.npos);
 }
 
@@ -186,17 +187,18 @@ TEST_F(Runtime, filesAreComparedByWhatTheyAre)
     const ZqString plan = path("plan.krt"), link = path("way/plan.krt");
     std::filesystem::create_directory(folder / "real");
     std::filesystem::create_directory_symlink(folder.path(), folder / "way");
-    EXPECT_TRUE(zqIsSameFile(plan, link)); // still to be made
+    EXPECT_TRUE(zqIsSameFile(plan, link)); // the file does not exist yet
     EXPECT_FALSE(ZqFileState::of(plan).isThere());
 
     writeFile(folder / "plan.krt", "old");
     const ZqFileState before = ZqFileState::of(plan);
     EXPECT_TRUE(zqIsSameFile(plan, link));
     EXPECT_TRUE(zqIsSameFile(plan, path("real/../plan.krt")));
-    std::filesystem::create_hard_link(folder / "plan.krt", folder / "real/plan.krt"); // as copies of a folder have it
+    // Some tools copy folders with hard links.
+    std::filesystem::create_hard_link(folder / "plan.krt", folder / "real/plan.krt");
     EXPECT_FALSE(zqIsSameFile(plan, path("real/plan.krt")));
     EXPECT_TRUE(ZqFileState::of(link) == before);
-    writeFile(folder / "new", "new"); // the way in which others save
+    writeFile(folder / "new", "new"); // how many programs save files
     std::filesystem::rename(folder / "new", folder / "plan.krt");
     EXPECT_FALSE(ZqFileState::of(plan) == before);
 }

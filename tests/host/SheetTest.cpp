@@ -8,7 +8,8 @@ class Sheet : public PlotFixture {};
 
 TEST_F(Sheet, comesToItsPlaceOnPaper)
 {
-    // An area of 4 by 2 m; the paper is 297 by 210 mm, or 210 by 297.
+    // Plots a filled area of 4 by 2 m. `width` and `height` are the size of the page, and `ink` is the place of the
+    // area on it.
     struct Case {
         const char* setup;
         double width, height;
@@ -86,7 +87,7 @@ TEST_F(Sheet, isFittedToAllThatItShows)
 
 TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
 {
-    // Each line is drawn at its own height, from 10 to 90 mm.
+    // Each line has its own y coordinate, by which it is found on the page.
     open(R"(
         <linetype name="Dashed" dashes="10 -5"/>
         <layer name="0" color="#000000"/>
@@ -116,7 +117,7 @@ TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
         double y;
         uint32_t color;
         double width;
-        double firstDash; // where it ends; 90: there is none
+        double firstDash; // x coordinate of its end; 90: the line is continuous
     };
     for (const Line& line :
         {Line{10, 0xFF0000, 1, 20}, {20, 0x00FF00, 0.5, 90}, {30, 0xFF0000, 1, 30}, {50, 0xFF0000, 1, 20},
@@ -129,7 +130,7 @@ TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
     }
     const auto isEmpty = [&](double bottom, double top) { return !(page.ink({0, bottom, 100, top}).left < 100); };
     EXPECT_TRUE(isEmpty(35, 48));
-    EXPECT_TRUE(isEmpty(65, 78)); // a block that is off shows only what lies on a layer of its own
+    EXPECT_TRUE(isEmpty(65, 78)); // in a block on a hidden layer, only entities with a layer of their own are visible
     EXPECT_TRUE(isEmpty(85, 105));
     EXPECT_EQ(page.color(91.8, 108.2), 0x0000FFu); // the corner of a wide polyline is sharp
 }
@@ -195,12 +196,13 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
         EXPECT_EQ(changes % 2, 1); // it begins and ends black
     }
     EXPECT_EQ(page.color(51.8, 58.2), 0u);               // the corner of a wide line is sharp
-    EXPECT_EQ(page.color(50, 150), page.color(30, 140)); // and one that shines through no darker
+    EXPECT_EQ(page.color(50, 150), page.color(30, 140)); // a transparent corner is not drawn twice
     EXPECT_NE(page.color(10.1, 99.8), 0xFFFFFFu);
-    EXPECT_NE(page.color(59.9, 99.8), 0xFFFFFFu); // an arc has no corners in between
+    EXPECT_NE(page.color(59.9, 99.8), 0xFFFFFFu); // an arc starts and ends with a dash
 }
 
-// A speck of one more dash would get a corner with the first, and on a wide line its long tip.
+// If a closed line ended with the start of another dash, this would form a corner with the first dash, with a long tip
+// on wide lines.
 TEST_F(Sheet, dashesOfClosedLinesEndWithAGap)
 {
     std::string circles;
@@ -226,7 +228,7 @@ TEST_F(Sheet, dashesOfClosedLinesEndWithAGap)
 
 TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
 {
-    writeFile(folder / "part.krt", // in another unit
+    writeFile(folder / "part.krt", // drawn in another unit
         R"(<drawing version="1"><linetype name="Dashed" dashes="6000 -3000"/>
              <layout name="Model"><line from="0 0" to="37000 0" linetype="Dashed"/></layout></drawing>)");
     open(R"(
@@ -262,7 +264,7 @@ TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
     EXPECT_EQ(gaps(right(30), 37), 3);
     EXPECT_EQ(gaps(right(70), 36), 3);
     EXPECT_EQ(gaps(right(40), 38), 3);
-    EXPECT_NEAR(page.color(48.8, 39.2), 0x808080, 0x010101); // the dash round a corner is one
+    EXPECT_NEAR(page.color(48.8, 39.2), 0x808080, 0x010101); // a dash around a corner is drawn as one line
     EXPECT_EQ(gaps(right(50), 7) + gaps([](double at) { return std::pair(17.0, 50 + at); }, 7), 1);
     const auto round = [](double at) { return std::pair(30 + 3 * std::cos(at / 3), 60 + 3 * std::sin(at / 3)); };
     EXPECT_GE(gaps(round, 18.8), 9);
@@ -315,7 +317,7 @@ TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
     expectInk(page, {100, 0, 200, 100}, {145, 40, 155, 60});
     EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right);
     expectInk(page, {100, 100, 200, 200}, {120, 132, 180, 162.5});
-    EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a line from end to end of the world
+    EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a small part of an extremely long line
 }
 
 TEST_F(Sheet, filledHatchesHaveHolesWhicheverWayTheyRun)
@@ -344,7 +346,7 @@ TEST_F(Sheet, modelsAreDrawnByTheirEdges)
           <viewport at="100 50" size="200 100" target="100 0" direction="0 -1 0"/>
           <viewport at="100 150" size="200 100" target="100 0"/>
         </layout>)");
-    constexpr double thin = 0.31; // half of a line, and the dots that it touches
+    constexpr double thin = 0.31; // half the width of a line, and the pixels that it touches
     const PdfPage page(plot(u"Sheet"));
     expectInk(page, {0, 0, 60, 100}, {0, 50, 50, 70}, thin); // from the side, a wall
     EXPECT_NE(page.color(50, 60), 0xFFFFFFu);                // its corner
@@ -464,11 +466,11 @@ TEST_F(Sheet, hugeThingsTakeNoMoreThanThereIs)
         return host::drawSheet(model->objectId(), *model, *config, nullptr, page);
     };
     ASSERT_EQ(draw(), zqOk);
-    EXPECT_NEAR(double(page.points.size()), 1e6, 1e4); // the arcs are cut more coarsely
+    EXPECT_NEAR(double(page.points.size()), 1e6, 1e4); // the arcs get fewer points
     EXPECT_EQ(page.images.size(), 0u);
 
     open("<linetype name=\"Fine\" dashes=\"0.4 -0.4\"/>"
          "<layout name=\"Model\" media=\"A0\"><polyline linetype=\"Fine\" points=\"" +
         points + "\"/></layout>");
-    EXPECT_EQ(draw(), zqFailed); // no viewer is so patient
+    EXPECT_EQ(draw(), zqFailed); // viewers would take too long to show so many dashes
 }

@@ -1,4 +1,4 @@
-// A module as others write them: it sees of the host only its public headers.
+// A module for tests. Like the modules of other developers, it includes only the public headers of the host.
 #include "host/api/host.h"
 
 #include <csignal>
@@ -31,7 +31,7 @@ void greetLater() { zqDocManagerPtr()->sendToCommandLine(zqDocManagerPtr()->acti
 
 void giveUp() { zqrx_abort(u"The test module gives up"); }
 
-// Its user loses patience.
+// Simulates a user who presses Ctrl-C three times.
 void toil()
 {
     for (int i = 0; i < 3; ++i)
@@ -41,7 +41,7 @@ void toil()
 void fail() { throw std::runtime_error("something odd"); }
 void failOddly() { throw 7; }
 
-// Puts an entity of its own into the current drawing.
+// Adds an entity of a class that only this module knows to the current drawing.
 void place()
 {
     struct Post : ZqDbEntity {};
