@@ -3,7 +3,7 @@
 #include "publish/job/ProxyPlotter.h"
 #include "qvxcore/Utf.h"
 
-// With a module that plots in the background.
+// Offers the functions of a module that plots in the background, and records how they are called.
 class Background : public PublishFixture {
 protected:
     Background()
@@ -51,7 +51,7 @@ TEST_F(Background, getsWholeLists)
     list.sheetType = list.devices;
     for (ZqPlDSDEntry& sheet : list.entries) {
         sheet.setupType = 1;
-        sheet.NPS = u"PDF"; // its device makes one file of them
+        sheet.NPS = u"PDF"; // its device writes PDF, so the list becomes one PDF file
     }
     for (const bool takes : {true, false}) {
         takesLists = takes;

@@ -6,7 +6,7 @@ namespace {
 
 class Dialog : public ZqPlPlotProgress {
 public:
-    int sheetCancelledAt = -1; // the position at which the user has had enough
+    int sheetCancelledAt = -1; // position of the progress bar; -1: never
 
     bool isPlotCancelled() override { return false; }
     bool isSheetCancelled() override { return sheetCancelledAt >= 0 && position_ >= sheetCancelledAt; }
@@ -77,7 +77,7 @@ protected:
 
 TEST_F(DeviceCopies, goToTheDeviceOneByOne)
 {
-    for (const int copies : {0, 3}) { // none means one
+    for (const int copies : {0, 3}) { // 0 copies count as 1
         list.noOfCopies = copies;
         EXPECT_TRUE(send());
         EXPECT_EQ(spooled(), copies == 0 ? "AB" : "ABABAB");

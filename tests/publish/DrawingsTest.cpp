@@ -66,7 +66,7 @@ TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
     cache.clearCache();
     EXPECT_EQ(names(cache.getDrawingInfo(plan)->layouts), u"Model Changed Second Also second ");
 
-    // Another drawing, though its name is alike.
+    // This is another drawing, because its name differs in case.
     const ZqString other = path("plan.krt");
     EXPECT_FALSE(cache.getDrawingInfo(other));
     writeFile(folder / "plan.krt", "<drawing");
@@ -75,7 +75,7 @@ TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
     EXPECT_FALSE(printed.empty());
     printed.clear();
     EXPECT_FALSE(cache.getDrawingInfo(other));
-    EXPECT_EQ(printed, ""); // it has told why
+    EXPECT_EQ(printed, ""); // the reason is printed only once
     writeFile(folder / "plan.krt", drawing);
     last_write_time(folder.path() / "plan.krt", std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(names(cache.getDrawingInfo(other)->layouts), u"Model First Second Also second ");
@@ -83,7 +83,7 @@ TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
 
 TEST_F(Drawings, haveThumbnailsOnlyWhenTheyAreWhole)
 {
-    ZqArray<uint8_t> bitmap(40 + 4 * 256 + 3 * 4); // 2 by 3 in 256 colours
+    ZqArray<uint8_t> bitmap(40 + 4 * 256 + 3 * 4); // 2 by 3 pixels in 256 colours
     bitmap[0] = 40;
     bitmap[4] = 2;
     bitmap[8] = 3;
@@ -126,7 +126,7 @@ TEST_F(Drawings, tellWhetherTheirSheetsCanBePublished)
         entry.NPSSourceKRT = expected.setupDrawing;
         const unsigned distinct = expected.status == V::valid ? unsigned(V::distinctValid) : expected.status;
         EXPECT_EQ(validator.validateEntry(&entry, true), distinct);
-        EXPECT_EQ(validator.validateEntry(&entry, true), expected.status); // is known by now
+        EXPECT_EQ(validator.validateEntry(&entry, true), expected.status); // no longer the first time
     }
     EXPECT_EQ(validator.validateEntry(nullptr, false), V::noEntry);
     ZqPlDSDEntry model;
@@ -158,7 +158,7 @@ TEST_F(Drawings, areCopiedWhenTheyHaveUnsavedChanges)
         EXPECT_EQ(list.entries[0].orgSheetPath, plan);
         EXPECT_TRUE(publish::isTemporaryCopy(copy) && copy.ends_with(u"/Plan.krt"));
 
-        // It finds its files from any folder, and its fields name the drawing that the user knows.
+        // The copy has absolute paths to its files, and its fields show the name of the original drawing.
         const std::string text = readFile(QVXCore::toUtf8(copy));
         EXPECT_NE(text.find("Changed"), std::string::npos);
         EXPECT_NE(text.find(folder / "logo.png"), std::string::npos);

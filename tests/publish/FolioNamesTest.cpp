@@ -10,7 +10,7 @@ TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
     const struct {
         int sheetType;
         ZqText destination;
-        int configuration; // its standard number
+        int configuration; // the parameter of standardName()
     } cases[] = {
         {qvxFiles, u"/a.b/plan.qvx", 2}, {oneQvx, u"/a.b/plan.qvx", 2}, {devices, u"/a.b/plan.qvxx", 2},
         {qvxxFiles, u"/a.b/plan.qvxx", 8}, {oneQvxx, u"/a.b/plan.qvxx", 8}, {pdfFiles, u"/a.b/plan.pdf", 10},

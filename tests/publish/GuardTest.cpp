@@ -41,7 +41,7 @@ TEST_F(Guard, quietensTheHostAndPutsBackWhatItFound)
         {
             const PublishGuard command;
             {
-                const PublishGuard job; // of the dialog that the command shows
+                const PublishGuard job; // started from the command's dialog
                 EXPECT_EQ(client(), 2);
             }
             EXPECT_TRUE(command.tookEffect);

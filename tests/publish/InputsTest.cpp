@@ -12,11 +12,11 @@
 
 class Inputs : public PublishFixture {
 protected:
-    // The user's answers to the dialogs that ask for a password.
+    // What the user answers in the simulated dialogs, and how many dialogs were shown.
     static inline ZqString password;
     static inline bool confirms;
     static inline int asked;
-    static inline ZqString file; // chosen wherever one can be; empty: the user cancels
+    static inline ZqString file; // chosen in each file dialog; empty: the user cancels
 
     Inputs()
     {
@@ -40,7 +40,7 @@ protected:
         });
     }
 
-    // Calls a function while a command runs, which in a test is always a script.
+    // Calls the function from a command. In tests, all commands run as a script.
     void inScript(const std::function<void()>& function)
     {
         static const std::function<void()>* called;
@@ -180,7 +180,8 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
         list.entries.resize(3);
         for (ZqPlDSDEntry& sheet : list.entries) {
             sheet.orgSheetPath = u"/drawings/plan.krt";
-            sheet.title = &sheet == &list.entries.back() ? u"new-2" : u"new"; // so that the second one gets a 3
+            // The second sheet becomes new-3.pdf, because the third one is called new-2.
+            sheet.title = &sheet == &list.entries.back() ? u"new-2" : u"new";
         }
         file = expected.chosen;
         answer(expected.answers);
@@ -213,7 +214,7 @@ TEST_F(Inputs, findThePublishList)
         const char* message;
     } cases[] = {
         {{name}, plain, ""},
-        {{u""}, plain, ""}, // the last one again
+        {{u""}, plain, ""}, // Enter chooses the previous list
         {{missing, loud}, loud, "Not found"},
         {{plan}, u"", "Not a publish list"},
         {{u"~"}, u"/picked.dsd", ""},
@@ -235,7 +236,7 @@ TEST_F(Inputs, findThePublishList)
     EXPECT_TRUE(publish::promptForListFile(last));
     EXPECT_EQ(last, file);
     answer({u"~"});
-    inScript([&] { EXPECT_FALSE(publish::promptForListFile(last)); }); // there it is the name of a file
+    inScript([&] { EXPECT_FALSE(publish::promptForListFile(last)); }); // in a script, "~" is just a file name
 }
 
 TEST_F(Inputs, takeAnExportFromTheDrawing)

@@ -1,4 +1,5 @@
-// Jobs over a small house, and all that they may change or tell.
+// Publishes the sheets of a small house. Tests can check the files, the log, the notifications, and whether the host is
+// unchanged afterwards.
 #pragma once
 
 #include "PublishFixture.h"
@@ -24,7 +25,7 @@ public:
     bool isSheetCancelled() override { return wantsNextSheet(); }
 };
 
-// Writes down what others hear of a job.
+// Records the notifications that a job sends to other modules. `act` is called with each of them.
 class Listener : public ZqPublishReactor, public ZqBookmarkReactor {
 public:
     Listener()
@@ -104,7 +105,7 @@ protected:
         return ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
     }
 
-    // The files in the folder for results, by name, with the words of PDF files.
+    // Lists the files in the output folder by name, with the words that each PDF file contains.
     std::string results() const
     {
         std::set<std::filesystem::path> files;
@@ -121,7 +122,7 @@ protected:
         return all;
     }
 
-    // All that a job changes in the host.
+    // Everything in the host that a job changes while it runs, and must restore.
     std::string state() const
     {
         std::ostringstream all;
@@ -148,7 +149,7 @@ protected:
     std::string log() const { return readFile(folder / "home/plot.log"); }
 
     ZqPlDSDData list;
-    std::shared_ptr<ZqPlPlotConfig> device; // instead of the sheets' own
+    std::shared_ptr<ZqPlPlotConfig> device; // overrides the devices of the sheets
     Dialog dialog;
     static inline const ZqString* stampedDrawing = nullptr;
 };

@@ -24,7 +24,7 @@ TEST_F(PublishJobLog, makesTheResultOfWhatWasLogged)
         {false, true, false, false, zqNothingPublished},
         {true, true, false, true, zqPreviewNext},
     };
-    for (const bool byOthers : {false, true}) // such as the host, when an image is missing
+    for (const bool byOthers : {false, true}) // for example by the host, when an image is missing
         for (const auto& expected : cases) {
             JobLog log({});
             log.startJob({}, true);
@@ -34,7 +34,7 @@ TEST_F(PublishJobLog, makesTheResultOfWhatWasLogged)
             if (expected.error) byOthers ? others.logLine(u"no", zqLogError) : log.error(4018);
             if (expected.warning) byOthers ? others.logLine(u"hm", zqLogWarning) : log.warning(4018);
             EXPECT_EQ(log.finish(), expected.result);
-            log.error(4018); // after the end it changes nothing any more
+            log.error(4018); // no longer changes the result
         }
     JobLog log({});
     log.isPublished = true;

@@ -13,7 +13,7 @@
 
 namespace {
 
-// Its last record has no comment behind it.
+// A complete archive ends with its end record.
 bool isWholeArchive(std::string_view bytes)
 {
     constexpr size_t lastRecord = 22;
@@ -30,8 +30,8 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         const char* results;
     } cases[] = {
         {[&] { list.sheetType = list.onePdf; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
-        {[&] { addSheet(u"Attic"); }, zqPublishedWithWarnings, "all.pdf: Kitchen Bedroom\n"}, // was never set up
-        {[&] { // the file is whole without the model
+        {[&] { addSheet(u"Attic"); }, zqPublishedWithWarnings, "all.pdf: Kitchen Bedroom\n"}, // has no paper yet
+        {[&] { // the PDF is written without the model
              list.entries[2].layout = u"Model";
              list.entries[2].has3dQvxSetup = true;
          },
@@ -48,7 +48,8 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
          },
             zqPublishedWithErrors, "Upper.pdf: Bedroom\n"},
         {[&] { list.entries[0].NPS = u"Small"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
-        {[&] { list.entries[0].NPS = u"Any"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"}, // paper
+        // This page setup has no paper.
+        {[&] { list.entries[0].NPS = u"Any"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"GROUND"; }, zqPublished, "GROUND-2.pdf: Bedroom\nGround.pdf: Kitchen\n"},
         {[&] { list.entries[1].title = u""; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
         {[&] { list.entries[1].title = u"../up.1"; }, zqPublished, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
@@ -60,7 +61,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
             zqPublished, "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
         {[&] { list.entries[0].plotToFileName = path("out/A-101.1"); }, zqPublished,
             "A-101.1.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
-        {[&] { list.entries[0].plotToFileName = path("out/own.qvx"); }, zqPublished, // from when it made packages
+        {[&] { list.entries[0].plotToFileName = path("out/own.qvx"); }, zqPublished, // the wrong extension is replaced
             "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
         {[&] { list.entries[0].has3dQvxSetup = true; }, zqPublishedWithErrors, "___up_1.pdf: Bedroom\n"},
         {[&] {
@@ -70,13 +71,13 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
          },
             zqPublished, ".._up.1.ps:\nown.ps:\n"},
         {[&] { list.entries[1].plotToFileName = path("out/../out/own.pdf"); }, zqPublished, "own-2.ps:\nown.ps:\n"},
-        {[&] { // both in the file of the first, of which the device gets no copies
+        {[&] { // one file with both sheets; a device makes no copies of a file
              list.isHomogeneous = true;
              list.noOfCopies = 2;
              device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
          },
             zqPublished, "own.ps:\n"},
-        {[&] { // no file can have such names
+        {[&] { // the names are too long for files
              list.sheetType = list.pdfFiles;
              device = nullptr;
              list.entries[0].plotToFileName.clear();
@@ -84,7 +85,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              list.entries[1].plotToFileName.clear();
          },
             zqNothingPublished, ""},
-        {[&] { // the part of model space that somebody remarked upon, by any two corners
+        {[&] { // the area of model space that a markup refers to, given by any two corners
              list.sheetType = list.onePdf;
              list.republish = true;
              list.entries.resize(1);
@@ -94,7 +95,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
              list.entries[0].urx = list.entries[0].ury = -5;
          },
             zqPublished, "house.pdf: Space\n"},
-        {[&] { list.entries[0].urx = 20; }, zqPublished, "house.pdf: Space\n"}, // there is no such part
+        {[&] { list.entries[0].urx = 20; }, zqPublished, "house.pdf: Space\n"}, // an empty area is ignored
     };
     for (const auto& expected : cases) {
         expected.changeList();
@@ -103,7 +104,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
         std::filesystem::remove_all(folder / "out");
         std::filesystem::create_directory(folder / "out");
     }
-    EXPECT_TRUE(host::commands().lacksContent); // a sheet
+    EXPECT_TRUE(host::commands().lacksContent); // some sheets were left out
 }
 
 TEST_F(PublishJob, givesEachSheetTheSameFileWhateverBecomesOfTheOthers)
@@ -118,7 +119,8 @@ TEST_F(PublishJob, givesEachSheetTheSameFileWhateverBecomesOfTheOthers)
         const std::string whole = results();
         EXPECT_EQ(whole, "PLAN-3.pdf: Bedroom\nPlan-2.pdf: Space\nPlan.pdf: Kitchen\n");
         for (ZqPlDSDEntry& sheet : list.entries)
-            for (const ZqText layout : {u"Roof", u"Attic"}) { // there is none, and one that was never set up
+            // The first layout does not exist, and the second one has no paper yet.
+            for (const ZqText layout : {u"Roof", u"Attic"}) {
                 const publish::ValueOverride failing(sheet.layout, ZqString(layout));
                 EXPECT_NE(publish(), zqPublished);
                 EXPECT_EQ(results(), whole);
@@ -157,13 +159,14 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
         std::filesystem::create_directory(folder / "out");
         const std::string before = state();
         for (int step = 1;; ++step) {
-            for (const char* name : files) // a device takes jobs, and has no old files
+            // There are old files to replace, except on a device, which adds new files.
+            for (const char* name : files)
                 copies == 1 ? writeFile(folder / name, "old") : void(std::filesystem::remove(folder / name));
             failAt(step);
             const ZqPublishJobResult result = publish();
             const bool hasFailed = callsThatCanFail() >= step;
             failAt(0);
-            while (zqDocManagerPtr()->documents.size() > 1) // the host would not close it
+            while (zqDocManagerPtr()->documents.size() > 1) // if closing was the step that failed
                 zqDocManagerPtr()->appContextCloseDocument(zqDocManagerPtr()->documents.back());
             const std::string trace = "type " + std::to_string(sheetType) + ", step " + std::to_string(step);
             EXPECT_EQ(state(), before) << trace;
@@ -174,7 +177,8 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
                 EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : "")) << trace;
                 written += isNew;
             }
-            std::set<std::filesystem::path> parts; // unfinished files lie beside the old ones
+            // A file with only some of the sheets gets a name of its own, so that the old file stays.
+            std::set<std::filesystem::path> parts;
             for (const auto& file : std::filesystem::directory_iterator(folder / "out"))
                 if (std::ranges::none_of(files, [&](const char* name) { return file.path() == folder / name; }))
                     parts.insert(file.path());
@@ -231,7 +235,8 @@ TEST_F(PublishJob, makesWhatOthersChangeTheFormatTo)
     EXPECT_EQ(results(), "Ground.qvxx:\nUpper.qvxx:\n");
 }
 
-// Sheets and models in any order: the letter tells what each section is, and a model what stands in it.
+// Packages can contain sheets and models in any order. For a model, the path and the text of each shape are compared,
+// too.
 TEST_F(PublishJob, packagesMixSheetsAndModels)
 {
     using namespace QVXToolkit;
@@ -256,7 +261,7 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
     list.entries = {list.entries[0], list.entries[0], list.entries[0], list.entries[1]};
     for (const int i : {1, 2}) {
         list.entries[size_t(i)].has3dQvxSetup = true;
-        list.entries[size_t(i)].layout = u"Model"; // the garden's was never set up for plotting
+        list.entries[size_t(i)].layout = u"Model"; // the garden's model space has no paper
     }
     list.entries[1].title = u"House", list.entries[2].title = u"Garden";
     list.entries[2].krtName = list.entries[2].orgSheetPath = path("garden.krt");
@@ -273,20 +278,20 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
             EXPECT_EQ(state(), before);
             if (type == list.oneQvx || type == list.oneQvxx) {
                 EXPECT_EQ(contentsOf("all" + ending), " Ground" + house + garden + " Upper");
-                std::swap(list.entries[0], list.entries[1]); // a model can also be the first
+                std::swap(list.entries[0], list.entries[1]); // a model can come first
                 EXPECT_EQ(publish(), zqPublished) << log();
                 EXPECT_EQ(contentsOf("all" + ending), house + " Ground" + garden + " Upper");
                 std::swap(list.entries[0], list.entries[1]);
             } else {
                 EXPECT_EQ(contentsOf("House" + ending) + contentsOf("Garden" + ending), house + garden);
                 const bool hasPage = readFile(folder / ("out/House" + ending)).find("FixedPage") != std::string::npos;
-                EXPECT_EQ(hasPage, type == list.qvxxFiles); // for viewers that show no models
+                EXPECT_EQ(hasPage, type == list.qvxxFiles); // a page for viewers without 3D
                 EXPECT_EQ(contentsOf("Ground" + ending) + contentsOf("Upper" + ending), " Ground Upper");
             }
         }
 
     list.entries[1].plotToFileName = path("out/own.qvxx");
-    list.entries[2].layout = u"Bed"; // the view is still that of model space
+    list.entries[2].layout = u"Bed"; // the model still uses the view of model space
     EXPECT_EQ(publish(), zqPublished) << log();
     EXPECT_EQ(contentsOf("own.qvxx"), house);
     const ZqGsView view = SeenModel(folder / "out/Garden.qvxx", u"secret").view;
@@ -334,7 +339,7 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
                 };
                 listener.heard.clear();
                 list.entries.push_back(list.entries[1]);
-                list.entries.back().title = u"Next"; // the user still wants this one
+                list.entries.back().title = u"Next"; // this sheet is not cancelled
             },
             zqPublishedWithErrorsAndWarnings, "Ground.qvx:\nNext.qvx:\n", "Error 6137: "},
     };
@@ -389,7 +394,8 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
         {2, true, zqPublishedWithErrors, "all-2.pdf: Kitchen\nall.pdf: Kitchen\n"},
         {1, true, zqNothingPublished, "all.pdf: Kitchen\n"},
     };
-    ZqPlDSDData whole = list; // the list of an earlier job, whose file no part of the sheets replaces
+    // An earlier job has written all.pdf. A file with only some of the sheets must not replace it.
+    ZqPlDSDData whole = list;
     whole.entries.resize(1);
     for (const auto& expected : cases) {
         std::filesystem::remove(folder / "out/all-2.pdf");
@@ -409,7 +415,7 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
     }
 }
 
-// Ctrl-C is remembered until the command has ended, but keeps no package from the sheets before it.
+// Ctrl-C stays pending until the command ends, but packages are still written with the sheets that were complete.
 TEST_F(PublishJob, packsWhatWasPlottedBeforeCtrlC)
 {
     dialog.wantsToStop = host::interrupted;
@@ -461,7 +467,7 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
     writeFile(folder / "job/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "job/hall") + "\n");
     list.sheetType = list.devices;
     list.noOfCopies = 2;
-    list.tempQVXKPCPath = path("job/Plotter.kpc"); // not the user's, though its name is the same
+    list.tempQVXKPCPath = path("job/Plotter.kpc"); // not the user's device of the same name
     EXPECT_EQ(publish(), zqPublished) << log();
     for (const char* const plot : {"Ground-1", "Ground-2", "Upper-1", "Upper-2"})
         EXPECT_TRUE(std::filesystem::exists(folder / ("job/hall/house-" + std::string(plot) + ".ps")));
@@ -476,7 +482,7 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
     } cases[] = {
         {list.devices, "job/gone.kpc", zqNothingPublished, ""},
         {list.devices, "job/OneOffPlotCfg.KPC", zqPublishedWithWarnings,
-            "Ground.ps:\nUpper.ps:\n"}, // an earlier host had this device
+            "Ground.ps:\nUpper.ps:\n"}, // a device that older hosts had
         {list.onePdf, "job/gone.kpc", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\nall.pdf: Kitchen Bedroom\n"},
     };
     for (const auto& expected : cases) {
@@ -520,7 +526,7 @@ TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
     EXPECT_EQ(files, "all.pdf other.pdf other.pdf other.pdf* other.pdf* other.pdf* ");
 
     list.sheetType = list.qvxFiles;
-    listener.act = [&] { list.sheetType = list.pdfFiles; }; // PDF files take no models
+    listener.act = [&] { list.sheetType = list.pdfFiles; }; // PDF files cannot contain models
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
     EXPECT_FALSE(std::filesystem::exists(folder / "out/Ground.pdf"));
 }
@@ -557,7 +563,7 @@ TEST_F(PublishJob, warnsOfADrawingThatIsReadInTwoStates)
     } cases[] = {
         {"other.krt", "house.krt", false, zqPublished},
         {"other.krt", "house.krt", true, zqPublishedWithWarnings},
-        {"other.krt", "other.krt", true, zqPublishedWithWarnings}, // other.krt shows the house
+        {"other.krt", "other.krt", true, zqPublishedWithWarnings}, // other.krt contains a link to house.krt
         {"house.krt", "house.krt", true, zqPublished},
     };
     for (const auto& [second, third, isSaved, result] : cases) {
@@ -593,7 +599,7 @@ TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
         }
         EXPECT_EQ(state(), before) << call;
         EXPECT_EQ(other.heard.find("failed") == std::string::npos, call == 7)
-            << other.heard; // by then the file is there
+            << other.heard; // after call 7, the file is complete
         EXPECT_NE(log().find("Error"), std::string::npos);
 
         std::filesystem::remove(folder / "home/plot.log");
@@ -622,7 +628,7 @@ TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
         EXPECT_EQ(readFile(file), "old");
         EXPECT_EQ(publish(), zqPublished);
         std::filesystem::remove(file);
-        std::filesystem::create_symlink("/dev/full", file); // only where the result goes
+        std::filesystem::create_symlink("/dev/full", file); // only the destination is full
         EXPECT_EQ(publish(), zqNothingPublished);
     }
 
@@ -651,7 +657,8 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
         }
     } listener;
     listener.device = device.get();
-    struct : ZqApSmartPlotReactor { // has the last word, though it was there before the job
+    // Another module, which was there before the job, can still change the options that the job has set.
+    struct : ZqApSmartPlotReactor {
         struct : ZqApPlotLayoutReactor {
             void plotterReady(ZqPlPlotConfig& plotter) override
             {
@@ -664,7 +671,7 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
     } others;
     ZqGlobAddQXRReactor(&listener);
     list.sheetType = list.onePdf;
-    list.entries[1].title.clear(); // then it is called after its layout
+    list.entries[1].title.clear(); // replaced by the name of the layout
     list.password = u"secret";
     list.pwdProtectPublishedQVX = true;
     EXPECT_EQ(publish(), zqPublished);
@@ -673,7 +680,7 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
     EXPECT_EQ(listener.heard, u"Ground floor " + house + u" secret Upper floor " + house + u" secret ");
     EXPECT_EQ(device->options, before);
 
-    // One that cannot do what the list asks for stops the job.
+    // If the device lacks an option that the list needs, the job fails.
     device->options.erase(u"Raster_Limit");
     list.currentPrecision = u"For Architecture";
     EXPECT_EQ(publish(), zqNothingPublished);
@@ -727,7 +734,7 @@ TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)
     std::filesystem::copy(folder / "house.krt", folder / "other.krt");
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("other.krt")), zqOk);
     EXPECT_EQ(publish(), zqPublished) << log();
-    EXPECT_EQ(zqDocManagerPtr()->currentDocument()->fileName, path("other.krt")); // where the user is
+    EXPECT_EQ(zqDocManagerPtr()->currentDocument()->fileName, path("other.krt")); // still the user's current drawing
     zqDocManagerPtr()->setCurrentDocument(zqDocManagerPtr()->documents.front());
     const auto attic = zqdbOpen<ZqDbLayout>(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Attic"));
     EXPECT_EQ(attic->paperWidth, 0);

@@ -5,8 +5,9 @@
 #include <algorithm>
 #include <regex>
 
-// The folders of the host and of publishing from the lowest up: each includes only those before it. The header that
-// publishing has for other modules includes them all, so none of them includes that.
+// The folders of the host and of publishing, from the lowest layer to the highest. Each may include only the folders
+// before it. The headers directly in publish/ are for other modules and include all layers, so no layer may include
+// them.
 TEST(Layers, includeOnlyLowerOnes)
 {
     const std::vector<std::string> layers = {"host/api", "host/runtime", "host/drawing", "host/publist",

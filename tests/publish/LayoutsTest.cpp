@@ -54,7 +54,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     EXPECT_EQ(entries[0].title, u"plan-First");
     EXPECT_EQ(entries[0].NPS, u"Sheet");
     EXPECT_EQ(entries[0].setupType, 1);
-    EXPECT_EQ(entries[1].NPS, u""); // its layout has another paper
+    EXPECT_EQ(entries[1].NPS, u""); // the layout's paper differs from the page setup
     EXPECT_EQ(entries[1].setupType, 0);
     const ZqString known = entries[0].krtName;
     setEntriesForTempDrawing(entries, known, u"/tmp/plan.krt");
@@ -76,7 +76,7 @@ TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
     ASSERT_TRUE(manager.saveOverrideSettings(*first));
     EXPECT_EQ(manager.getOverrideSettings()->canonicalMediaName, u"A2");
 
-    EXPECT_FALSE(manager.getExportPlotSettings()); // not before it is asked for
+    EXPECT_FALSE(manager.getExportPlotSettings()); // not used before it is switched on
     ASSERT_TRUE(manager.setPageSetupOverride(true));
     EXPECT_EQ(manager.getExportPlotSettings()->canonicalMediaName, u"A2");
 
@@ -119,6 +119,6 @@ TEST_F(Layouts, takePageSetupsFromOtherDrawings)
     EXPECT_EQ(manager.importNamedPageSetup(u"Sheet", plan)->canonicalMediaName, u"A3");
     EXPECT_FALSE(manager.importNamedPageSetup(u"Missing", plan));
     writeFile(folder / "plan.krt", R"(<drawing version="1"><pagesetup name="Missing" media="A5"/></drawing>)");
-    EXPECT_EQ(manager.importNamedPageSetup(u"Missing", plan)->canonicalMediaName, u"A5"); // a colleague has saved it
+    EXPECT_EQ(manager.importNamedPageSetup(u"Missing", plan)->canonicalMediaName, u"A5"); // reads the changed file
     EXPECT_FALSE(manager.importNamedPageSetup(u"Sheet", u"/missing.krt"));
 }

@@ -23,7 +23,7 @@ TEST_F(RecentFiles, areKeptTheLatestFirst)
 {
     const ZqString a = file("a"), b = file("b"), c = file("c"), d = file("d"), e = file("e");
     CZqMRUList list(u"Recent", 4);
-    EXPECT_TRUE(list.Release(true)); // before Init there is no place to keep it
+    EXPECT_TRUE(list.Release(true)); // nothing to save before Init()
     ASSERT_TRUE(list.Init());
     EXPECT_EQ(list.GetCurrent(), u"");
     for (const ZqString& path : {d, c, b, a})

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Knows the properties of every block but those named "Plain".
+// Returns a property for every block except "Plain".
 struct Blocks : IPublishMgdServicesHost {
     bool isReadable = true;
     bool isOpen = false;
@@ -67,7 +67,8 @@ protected:
         EXPECT_EQ(host::drawSheet(layout->objectId(), *layout, *device, nullptr, page), zqOk);
     }
 
-    // "40-20: 2" says that object 20, seen through the reference 40, belongs to node 2.
+    // Lists the node of each object. "40-20: 2" means that object 20, seen through the block reference 40, belongs to
+    // node 2.
     static ZqString nodes()
     {
         ZqString all;
@@ -131,13 +132,13 @@ TEST_F(MetadataReactors, leaveOutWhatCannotBeHad)
         ZqPlPlotLogger& log = *ZqPlGetHostAppServices()->plotLogger();
         log.startJob({}, 1, {}, {}, {}, 0);
         jobs.SendAboutToBeginPublishingNotification();
-        jobs.SendAboutToBeginPublishingNotification(); // after a job that ended without a word
+        jobs.SendAboutToBeginPublishingNotification(); // the previous job may have ended without a notification
         EXPECT_EQ(service().reactors.count(), expected.reactors);
         plot();
         EXPECT_EQ(nodes(), expected.nodes);
         EXPECT_NE(readFile(folder / "home/plot.log").find(expected.log), std::string::npos);
         jobs.SendOnCancelledOrFailedNotification();
-        jobs.SendOnCancelledOrFailedNotification(); // a failed job tells twice
+        jobs.SendOnCancelledOrFailedNotification(); // a failed job sends this twice
         EXPECT_EQ(service().reactors.count(), 0);
     }
 }

@@ -5,14 +5,14 @@ namespace {
 
 bool isClassThere(ZqText name) { return zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ClassDictionary"))->at(name); }
 
-// Some of those that the module brings, and that have others below them.
+// Some of the base classes that the module registers.
 constexpr ZqText classes[] = {u"ZqApPublishDialogParams", u"ZqGiDrawableTraits3dQvx", u"ZqStreamBrix", u"ZqStreamZqGi"};
 
 constexpr ZqText general = u"Software\\zqhost\\Profiles\\Standard\\General";
 
 }
 
-// The module as users have it.
+// Loads the module from its library, as the host does for users.
 class ModuleFile : public HostFixture {};
 
 TEST_F(ModuleFile, isLoadedAndUnloadedByTheHost)
@@ -69,11 +69,11 @@ TEST_F(Module, keepsThePackageFormat)
         std::initializer_list<ZqText> lines;
         uint32_t format;
     } cases[] = {
-        {{u"QVXFORMAT"}, 1}, // asking settles it
+        {{u"QVXFORMAT"}, 1}, // without an answer, the default is saved
         {{u"QVXFORMAT", u"odd"}, 1},
         {{u"QVXFORMAT", u"q"}, 0},
         {{u"QVXFORMAT"}, 0},
-        {{u"QVXFORMAT", u""}, 1}, // Enter is QVXx, whatever was set
+        {{u"QVXFORMAT", u""}, 1}, // Enter always means QVXx
         {{u"QVXFORMAT", u"Qvx"}, 0},
         {{u"QVXFORMAT", u"X"}, 1},
     };

@@ -2,7 +2,7 @@
 #include "publish/base/Scope.h"
 #include "publish/publish.h"
 
-// What the dialogs are given, and what comes of the user's answer.
+// Replaces the dialogs by functions that record what the commands pass to them.
 class OpenDialogs : public PublishFixture {
 protected:
     static inline ZqString shown;
@@ -78,7 +78,7 @@ TEST_F(OpenDialogs, plusPublishRemembersTheList)
     run({u"+PUBLISH", u"?", u""});
     zqedRemoveFilterWinMsg(otherHelp);
     EXPECT_EQ(shown, u"house.dsd");
-    EXPECT_FALSE(othersAreAsked); // for its help
+    EXPECT_FALSE(othersAreAsked); // other modules are not asked for help
     EXPECT_NE(printed.find("Any text"), printed.npos);
 }
 
@@ -94,7 +94,7 @@ TEST_F(OpenDialogs, selectedLayoutsAreTakenFromTheCopyOfAChangedDrawing)
     layouts.setCurrentLayout(u"Roof");
     zqdbOpen<ZqDbLayout>(layouts.findLayoutNamed(u"Ground"), zqForWrite)->tabSelected = false;
     ZqPlPublishSelectedLayouts(false);
-    EXPECT_EQ(shown, u"site.krt* site-Roof copy "); // without any, the current one is meant
+    EXPECT_EQ(shown, u"site.krt* site-Roof copy "); // no layout is selected, so the current one is published
 }
 
 TEST_F(OpenDialogs, doNotShowAChangedDrawingThatCannotBeCopied)

@@ -82,7 +82,7 @@ TEST_F(Options, chooseTheKindOfOutput)
         int type;
         bool multiSheet;
         int format;
-        bool formatStays; // as in the publish dialog, where the list has its own
+        bool formatStays; // as in the publish dialog, which has its own field for the format
         int becomes;
     } cases[] = {
         {onePdf, false, 2, false, qvxxFiles},
@@ -113,7 +113,7 @@ TEST_F(Options, nameTheOutput)
         {u"/out", u"/old/plan.qvx", u"plan", u"/out/plan.pdf"}, {u"/out/", u"plan", u"plan", u"/out/plan.pdf"},
         {u"", u"/old/plan.v2.pdf", u"plan.v2", u"plan.v2.pdf"},
         {u"/out", u"/out/plan 12.05.2024", u"plan 12.05.2024", u"/out/plan 12.05.2024.pdf"},
-        {u"/out", u"", u"", u""}, // to be named after the first sheet
+        {u"/out", u"", u"", u""}, // will be named after the first sheet
     };
     for (const auto& expected : cases) {
         ZqPlDSDData list;
@@ -125,7 +125,7 @@ TEST_F(Options, nameTheOutput)
         EXPECT_EQ(options.fileName, expected.fileName);
         options.UpdateDSD(list, false);
         EXPECT_EQ(list.destinationName, expected.becomes);
-        if (!options.fileName.empty()) options.fileName += u".pdf"; // as people may type it
+        if (!options.fileName.empty()) options.fileName += u".pdf"; // users may type the extension
         options.UpdateDSD(list, false);
         EXPECT_EQ(list.destinationName, expected.becomes);
     }
@@ -178,7 +178,7 @@ TEST_F(Options, ofExportsRememberThePasswordAndChooseAPrecision)
         options.SaveToRegistry(GetZqQuickPublishRegPath());
         ZqPlDSDData list;
         zqplUpdateQuickPublishDSD(&list);
-        EXPECT_EQ(list.password, u""); // the mode is "none"
+        EXPECT_EQ(list.password, u""); // protection is off, so the password is not used
         options.passwordProtection = options.passwordInOptions;
         options.SaveToRegistry(GetZqQuickPublishRegPath());
         zqplUpdateQuickPublishDSD(&list);

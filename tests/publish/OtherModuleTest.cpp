@@ -3,7 +3,8 @@
 
 #include <sstream>
 
-// Two modules as users have them: the publishing one, and one of somebody else that builds on it.
+// Loads two libraries as the host does for users: the publishing module, and a module of another developer that uses
+// it.
 class OtherModule : public HostFixture {
 protected:
     OtherModule()
@@ -17,7 +18,7 @@ protected:
         </drawing>)");
     }
 
-    // Publishes both sheets, and answers what the other module tells of the job.
+    // Publishes both sheets, and returns what the other module prints about the job.
     std::string follow(const std::string& target)
     {
         std::string list = "[Target]\nprojectPath=.\npromptForQvxName=no\n" + target + "\n[Tags]\nreviewed=yes\n";

@@ -25,7 +25,7 @@ public:
         return all.empty() ? nullptr : dynamic_cast<const QVXGlobalSection*>(all.front());
     }
 
-    // The first resource of that role, with its title before it.
+    // Returns the title of the first resource with this role, followed by its contents.
     std::string text(const QVXCore::QVXString& role) const
     {
         if (!shared()) return {};
@@ -49,7 +49,7 @@ public:
 
 class PackageJob : public PublishJob {
 protected:
-    // Writes the list of a package to a folder of its own, and reads it there.
+    // Extracts the publish list of a package to another folder, and reads it there.
     ZqPlDSDData listOf(const std::string& package)
     {
         const std::string text = Package(package).publishList();
@@ -101,7 +101,7 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
     EXPECT_NE(log().find("none was given"), std::string::npos) << log();
     EXPECT_EQ(results(), "");
 
-    // Somebody else decides about it when the job has begun.
+    // Another module can switch the protection on after the job has begun.
     list.pwdProtectPublishedQVX = false;
     ZqString told;
     listener.act = [&] {
@@ -115,7 +115,7 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
     EXPECT_EQ(Package(folder / "out/all.qvx", u"secret").manifest.sections().size(), 2u);
     listener.act = [] {};
 
-    // The sheets' own device makes packages, too.
+    // The sheets' own device can write packages, too.
     list.sheetType = list.devices;
     list.entries.pop_back();
     device = zqplPlotConfigManagerPtr()->config(u"QVX6 Folio.kpc");
@@ -181,7 +181,8 @@ TEST_F(PackageJob, hasWhatOthersAdd)
     for (const int type : {list.oneQvx, list.oneQvxx}) {
         list.sheetType = type;
         list.republish = false;
-        list.entries[1].has3dQvxSetup = type == list.oneQvxx; // it keeps out the list, but nothing else
+        // A package with models contains no publish list, but everything else.
+        list.entries[1].has3dQvxSetup = type == list.oneQvxx;
         ASSERT_EQ(publish(), zqPublished) << log();
         const std::string file = folder / (type == list.oneQvx ? "out/all.qvx" : "out/all.qvxx");
         {
@@ -195,14 +196,14 @@ TEST_F(PackageJob, hasWhatOthersAdd)
             EXPECT_EQ(house.children[0]->children.at(0)->href, u"#2");
             EXPECT_EQ(house.children[1]->name, u"Roof");
         }
-        // Any reader of XML understands it.
+        // Other XML programs can read the descriptor.
         const std::string name = type == list.oneQvx ? "*descriptor.xml" : "*/descriptor.xml";
         const std::string descriptor = outputOf("unzip -p '" + file + "' '" + name +
             "' | grep -ao '<Folio:Global.*</Folio:Global>' | xmllint --xpath \"//*[@*[local-name()='since' and "
             "namespace-uri()='urn:crm']='2020']/@value\" -");
         EXPECT_NE(descriptor.find("Smith"), descriptor.npos) << descriptor;
 
-        // A package that is published anew has its list already, and nothing else.
+        // A package that is published again contains its list, but nothing that other modules add.
         list.republish = true;
         list.entries[1].has3dQvxSetup = false;
         list.entries[0].parentQvxFilePath = QVXCore::toUtf16(file);
@@ -219,7 +220,7 @@ TEST_F(PackageJob, hasWhatOthersAdd)
 
 TEST_F(PackageJob, keepsItsOldListWhenTheFirstSheetIsCancelled)
 {
-    std::string lines; // so many that the user can cancel on the way
+    std::string lines; // enough for the user to cancel while they are drawn
     for (int i = 0; i < 200; ++i)
         lines += R"(<line from="0 0" to="50 50"/>)";
     writeFile(folder / "house.krt",
@@ -234,7 +235,8 @@ TEST_F(PackageJob, keepsItsOldListWhenTheFirstSheetIsCancelled)
         void OnSheetMetadata(ZqQXRSheetInfo&) override { ++sheets; }
     } counter;
     ZqGlobAddQXRReactor(&counter);
-    int answers = 2; // to who draws, and to who asks why that failed
+    // Cancels twice: while the sheet is drawn, and when the job asks why drawing failed.
+    int answers = 2;
     dialog.wantsNextSheet = [&] { return counter.sheets == 1 && answers-- > 0; };
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
     ZqGlobRemoveQXRReactor(&counter);
@@ -246,7 +248,8 @@ TEST_F(PackageJob, keepsItsOldListWhenTheFirstSheetIsCancelled)
 
 TEST_F(PackageJob, canBePublishedAnewFromItsList)
 {
-    // The sheets come from a copy of the drawing, as when it has changes, and the device from a file of this job.
+    // The sheets come from a temporary copy of the drawing, as if it had unsaved changes. The device comes from a file
+    // that exists only for this job.
     std::filesystem::create_directory(host::tempFolder() / "copy");
     std::filesystem::copy(folder / "house.krt", host::tempFolder() / "copy/house.krt");
     for (ZqPlDSDEntry& entry : list.entries)
@@ -269,7 +272,7 @@ TEST_F(PackageJob, canBePublishedAnewFromItsList)
     EXPECT_EQ(listOf(file).entries.at(0).sheetIdentifier, identifier);
 
     publish::JobLog log({});
-    list.destinationName = u"all.qvxx"; // beside which nobody will find the list
+    list.destinationName = u"all.qvxx"; // in the working folder, not next to the list
     const publish::EmbeddedList embedded(log, list, u"all.dsd");
     ASSERT_EQ(list.readDSD(embedded.path), zqOk);
     EXPECT_EQ(zqNativePath(list.destinationName), std::filesystem::current_path() / "all.qvxx");
@@ -277,7 +280,7 @@ TEST_F(PackageJob, canBePublishedAnewFromItsList)
 
 TEST_F(PackageJob, tellsWhatItsNodesStandFor)
 {
-    // Describes the texts, and what is around them.
+    // Adds metadata to texts and to the blocks around them.
     struct : ZqQXRReactor {
         void OnEntityMetadata(ZqQXREntityInfo& info) override
         {
@@ -346,7 +349,7 @@ TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
     other.destinationName = path("out/other.pdf");
     other.logFilePath = path("other.log");
     other.entries.push_back(other.entries.front());
-    other.entries.back().has3dQvxSetup = true; // an error
+    other.entries.back().has3dQvxSetup = true; // a PDF cannot contain models, which is an error
     const std::string others = " begin sheet sheet aggregation move ending end";
     for (const int type : {list.oneQvx, list.qvxFiles}) {
         std::filesystem::remove(folder / "home/plot.log");
@@ -358,7 +361,7 @@ TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
             if (std::exchange(isOthers, true)) return;
             publish::Job job(other);
             const auto result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
-            isOthers = result != zqNothingPublished; // once is enough
+            isOthers = result != zqNothingPublished; // tries again until it works
         };
         ZqString file;
         last.act = [&] { file = ZqPublishGetReactorMgr()->reactorInfo.destinationName; };
@@ -378,7 +381,7 @@ TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
     }
 }
 
-// Both are made of the same house, and looked at with other people's programs.
+// Renders the same sheets from a package and from a PDF with other programs, and compares the pictures.
 TEST_F(PackageJob, looksLikeThePdf)
 {
     ASSERT_EQ(list.readDSD(u"samples/house-package.dsd"), zqOk) << printed;
@@ -388,7 +391,7 @@ TEST_F(PackageJob, looksLikeThePdf)
         list.destinationName = path("out/house");
         ASSERT_EQ(publish(), zqPublished) << log();
     }
-    std::filesystem::rename(folder / "out/house.qvxx", folder / "out/house.xps"); // the viewer knows it by that
+    std::filesystem::rename(folder / "out/house.qvxx", folder / "out/house.xps"); // the viewer needs this extension
     const PdfPage pdf(folder / "out/house.pdf", 2), xps(folder / "out/house.xps", 2);
     EXPECT_EQ(xps.strayInk(pdf), 0);
     EXPECT_EQ(pdf.strayInk(xps), 0);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Notes each stage by a letter. One of them fails.
+// Records each call as a letter, and lets one of them fail.
 struct Engine : ZqPlPlotEngine {
     Engine(std::string& calls, char failing) : calls(calls), failing(failing) {}
 

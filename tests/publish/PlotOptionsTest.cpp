@@ -33,12 +33,12 @@ TEST_F(PlotOptions, sheetsAreAsFineAsTheListAsks)
         {u"for architecture", "1:1", viewport, 813, 200},   // 25.4 * 2 / 0.0625
         {u"For Architecture", "1:1", viewports, 3251, 200}, // the second one reduces by 4
         {u"Survey", "1:1", viewport, 2581, 300},
-        {u"Survey", "10:1", viewport, 1200, 300}, // no less than the finest image
+        {u"Survey", "10:1", viewport, 1200, 300}, // never less than the resolution of images
         {u"For Manufacturing", "1:100", viewport, 40000, 200},
         {u"For Architecture", "1:10", "", 8128, 200},          // drawn on the sheet itself
         {u"For Architecture", "1:50", viewport, 1600, 200, 4}, // a sixteenth of an inch is 1.5875 millimetres
         {u"For Architecture", "1:50", viewport, 40000, 200, 6},
-        {u"None", "1:1", viewport, 150, 0}, // a precision of nothing asks for nothing
+        {u"None", "1:1", viewport, 150, 0}, // a precision of 0 has no effect
         {u"Unknown", "1:1", viewport, 150, 0},
     };
     for (const auto& expected : cases) {

@@ -36,7 +36,7 @@ TEST_F(PlotStamp, isSwitchedAsTheListAsksAndBack)
     } cases[] = {
         {false, true, u"", true, 0},
         {true, false, u"", false, 0},
-        {false, true, u"/missing", false, 1}, // no settings: nothing to stamp
+        {false, true, u"/missing", false, 1}, // without settings, there is nothing to stamp
         {true, true, u"/missing", true, 1},
     };
     for (const auto& expected : cases) {

@@ -29,7 +29,7 @@ TEST_F(Reactors, hearOfAJobWithWhatItTells)
     EXPECT_EQ(zqplSetDSDData(&list), nullptr);
     manager.reactorInfo.destinationName = u"result";
     ZqPublishReactorManagerWrapper::SendAboutToBeginPublishingNotification();
-    manager.SendBeginAggregation(); // without a job there is nothing to add to
+    manager.SendBeginAggregation(); // without a job, there is no metadata to add to
 
     ZqPublishGlobalMetadata metadata;
     metadata.password = u"secret ";

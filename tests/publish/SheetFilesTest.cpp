@@ -12,7 +12,7 @@ TEST_F(SheetFiles, ofDevicesShareATitleUnlessTheirEndingsMayBeTheSame)
     for (ZqPlDSDEntry& sheet : list.entries)
         sheet.title = u"A-1.1";
     const struct {
-        ZqText endings[3]; // empty: nobody knows it, for the sheet has failed
+        ZqText endings[3]; // empty: unknown, because the sheet has failed
         ZqText files[3];
     } cases[] = {
         {{u".ps", u".ps", u".ps"}, {u"A-1.1.ps", u"A-1.1-2.ps", u"A-1.1-3.ps"}},

@@ -21,7 +21,7 @@ protected:
         WriteZqPublishDlgRegKey(ZqCurrentUser, GetZqAutoPublishRegPath(), u"Location", location);
     }
 
-    // The words of a file after the commands. The file is gone again afterwards.
+    // Runs the commands, then returns the words of the published file and deletes it.
     std::string published(std::initializer_list<ZqText> lines, const std::string& file = "house.pdf")
     {
         if (zqDocManagerPtr()->documents.empty()) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
@@ -49,7 +49,8 @@ TEST_F(AutoPublish, followsASaveOrAClose)
         EXPECT_EQ(asks ? published({publishOn == 2 ? u"QSAVE" : u"CLOSE", u"No"}) : "", "");
     }
     EXPECT_NE(printed.find("as PDF now?"), printed.npos);
-    person.reset(); // a script goes on, and its lines are no answers
+    // A script gets no question, so its next line is not taken for the answer.
+    person.reset();
     EXPECT_EQ(published({u"QSAVE", u"LAYOUT", u"Upper"}), "");
     EXPECT_FALSE(host::commands().failed) << printed;
     set(u"PublishOn", 0);
@@ -77,7 +78,7 @@ TEST_F(AutoPublish, letsADrawingBeSavedBeforeItsSheetsHavePaper)
 
 TEST_F(AutoPublish, endsAScriptAtTheSaveThatItFollowed)
 {
-    create_directory(folder.path() / "house.pdf"); // in its way
+    create_directory(folder.path() / "house.pdf"); // a folder blocks the name of the PDF
     run({u"SETVAR", u"ATTMODE", u"1", u"QSAVE", u"LAYOUT", u"Upper"});
     EXPECT_TRUE(printed.ends_with("The script ends at this line: QSAVE\n")) << printed;
 }

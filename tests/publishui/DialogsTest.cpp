@@ -3,12 +3,12 @@
 #include "host/AtTerminal.h"
 #include "publish/publish.h"
 
-// The module with the prompts, as users have it.
+// Loads the publishing module with its dialogs, as the host does for users.
 class Dialogs : public HostFixture {
 protected:
     Dialogs() { EXPECT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true)) << printed; }
 
-    // The result of a dialog that gets these answers.
+    // Shows a dialog, types these answers, and returns the dialog's result.
     int show(ZqText dialog, ZqApHostDialogParams& params, std::initializer_list<ZqText> lines)
     {
         printed.clear();
@@ -22,7 +22,7 @@ protected:
 
     bool shows(const char* text) const { return printed.find(text) != printed.npos; }
 
-    const AtTerminal person; // so that a question can be asked again
+    const AtTerminal person; // without a user, a wrong answer would end the dialog
 };
 
 TEST_F(Dialogs, ofOtherModulesStayWhenOursAreLoaded)
@@ -68,7 +68,7 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_EQ(show(publish::pickListDialog, list, {u""}), 0);
     EXPECT_EQ(show(publish::pickListDialog, list, {path("house")}), 1);
     EXPECT_EQ(show(publish::pickListDialog, list, {gone, plan}), 1);
-    EXPECT_EQ(show(publish::pickListDialog, list, {u"2"}), 1); // the one before the last
+    EXPECT_EQ(show(publish::pickListDialog, list, {u"2"}), 1); // the second most recent list
     EXPECT_EQ(list.fileName, house);
     EXPECT_EQ(show(publish::pickListDialog, list, {u""}), 1);
     EXPECT_EQ(list.fileName, house);
@@ -96,7 +96,7 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_EQ(show(publish::saveExportDialog, save, {path("house")}), 1);
     EXPECT_EQ(exported.destinationName, path("house.pdf"));
     exported.destinationName = u"next.pdf";
-    EXPECT_EQ(show(publish::saveExportDialog, save, {u""}), 1); // wherever the last one went
+    EXPECT_EQ(show(publish::saveExportDialog, save, {u""}), 1); // Enter keeps the name
     EXPECT_EQ(exported.destinationName, u"next.pdf");
 }
 
@@ -149,7 +149,7 @@ TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
     EXPECT_EQ(list.destinationName, path("house.qvxx"));
     ZqPublishOptions kept;
     kept.InitializeFromRegistry(GetZqPublishRegPath());
-    EXPECT_EQ(kept.fileName, u""); // other drawings would replace it
+    EXPECT_EQ(kept.fileName, u""); // not saved, because other drawings would overwrite the same file
     EXPECT_EQ(list.currentPrecision, u"For Architecture");
     EXPECT_EQ(list.password, u"secret");
     EXPECT_FALSE(shows("secret"));
@@ -178,7 +178,7 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
                       saved, u"Close"}),
         0);
     EXPECT_TRUE(shows("1  house-Ground (3D model)") && shows("2  house-Site (A3 sheet)")) << printed;
-    EXPECT_EQ(list.entries.size(), 4u); // the caller's own stays
+    EXPECT_EQ(list.entries.size(), 4u); // the caller's list is unchanged
 
     ZqPlDSDData read;
     ASSERT_EQ(read.readDSD(saved + u".dsd"), zqOk) << printed;
@@ -220,7 +220,7 @@ TEST_F(Dialogs, modelsHaveAFormAndOptions)
     EXPECT_EQ(show(publish::modelOptionsDialog, params, {u"No", u"Yes", u"No"}), 1);
     EXPECT_FALSE(params.isAllObject || options.includeMaterials || !options.groupByXrefHierarchy);
 
-    const auto includesMaterials = [] { // from now on
+    const auto includesMaterials = [] { // by default
         return CZq3dPublishApp().get3dQvxPublishOptions().dsdData.options3d.includeMaterials;
     };
     answer({u"No", u"Yes", u"No", u""}); // nothing is picked

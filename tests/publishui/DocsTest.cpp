@@ -10,7 +10,7 @@ struct Session {
     std::string command, shown;
 };
 
-// The commands that a page types into a shell, and what it says that they show.
+// Returns the shell commands on a page, each with the output that the page shows for it.
 std::vector<Session> sessionsOf(const std::string& page)
 {
     constexpr std::string_view indent = "    ", prompt = "    $ ";

@@ -5,7 +5,7 @@
 
 class Execute : public HouseFixture {
 protected:
-    // A list of both sheets.
+    // Writes a publish list with both sheets, and returns its path.
     ZqString writeList(const std::string& target) const
     {
         writeFile(folder / "list.dsd",
@@ -19,7 +19,7 @@ protected:
 TEST_F(Execute, findsOutWherePlotSettingsComeFrom)
 {
     const ZqString copy = zqdbHostApplicationServices()->tempFolder() + u"ZqPublish_1/0/a.krt";
-    writeFile(folder / "House.krt", ""); // another one
+    writeFile(folder / "House.krt", ""); // another drawing
     const ZqString other = path("House.krt");
     const struct {
         ZqString drawing;
@@ -84,7 +84,7 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
 TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
 {
     const ZqString gone = path("gone/house"), goneFile = path("gone/house.pdf");
-    const ZqString cut = path("house.krt") + u'\0' + u".pdf"; // the system reads it as the drawing
+    const ZqString cut = path("house.krt") + u'\0' + u".pdf"; // the system would read this name as house.krt
     const ZqString list = writeList("sheetType=6"), link = path("link.dsd");
     std::filesystem::create_symlink("house.krt", folder / "link.dsd");
     const std::string before = readFile(house);
@@ -97,7 +97,7 @@ TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
     for (const auto& lines : refused) {
         run(lines);
         const std::string end = "The script ends at this line: " + QVXCore::toUtf8(*lines.begin()) + '\n';
-        EXPECT_TRUE(printed.ends_with(end)) << printed; // so the last one was still to come
+        EXPECT_TRUE(printed.ends_with(end)) << printed; // so QSAVE did not run
     }
     EXPECT_EQ(readFile(house), before);
 }
@@ -110,7 +110,8 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
         "Survey\ncurrentPrecision=survey\n[QVX6Sheet1]\nkrtName=house.krt\nlayout=Upper\n");
     create_directory(folder.path() / "home/Support");
     writeFile(folder / "home/Support/precision.dsd", "precision1=1 mm 300 300 1200 Mine\n");
-    const ZqString odd = QVXCore::toUtf16(std::filesystem::relative(folder / "odd.dsd").native()); // so are its names
+    // A relative path, like those in the list.
+    const ZqString odd = QVXCore::toUtf16(std::filesystem::relative(folder / "odd.dsd").native());
     const ZqString plain = path("plain.dsd"), looked = path("looked.dsd"), out = path("out");
     run({u"+PUBLISH", odd, u"Save", plain, u"Close"});
     run({u"+PUBLISH", odd, u"Options", u"", u"", u"", u"", u"", u"", u"Save", looked, u"Close"});
@@ -120,7 +121,7 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     run({u"+PUBLISH", odd, u"Options", u"", out, u"", u"4", u"", u"", u"Save", looked, u"Yes", u"Close"});
     EXPECT_NE(readFile(folder / "looked.dsd").find("Mine"), std::string::npos) << printed;
 
-    // Answers for a list of one's own hold for the next ones.
+    // PUBLISH, which starts without a list file, saves the answers as defaults for the next time.
     const auto location = [] { return zqRegRead(ZqCurrentUser, GetZqPublishRegPath(), u"Location"); };
     const auto kept = [] { return zqRegValues(ZqCurrentUser, GetZqPublishRegPath()); };
     run({u"PUBLISH", u"Options", u"", u"", u"", u"", u"", u"", u"Close"});
@@ -130,7 +131,7 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     EXPECT_EQ(location(), ZqRegValue(out));
     run({u"PUBLISH", u"Options", u"", u"-", u"", u"", u"", u"", u"Save", plain, u"Yes", u"Close"});
     EXPECT_EQ(location(), ZqRegValue(ZqString())) << printed;
-    EXPECT_EQ(readFile(folder / "plain.dsd").find("projectPath"), std::string::npos); // nor for this one
+    EXPECT_EQ(readFile(folder / "plain.dsd").find("projectPath"), std::string::npos); // the list has no folder either
 
     run({u"PUBLISH", u"Options", u"", u"", u"No", u"set", u"", u"", u"", u"Close"});
     printed.clear();
@@ -186,7 +187,7 @@ TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
     EXPECT_NE(printed.find("Published: Hall\n"), printed.npos) << printed;
     EXPECT_FALSE(std::filesystem::is_empty(folder / "spool"));
 
-    // Files of devices go where other files go when the list names no folder.
+    // If the list names no folder, files of devices go to the same default folder as other files.
     writeFile(folder / "upper.dsd", "[Target]\nsheetType=2\n[QVX6Sheet1]\nkrtName=house.krt\nlayout=Upper\ntitle=Up\n");
     WriteZqPublishDlgRegKey(ZqCurrentUser, GetZqPublishRegPath(), u"Location", path("home"));
     run({u"-PUBLISH", path("upper.dsd")});
@@ -198,7 +199,7 @@ TEST_F(Execute, publishesWhatIsOnTheScreen)
     run({u"-PUBLISH", writeList("sheetType=6\ndestinationName=out/all.pdf")});
     turnKitchenIntoWorkshop();
     std::filesystem::create_directory_symlink(folder.path(), folder / "link");
-    run({u"-PUBLISH", path("link/list.dsd")}); // the same list, by another name
+    run({u"-PUBLISH", path("link/list.dsd")}); // the same list through a symbolic link
     EXPECT_EQ(words("out/all.pdf"), "Workshop Bedroom");
     EXPECT_NE(drawing().dbmod, 0);
     EXPECT_EQ(zqDocManagerPtr()->documents.size(), 1);

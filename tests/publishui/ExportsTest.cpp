@@ -38,7 +38,7 @@ TEST_F(Exports, areTypedInOneGo)
     }
     const auto size = pageSizes(folder / "out/typed.pdf").front();
     EXPECT_NEAR(size.first, 148, 0.1);
-    run({u"-EXPORT", u"", u"Extents", u"No", path("out")}); // a folder alone
+    run({u"-EXPORT", u"", u"Extents", u"No", path("out")}); // a folder without a file name
     EXPECT_EQ(words("out/house-Model.pdf"), "Left Right");
 }
 
@@ -105,16 +105,16 @@ TEST_F(Exports, keepAWindowThatWasPicked)
 {
     show(u"Model");
     const auto kept = [] { return zqplPageSetupOverrideManagerPtr()->getOverrideSettings()->window[2]; };
-    run({u"-EXPORT", u"", u"Window", u"90,-10"}); // and nothing more
+    run({u"-EXPORT", u"", u"Window", u"90,-10"}); // cancelled at the second corner
     run({u"EXPORTPDF", target});
     EXPECT_EQ(words("out/export.pdf"), "Left Right") << printed;
     std::filesystem::remove(folder / "out/export.pdf");
-    zqedSetVar(u"EXPORTMODELSPACE", 2); // another drawing has set a window
+    zqedSetVar(u"EXPORTMODELSPACE", 2); // export a window, although this drawing has none
     run({u"EXPORTPDF", target});
     EXPECT_TRUE(host::commands().failed);
     EXPECT_EQ(words("out/export.pdf"), "");
     run({u"EXPORTSETTINGS", u"Windowselect", u"Cancel"});
-    run({u"EXPORTSETTINGS", u"Exportwindow", u"Select", u"90,-10"}); // and nothing more
+    run({u"EXPORTSETTINGS", u"Exportwindow", u"Select", u"90,-10"}); // cancelled at the second corner
     EXPECT_FALSE(PromptWindowSelection(false));
     EXPECT_EQ(kept(), 0);
     EXPECT_EQ(words("out/export.pdf"), "");

@@ -1,5 +1,5 @@
-// The publishing module as users have it, and an open drawing with words on its layouts, by which published files tell
-// what is in them.
+// Loads the publishing module as the host does for users, and opens a drawing. Each layout has its own words, which
+// show what a published file contains.
 #pragma once
 
 #include "HostFixture.h"
@@ -31,7 +31,7 @@ protected:
         zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(house));
     }
 
-    // The words of a published file; none when there is no such file.
+    // Returns the words of a published PDF, or nothing if the file does not exist.
     std::string words(const std::string& name) const
     {
         if (!std::filesystem::exists(folder / name)) return {};
@@ -46,7 +46,7 @@ protected:
 
     static ZqString variable(ZqText name) { return *host::variableText(name); }
 
-    // The file goes on saying Kitchen.
+    // Changes the open drawing, but not its file, which still contains "Kitchen".
     static void turnKitchenIntoWorkshop()
     {
         const auto ground =

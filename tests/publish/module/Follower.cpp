@@ -1,5 +1,5 @@
-// A module of somebody else: it follows publish jobs and dialogs, adds to what they say, and publishes by itself. Of
-// the publishing module it knows the public headers, and what that exports.
+// A module for tests that stands for those of other developers. It follows publish jobs and dialogs, adds data to them,
+// and publishes by itself. It uses only the public headers and the exported functions of the publishing module.
 #include "host/api/host.h"
 #include "publish/publish.h"
 
@@ -64,7 +64,7 @@ private:
     const ZqQXRBookmark tree_{u"Contents", {}, {}};
 };
 
-// Keeps settings of its own with those that the dialogs show.
+// Prints when the publish dialogs load and save their settings. A module could keep its own settings with them.
 class Settings : public ZqPublishUIReactor2 {
 public:
     Settings() { ZqGlobAddPublishUIReactor(this); }
@@ -90,7 +90,7 @@ std::optional<Reactors> reactors;
 
 constexpr ZqText results[] = {u"published", u"warnings", u"errors", u"both", u"nothing"};
 
-// A function that can be found by its plain name, like those of any other service.
+// Finds a function of the publishing module by its plain name.
 void* symbol(ZqText name)
 {
     const auto* const linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
@@ -107,7 +107,7 @@ void publishList()
     tell(u"result: ", results[publish(path, nullptr)]);
 }
 
-// The first sheet of the current drawing, with its page setup.
+// Returns a list with the first sheet of the current drawing and its page setup.
 ZqPlDSDData findSheet()
 {
     ZqPlDSDData list;
@@ -134,7 +134,7 @@ ZqPlDSDData findSheet()
     return list;
 }
 
-// Tells of a job that somebody else runs.
+// Sends the notifications of a job, like a module that publishes in its own way.
 void tellOfJob(ZqPlDSDData& list)
 {
     using Tell = ZqPublishReactorManagerWrapper;
@@ -150,7 +150,7 @@ void tellOfJob(ZqPlDSDData& list)
     zqplSetDSDData(before);
 }
 
-// Publishes a sheet in each way that there is.
+// Publishes a sheet in each way that modules can use.
 void publishSheet()
 {
     ZqPlDSDData list = findSheet();
@@ -164,7 +164,7 @@ void publishSheet()
     BgPackagingAndPublish(list, job.data, true);
 }
 
-// Puts the first entity of the current drawing into a model beside it.
+// Exports the first entity of the current drawing to a model next to the drawing.
 void exportModel()
 {
     struct : Zq3dQvxOptionsHandler {
@@ -183,7 +183,7 @@ void exportModel()
     run(false, zqDocManagerPtr()->currentDocument()->fileName + u".qvx", false);
 }
 
-// Shows each dialog. Whoever answers none of its questions cancels it.
+// Shows each dialog. Without answers to its questions, a dialog is cancelled.
 void showDialogs()
 {
     ZqPlDSDData list = findSheet();
