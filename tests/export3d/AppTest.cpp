@@ -57,7 +57,7 @@ TEST_F(ExportOptions, areBackAfterOtherJobs)
         reactors.beginJobInfo.dsdData = &list;
         reactors.SendAboutToBeginPublishingNotification();
         EXPECT_FALSE(config.dsdData.options3d.includeMaterials);
-        reactors.SendAboutToBeginPublishingNotification(); // when the first one never ended
+        reactors.SendAboutToBeginPublishingNotification(); // the previous job may have ended without a notification
         (reactors.*end)();
         EXPECT_TRUE(config.dsdData.options3d.includeMaterials);
         EXPECT_EQ(config.dsdData.destinationName, u"mine.qvx");
@@ -65,7 +65,7 @@ TEST_F(ExportOptions, areBackAfterOtherJobs)
     reactors.beginJobInfo = {};
 }
 
-// A handler comes before the dialog.
+// A registered handler is asked instead of the dialog.
 TEST_F(ExportOptions, mayBeAskedForByOthers)
 {
     struct Handler : Zq3dQvxOptionsHandler {
@@ -90,6 +90,6 @@ TEST_F(ExportOptions, mayBeAskedForByOthers)
     handler.all = true;
     ZqPl3DQvxOptionsDialog(nullptr);
     EXPECT_TRUE(config.allObjects);
-    EXPECT_EQ(config.entityRefs.size(), 2u); // the next export forgets them
+    EXPECT_EQ(config.entityRefs.size(), 2u); // ignored, and removed by the next export
     ZqRegister3dQvxOptsDlgHdlr(nullptr);
 }

@@ -1,4 +1,4 @@
-// From the command to the file.
+// Tests whole exports, from the command to the file.
 #include "SeenModel.h"
 #include "WriteLimit.h"
 #include "export3d/App.h"
@@ -29,7 +29,8 @@ protected:
         EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk) << printed;
     }
 
-    // The contents of the package as the tree calls them, and how clear each is. Empty without a package.
+    // Lists the entities in a package by their names in the tree. "clear" marks transparent ones. Empty if there is no
+    // package.
     std::string seen(const std::string& name) const
     {
         if (!std::filesystem::exists(folder / name)) return {};
@@ -52,7 +53,7 @@ protected:
     const std::string everything = "Line [1], Circle [2], Circle [2], 3D solid [3]";
 };
 
-// Hears of an export, and may add to it.
+// Records the notifications of an export. Tests can also interfere in `act` and `atEnd`.
 class Follower : public ZqPublishReactor {
 public:
     Follower()
@@ -79,7 +80,7 @@ public:
     void OnBeginSheet(ZqPublishSheetInfo& info) override
     {
         heard += ", " + QVXCore::toUtf8(info.dsdEntry->title);
-        ZqGlobalClearCache(); // others may find that this is the moment
+        ZqGlobalClearCache(); // other modules may clear the cache at any time
     }
     void OnEndPublishing(ZqPublishReactorInfo&) override
     {
@@ -122,7 +123,7 @@ TEST_F(Export, takesWhatTheUserAsksFor)
         {{u"", u"", u"No"}, everything}, {{u"All", u"Yes", u"No"}, everything + " clear"},
         {{u"Select", u"3 1", u"No", u"No"}, "Line [1], 3D solid [3]"}, {{u"Select", u""}, ""},
         {{u"Select", u"4", u"No", u"No"}, ""}, // an image
-        {{u"All"}, ""},                        // and then gives up
+        {{u"All"}, ""},                        // cancelled at the second question
     };
     for (const auto& [answers, expected] : cases) {
         std::filesystem::remove(folder / "out.qvx");
@@ -295,7 +296,7 @@ TEST_F(Export, leavesTheOldFileUnlessTheNewOneIsWhole)
     EXPECT_EQ(readFile(folder / "b.qvx"), "old");
     EXPECT_EQ(readFile(folder / "house.krt"), drawing);
 
-    // Nothing of all that stays, and no pick either.
+    // The failed exports have no effect on the next one, and neither has an earlier selection.
     Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
     publish::selectPicked(config, {{zqdbHostApplicationServices()->workingDatabase()->objectByHandle(u"2"), {}}});
     config.allObjects = false;

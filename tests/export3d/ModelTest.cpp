@@ -1,4 +1,4 @@
-// Drawings, and what viewers find of them in their packages.
+// Exports drawings, and checks what a viewer finds in the packages.
 #include "Picture.h"
 #include "SeenModel.h"
 #include "export3d/App.h"
@@ -20,9 +20,9 @@ class Model : public PublishFixture {
 protected:
     using Write = std::function<void(Zq3dQvxObjectStream&, ModelOutput&)>;
 
-    std::string name = "model.qvx"; // of the package
+    std::string name = "model.qvx"; // file name of the package
 
-    // Writes a package, and answers what a viewer finds in it.
+    // Writes a package, and returns what a viewer finds in it.
     SeenModel written(const ZqDbDatabase& drawing, const Zq3dQvxInitialView& view, const Write& write)
     {
         PackageOutput package(path(name), u"Model", drawing, view);
@@ -33,19 +33,20 @@ protected:
         return SeenModel(folder / name);
     }
 
-    // A whole drawing.
+    // Exports a whole drawing, and returns what a viewer finds in the package.
     SeenModel exported(const std::string& file)
     {
         EXPECT_EQ(zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(file)), zqOk) << printed;
         zqdbHostApplicationServices()->workingDatabase()->currentLayout =
             zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Model");
-        answer({u"No"}); // to opening the package
+        answer({u"No"}); // the package is not opened
         export3dQVX(false, path(name), false);
         return SeenModel(folder / name);
     }
 };
 
-// The difference of two pictures of one size: from 0, the same, to 1, black and white.
+// Compares two pictures: 0 means that they are the same, and 1 that one is black and the other one white. Pictures of
+// different sizes yield 1.
 double differenceOf(const std::string& one, const std::string& other)
 {
     const auto load = [](const std::string& path) {
@@ -61,7 +62,7 @@ double differenceOf(const std::string& one, const std::string& other)
     return sum / size / 255;
 }
 
-// Each place in the tree on a line, and below it what stands there.
+// Describes the tree: each path on a line, followed by the shapes of that entity.
 std::string describe(const SeenModel& model)
 {
     std::string text, last;
@@ -92,7 +93,7 @@ std::string describe(const SeenModel& model)
     return text;
 }
 
-// For each place # if a face covers it, as seen from above.
+// Returns a character for each place: '#' if a face covers it, seen from above, otherwise '.'.
 std::string covered(const SeenModel& model, const std::vector<ZqGePoint2d>& places)
 {
     const auto isIn = [](const SeenModel::Shape& face, const ZqGePoint2d& at) {
@@ -221,7 +222,7 @@ TEST_F(Model, isTheDrawing)
     }
 }
 
-// The bodies are closed on all sides, and look outwards.
+// The faces of a body enclose it without gaps, and look outwards.
 TEST_F(Model, hasWholeBodies)
 {
     const std::string lids = R"(<hatch points="10 0 -10 0" bulges="-1 -1"/><insert block="Lid" at="0 0 3"/>)";
@@ -230,14 +231,14 @@ TEST_F(Model, hasWholeBodies)
         std::string entities;
         double volume;
     } cases[] = {
-        {'2', R"(<polyline points="0 0 10 0 10 10" widths="2 2 3 3 0 0" thickness="3"/>)", 150}, // its corner has a tip
+        {'2', R"(<polyline points="0 0 10 0 10 10" widths="2 2 3 3 0 0" thickness="3"/>)", 150}, // with a sharp corner
         {'2', R"(<polyline points="0 0 10 0 10 10" widths="2 2 3 3 0 0" thickness="-3"/>)", 150},
         {'2', R"(<polyline points="0 0 10 0 14 0" widths="2 2 4 0 0 0" thickness="1"/>)", 28}, // an arrow
         {'2', R"(<polyline points="0 0 10 0 10 10 0 10" width="2" closed="yes" thickness="1"/>)", 80},
         {'6', R"(<polyline points="0 0 10 0 10 8 2 8" bulges="0 0.7 0 0" widths="3 3 3 3 3 1 0 0" thickness="2"/>)",
             155.99},
         {'2', R"(<insert block="Wall" at="0 0" scale="-2 1 1"/>)", 40},
-        {'2', R"(<circle at="0 0" radius="10" thickness="3"/>)" + lids, 900}, // with twelve sides
+        {'2', R"(<circle at="0 0" radius="10" thickness="3"/>)" + lids, 900}, // the circle has twelve sides
         {'2', R"(<polyline points="10 0 -10 0" bulges="1 1" closed="yes" thickness="3"/>)" + lids, 900},
         {'2',
             R"(<arc at="0 0" radius="10" start="0" end="90" thickness="3"/><arc at="0 0" radius="10" start="90" end="360" thickness="3"/>)" +
@@ -250,7 +251,7 @@ TEST_F(Model, hasWholeBodies)
                 R"("/><block name="Lid"><hatch points="10 0 -10 0" bulges="1 1"/></block><block name="Wall">
             <polyline points="0 0 10 0" width="2" thickness="1"/></block><layout name="Model">)" +
                 entities + "</layout></drawing>");
-        std::map<std::array<long, 6>, int> edges; // each runs there on one face, and back on another
+        std::map<std::array<long, 6>, int> edges; // two faces that share an edge use it in opposite directions
         double found = 0;
         for (const SeenModel::Shape& face : exported(folder / "body.krt").shapes)
             for (size_t i = 0; i < face.points.size(); ++i) {
@@ -266,7 +267,8 @@ TEST_F(Model, hasWholeBodies)
     }
 }
 
-// Places beside a joint, on its left and right side before and after it: just within the line, then just outside.
+// For each joint, tests points on both sides of the line, before and after the joint: `inside` points are just within
+// the width of the line, and `outside` points just beyond it.
 TEST_F(Model, hasNoGapsWhereWideLinesMeetArcs)
 {
     const struct {
@@ -299,7 +301,7 @@ TEST_F(Model, drawsEllipsesWhereCirclesAreStretched)
 {
     const struct {
         const char* insert;
-        ZqGeVector3d x, y; // the radius along the axes, as the insert makes it
+        ZqGeVector3d x, y; // the half axes of the ellipse
     } cases[] = {
         {R"(<insert block="Round" at="0 0" scale="30 10 10"/>)", {30, 0, 0}, {0, 10, 0}},
         {R"(<insert block="Turned" at="0 0" scale="0.2 0.1 -0.1"/>)", {0.12, 0.08, 0}, {-0.16, 0.06, 0}},
@@ -326,7 +328,7 @@ TEST_F(Model, drawsEllipsesWhereCirclesAreStretched)
     }
 }
 
-// Each surface has a material of its own, with an image.
+// Each surface has its own material with an image.
 TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
 {
     const std::string picture = readFile("docs/fair.png");
@@ -343,9 +345,9 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
         bool isPng, isJpeg;
     } images[] = {
         {"a", "here.png", true, false}, {"b", "there.png", true, false}, {"c", "photo.JPG", false, true},
-        {"d", "photo.jpeg", true, false}, // viewers know that other ending
+        {"d", "photo.jpeg", true, false}, // converted, because viewers know only the extension .jpg
         {"e", "broken.png", false, false}, {"f", "lost.png", false, false},
-        {std::string(200, 'g'), "here.png", false, false}, // too long a name for a stream
+        {std::string(200, 'g'), "here.png", false, false}, // the name is too long for a stream
     };
     const auto drawing = [](const std::string& material, const std::string& file) {
         return "<file name=\"" + material + "\" kind=\"image\" source=\"" + file + "\"/><material name=\"" + material +
@@ -369,7 +371,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     name = "model.qvxx";
     SeenModel model = exported(folder / "drawing.krt");
     EXPECT_EQ(model.shapes.size(), std::size(images) + 1);
-    EXPECT_EQ(printed.find("there.png was not found"), printed.npos); // but in one of the folders
+    EXPECT_EQ(printed.find("there.png was not found"), printed.npos); // found in one of the RNDMAPS folders
     EXPECT_NE(printed.find("lost.png was not found"), printed.npos);
     EXPECT_NE(printed.find("Left out of the model: " + folder / "lost.png"), printed.npos);
     std::set<std::string> shown;
@@ -388,7 +390,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     EXPECT_EQ(shown.size(), 5u) << "Materials of the same name in two drawings have an image each";
 }
 
-// Other modules draw things that entities of drawings do not have.
+// Entities of other modules can draw things that the host's own entities never contain.
 TEST_F(Model, takesWhatOthersDraw)
 {
     const ZqDbDatabase drawing;
@@ -406,7 +408,7 @@ TEST_F(Model, takesWhatOthersDraw)
 
             const ZqGePoint3d points[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 1, 0}};
             const int list[] = {3, 0, 1, 2, 4, 0, 2, 4, 3};
-            const uint8_t edges[] = {1, 0, 0, 1, 1, 0, 1}; // where two differ about an edge, the first counts
+            const uint8_t edges[] = {1, 0, 0, 1, 1, 0, 1}; // if two faces disagree about an edge, the first one wins
             objects.shell({points, list, nullptr, edges}, {});
 
             const ZqGePoint3d nowhere[] = {{std::nan(""), 0, 0}};
@@ -438,7 +440,7 @@ TEST_F(Model, takesWhatOthersDraw)
     EXPECT_NEAR(model.max.z, 30, 1e-5);
 }
 
-// When a picture is to change, take the new one.
+// If a picture changes on purpose, replace the one in docs/. The message of the failed test names the new picture.
 TEST_F(Model, looksAsInTheDocs)
 {
     for (const std::string name : {"lighthouse.png", "fair.png"}) {

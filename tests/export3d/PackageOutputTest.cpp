@@ -15,7 +15,8 @@ namespace {
 
 class PackageOutputTest : public HostFixture {
 protected:
-    // Writes a model of so many lines. It may be stopped each time that it asks.
+    // Writes a model with this number of lines. It is cancelled after it has asked `questions` times whether to
+    // continue.
     bool write(const std::string& name, int lines, int questions = 9)
     try {
         PackageOutput package(path(name), u"Lines", drawing_, {});

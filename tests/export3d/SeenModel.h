@@ -1,4 +1,4 @@
-// A model as a viewer finds it in a package, in the coordinates of the drawing.
+// The model in a package, as a viewer finds it, in the coordinates of the drawing.
 #pragma once
 
 #include "host/api/Views.h"
@@ -15,17 +15,18 @@
 struct SeenModel {
     struct Shape {
         char kind = 0;    // 's'egment, 'a'rc, 'f'ace, 't'ext
-        std::string path; // its names in the tree, from the outermost group on
-        ZqArray<ZqGePoint3d>
-            points; // of a text: its left or middle or right end, one letter further, and one letter up
+        std::string path; // names in the tree, starting with the outermost group
+        // A text has three points: its left, middle or right end, depending on the alignment, then one letter further
+        // along the line, and one letter above.
+        ZqArray<ZqGePoint3d> points;
         ZqArray<ZqGeVector3d> normals;
         ZqArray<ZqGePoint3d> onImage;
-        std::string edges; // 1 for each that shows; empty: all do
+        std::string edges; // '1' for each visible edge, '0' for the others; empty: all are visible
 
         std::array<float, 3> color{};
         double opacity = 1;
-        std::string image;   // its name
-        std::string pattern; // of dashes
+        std::string image;   // name of the texture
+        std::string pattern; // dash pattern
         double weight = 0;
         std::u16string text;
         int alignment = 0;
@@ -37,7 +38,7 @@ struct SeenModel {
     ZqGsView view;
     ZqGePoint3d min, max;
     std::map<std::string, std::string> images; // files by their names in the stream
-    std::string library;                       // the document with the properties
+    std::string library;                       // the XML document with the properties
 };
 
 namespace seen {
@@ -52,16 +53,17 @@ inline std::string bytesOf(QVXCore::QVXInputStream* stream)
     return bytes;
 }
 
-template<class Point = ZqGePoint3d> Point toDrawing(const float* p) { return {p[0], -p[2], p[1]}; } // y is up there
+// In the stream, y points up.
+template<class Point = ZqGePoint3d> Point toDrawing(const float* p) { return {p[0], -p[2], p[1]}; }
 
-// The attributes that hold in a segment, and in those within it.
+// The attributes of a segment. Its subsegments inherit them.
 struct State {
     SeenModel::Shape look;
     std::array<float, 3> faces{};
     bool hasFaceColor = false;
     float textSize = 0, textWidth = 1, textSlant = 0;
     std::array<float, 3> textAt{};
-    std::string inLibrary; // the key of the segment that others include
+    std::string inLibrary; // name of the enclosing library segment, which other segments include
 };
 
 class Reader {
@@ -204,7 +206,7 @@ private:
         }
     }
 
-    // Single lines hang from their place, others stand on it.
+    // With an alignment, the position is the top of the text, otherwise it is on the baseline.
     void addText(const float (&matrix)[16])
     {
         const State& now = states_.back();
@@ -223,7 +225,7 @@ private:
     const std::map<int, std::string>& labels_;
     std::vector<State> states_{1};
     std::map<std::string, std::vector<SeenModel::Shape>> library_;
-    std::map<std::string, std::string> patterns_; // of the whole stream, by their names
+    std::map<std::string, std::string> patterns_; // line patterns of the whole stream, by name
 };
 
 }

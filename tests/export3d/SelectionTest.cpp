@@ -1,4 +1,4 @@
-// The entities that go into a model, their names there, and their places in the tree.
+// Tests which entities go into a model, their names there, and their places in the tree.
 #include "export3d/Selection.h"
 #include "export3d/ClassNames.h"
 #include "export3d/EntityRecord.h"
@@ -10,7 +10,7 @@ using namespace publish;
 
 class Selection : public PublishFixture {
 protected:
-    // The model space of a drawing that is linked to two others, one inside the other.
+    // Opens a drawing that can show the linked garden.krt, which contains the linked gate.krt.
     ZqDbDatabase& open(const std::string& blocks, const std::string& model)
     {
         writeFile(folder / "gate.krt", R"(<drawing version="1"><layout name="Model">
@@ -33,7 +33,7 @@ protected:
         return *zqdbHostApplicationServices()->workingDatabase();
     }
 
-    // Each entity with the number of its path, and then the paths.
+    // Lists the selected entities, each with the index of its path, followed by all paths.
     std::string told() const
     {
         const auto handle = [](ZqDbObjectId id) { return QVXCore::toUtf8(id.handle()); };
@@ -48,7 +48,7 @@ protected:
         return text;
     }
 
-    // The tree of all that was selected; what is in it stands one further to the right.
+    // Describes the tree of the selected entities. Each level is indented by one more space.
     std::string treeOf(const Zq3dQvxPropNav::Grouping& grouping) const
     {
         Zq3dQvxPropNav tree(grouping);
@@ -56,7 +56,7 @@ protected:
         for (const auto& [id, pathIndex] : config.entityRefs) {
             const auto entity = zqdbOpen<ZqDbEntity>(id);
             tree.addEntity({entity.get(), &config.refPaths[size_t(pathIndex)], {++key}});
-            tree.addEntity({entity.get(), &config.refPaths[size_t(pathIndex)], {}}); // drew nothing
+            tree.addEntity({entity.get(), &config.refPaths[size_t(pathIndex)], {}}); // without shapes
         }
         std::string text;
         const auto tell = [&](const auto& self, const Zq3dQvxNavTreeNode& node, const std::string& margin) -> void {
