@@ -34,7 +34,8 @@ double seconds(const Work& work, std::uint64_t& result)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Both take turns, and the best of each counts: whatever else the machine does only ever adds time.
+// Runs both sides in turns and keeps the best time of each, because other load on the machine can only add time.
+// Returns false if their results differ.
 bool time(const Line& line, Sizes& best)
 {
     keepMemory();
@@ -85,8 +86,8 @@ SizeRow::SizeRow(const char* job, const char* unit, const char* yardstick, doubl
 
 }
 
-// With an argument, only the jobs whose name contains it. Each has a process of its own, so that none pays for the
-// memory of those before.
+// With an argument, runs only the jobs whose name contains it. Each job has its own process, so that it does not depend
+// on the memory that earlier jobs have used.
 int main(int argc, char** argv)
 {
     using namespace bench;

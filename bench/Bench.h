@@ -1,4 +1,5 @@
-// Times our code beside a yardstick in the same run, so that a noisy machine disturbs both alike.
+// Compares the speed and memory use of our code with a yardstick, such as another library. Both sides run in turns, so
+// that other load on the machine affects them alike.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +7,7 @@
 
 namespace bench {
 
-// One run of a job. The answer stands for the result, such as a count or a checksum: both sides must give the same.
+// Runs a job once. Returns a count or a checksum of the result, which must be the same for both sides.
 using Work = std::function<std::uint64_t()>;
 
 struct Pair {
@@ -14,16 +15,17 @@ struct Pair {
     Work yardstick;
 };
 
-// A line of the table. Declare it as a static object; `prepare` makes the data that both sides work on.
+// A line of the table of results. Declare it as a static object. `prepare` creates the data that both sides work on,
+// and `aim` is the ratio of the times, ours to the yardstick's, that we want to reach.
 class Row {
 public:
     Row(const char* job, const char* yardstick, double aim, Pair (*prepare)());
 };
 
-// Lets the process keep what memory it has had. It would pay the kernel for each page again in the next round.
+// Keeps freed memory in the process. Otherwise each round would have to get its pages from the kernel again.
 void keepMemory();
 
-// A figure that is no time, such as a size: ours, the yardstick's, and the ratio aimed at.
+// Like Row, but `measure` returns the two values to compare, for example file sizes.
 struct Sizes {
     double ours;
     double yardstick;

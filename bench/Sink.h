@@ -1,4 +1,4 @@
-// Takes a document and keeps only its checksum.
+// An output stream that only computes a checksum.
 #pragma once
 
 #include "qvxcore/OutputStream.h"

@@ -1,4 +1,4 @@
-// The yardstick for archives: the shortest code that packs, unpacks and sums the bytes of a file.
+// The yardstick for archives: compresses, decompresses and computes checksums with direct calls to zlib.
 #pragma once
 
 #include <cstdint>
@@ -28,7 +28,7 @@ inline std::string pack(const std::string& bytes, int level)
     return packed;
 }
 
-// Into a text that has the right size.
+// `bytes` must already have the size of the decompressed data.
 inline void unpack(const std::string& packed, std::string& bytes)
 {
     z_stream stream{};

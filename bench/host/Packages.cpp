@@ -37,7 +37,7 @@ double seconds(const std::function<void()>& work)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// The sheets are finished before either side starts.
+// The time for drawing the sheets is not measured.
 const bench::SizeRow packages("write 200 finished sheets into a package", "s", "pack just their parts", 1.5, [] {
     const TempFolder folder;
     setenv("ZQHOST_HOME", (folder / "home").c_str(), 1);

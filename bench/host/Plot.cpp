@@ -15,7 +15,7 @@
 
 namespace {
 
-// The function is called after each page.
+// `plotted` is called after each page.
 void plot(
     ZqPlPlotInfo info, const std::string& file, int pages, const std::function<void(int)>& plotted = [](int) {})
 {
@@ -46,7 +46,7 @@ public:
         host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page_);
     }
 
-    // The same strokes and texts, as anybody would draw them with cairo.
+    // Draws the same strokes and texts with direct calls to cairo.
     void drawStraight() const
     {
         constexpr double point = 25.4 / 72;
@@ -91,7 +91,7 @@ private:
     host::DisplayList page_;
 };
 
-// The straight lines on the first page, one by one.
+// Counts the straight lines on the first page.
 uint64_t linesOf(const std::string& file)
 {
     QPDF pdf;

@@ -1,4 +1,4 @@
-// A drawing of 100,000 entities.
+// A drawing of 100,000 entities for benchmarks.
 #pragma once
 
 #include "host/api/host.h"
@@ -10,7 +10,7 @@
 
 inline constexpr int entityCount = 100'000;
 
-// A town plan, saved by the host: outlines and lines above all, as on most drawings.
+// A town plan in the form in which the host saves it. As on most drawings, most entities are outlines and lines.
 class Town {
 public:
     Town()

@@ -41,9 +41,9 @@ std::uint64_t exportModel(ZqDbDatabase& drawing, const std::string& file)
     return isWritten ? std::uint64_t(tree.rootNode()->count()) : 0;
 }
 
-// Draws the shapes of an export again with nothing around them: just the stream or, with a file, a package in which
-// each entity is an object with a property.
-using Shapes = std::vector<ZqArray<Recorder::Shape>>; // of each entity
+// Writes the shapes of an export again without the exporter. If `file` is empty, writes only the stream; otherwise a
+// package in which each entity is an object with one property.
+using Shapes = std::vector<ZqArray<Recorder::Shape>>; // one element for each entity
 
 std::uint64_t drawAgain(const Shapes& entities, const std::string& file)
 {
@@ -76,7 +76,7 @@ std::uint64_t drawAgain(const Shapes& entities, const std::string& file)
     return entities.size();
 }
 
-// So many shapes, each an entity of its own or a thousand at a time in a block.
+// Creates a drawing with `count` shapes: each as an entity of its own, or a thousand at a time in a block.
 std::shared_ptr<ZqDbDatabase> drawingOf(int count, bool inBlocks)
 {
     const TempFolder folder;
@@ -104,21 +104,21 @@ std::shared_ptr<ZqDbDatabase> drawingOf(int count, bool inBlocks)
     return drawing;
 }
 
-// The cost of an export in a process of its own.
+// CPU time and peak memory of an export in a separate process.
 struct Cost {
     double seconds = 0, megabytes = 0;
 };
 Cost costOf(int count, bool inBlocks)
 {
     const TempFolder folder;
-    host::tempFolder(); // is there before, or the child would leave one of its own behind
+    host::tempFolder(); // created now, or the child process would create one and leave it behind
     const pid_t child = fork();
     if (child == 0) {
         bench::keepMemory();
         const auto drawing = drawingOf(count, inBlocks);
         double best = 1e9;
         for (int round = 0; round < 3; ++round) {
-            const std::clock_t start = std::clock(); // a busy machine would delay the longer job more
+            const std::clock_t start = std::clock(); // CPU time, because other load would delay the longer job more
             if (exportModel(*drawing, folder / "model.qvx") == 0) _exit(1);
             best = std::min(best, double(std::clock() - start) / CLOCKS_PER_SEC);
         }

@@ -29,7 +29,7 @@ namespace fs = std::filesystem;
 constexpr int drawingCount = 20, sheetsOfEach = 10;
 constexpr const char* layouts[] = {"Site", "Ground floor", "Upper floor", "Section", "Elevations"};
 
-// Copies of the sample house, and lists of their sheets.
+// Publishes copies of the sample house.
 class Houses {
 public:
     Houses()
@@ -53,11 +53,12 @@ public:
                  << "\ntitle=" << i << '\n';
         list.close();
         run();
-        getrusage(RUSAGE_SELF, &usage_); // before the pages are counted, which takes memory, too
+        getrusage(RUSAGE_SELF, &usage_); // before counting the pages, which takes memory, too
         return sheetType == ZqPlDSDData::onePdf ? pages() : sections();
     }
 
-    // In milliseconds for each sheet, all with one image, one page setup of another drawing and one linked drawing.
+    // Returns the milliseconds for each sheet. All sheets share an image, a linked drawing, and a page setup of another
+    // drawing.
     double timeForEach(int sheets)
     {
         const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 1500, 1000));
@@ -109,10 +110,10 @@ public:
         return pages();
     }
 
-    // In KB, at most, by a process of its own.
+    // Returns the peak memory in KB of a job in a separate process.
     double memory(int drawings, int sheetType = ZqPlDSDData::onePdf)
     {
-        host::tempFolder(); // is there before, or the child would leave one of its own behind
+        host::tempFolder(); // created now, or the child process would create one and leave it behind
         const pid_t child = fork();
         if (child == 0) {
             const bool isWhole = publish(drawings, sheetType) == std::uint64_t(drawings * sheetsOfEach);
@@ -164,7 +165,7 @@ const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 100", 1.
     return bench::Sizes{houses.memory(drawingCount) / 1024, houses.memory(drawingCount / 2) / 1024};
 });
 
-// Hatches are marked as objects of their own, which the package holds until it is written.
+// If PUBLISHHATCH is on, each hatch becomes an object of its own, which stays in memory until the package is written.
 bench::Sizes packageMemory(int marksHatches)
 {
     Houses houses;
@@ -177,7 +178,7 @@ const bench::SizeRow sheetMemory(
 const bench::SizeRow hatchMemory(
     "memory for them with marks at 6,000 hatches", "MB", "for 100", 1.1, [] { return packageMemory(1); });
 
-// Sheets need not read again what another one has read.
+// Files that several sheets share are read only once.
 const bench::SizeRow shared("time for each of 800 sheets that share what they show", "ms", "for one alone", 0.3, [] {
     Houses houses;
     return bench::Sizes{houses.timeForEach(800), houses.timeForEach(1)};

@@ -33,7 +33,7 @@ Bytes deflated(const Bytes& bytes)
     return packed;
 }
 
-// A shell as it travels without the coder.
+// The points and faces of a shell without any compression.
 Bytes plain(const Shape& shape)
 {
     Bytes bytes(4 * (shape.points.size() + shape.faces.size()));

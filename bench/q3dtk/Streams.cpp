@@ -49,7 +49,7 @@ const HandlerFamily family([](HandlerTable& table) {
 constexpr std::size_t area_size = 65536;
 constexpr int many_floats = 10000000, many_opcodes = 1000000, packed_opcodes = 100000;
 
-// The owner's side: the bytes of each full area are only looked at.
+// Stands for the application that writes the stream. It only counts the bytes of each full area.
 struct Output {
     BStreamFileToolkit tk;
     std::vector<char> area = std::vector<char>(area_size);
@@ -142,7 +142,7 @@ bench::Pair read_floats()
         }};
 }
 
-// The same bytes as the small opcodes give.
+// Produces the same bytes as the opcode `Small`.
 template<class Put> void put_small(int count, Put put)
 {
     const float point[3] = {1, 2, 3};
@@ -201,7 +201,7 @@ bench::Pair compress_opcodes()
                 zlib.next_out = packed.data();
                 zlib.avail_out = uInt(packed.size());
             } while (deflate(&zlib, Z_FINISH) == Z_OK);
-            const std::uint64_t total = zlib.total_out + 1; // and 'Z' before it
+            const std::uint64_t total = zlib.total_out + 1; // plus the opcode 'Z' at the start
             deflateEnd(&zlib);
             return total;
         }};

@@ -89,7 +89,7 @@ struct FullManifest : QVXManifest {
             addProperty(number("Property ", i), number("", i % 1000), u"General", {}, {});
     }
 };
-// Goes when only its document is needed: of too many properties some would leave memory.
+// Deleted as soon as only its document is needed. With too many properties in memory, some would be moved to disk.
 std::unique_ptr<FullManifest> madeManifest;
 QVXManifest& manifest()
 {
@@ -102,7 +102,7 @@ const std::string& manifestDocument()
     return text;
 }
 
-// An event that Expat tells of a document, to be written again as a stranger would do it.
+// An event from Expat. With these events, libxml2 can write the same document again.
 struct Event {
     std::string name; // empty where an element ends
     std::vector<std::string> attributes;
@@ -147,7 +147,7 @@ std::uint64_t writeWithLibxml(const std::vector<Event>& events)
     return sink.sum;
 }
 
-// In blocks, as the parser gets them from a stream. The answer is the number of properties.
+// Parses the text in blocks, like our parser, which reads from a stream. Returns 1 if the document is complete.
 std::uint64_t readWithExpat(const std::string& text)
 {
     const XML_Parser parser = XML_ParserCreate(nullptr);
@@ -228,7 +228,8 @@ const bench::Row merging("merge it twice into another library", "reading it", 2,
     return bench::Pair{[] { return mergeTwice(library()); }, [] { return load()->all<QVXObject>().size(); }};
 });
 
-// Ten small ones hold as much as the large one.
+// Ten small libraries have as many elements as the large one, so the ratio shows whether the time grows faster than the
+// size.
 const bench::Row growing("build and merge it", "ten of a tenth of its size", 1.5, [] {
     return bench::Pair{[] { return mergeTwice(*build(propertyCount)); },
         [] {

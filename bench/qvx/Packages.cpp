@@ -30,7 +30,8 @@ std::string drawing(std::size_t size)
     return text;
 }
 
-// A sheet with many files of one size, and the bytes of all entries that make a package of it.
+// A package with one sheet that has `count` files of `size` bytes. `entries` are the contents of all entries in its
+// archive.
 template<class Writer, std::size_t count, std::size_t size> struct Job {
     TempFolder folder;
     std::string path = folder / "package";
@@ -60,7 +61,7 @@ template<class Writer, std::size_t count, std::size_t size> struct Job {
         }
     }
 
-    // Identifiers are new each time, but of one length.
+    // The identifiers in the package differ each time, but their length does not.
     std::uint64_t write()
     {
         Writer writer(file, {});
@@ -87,7 +88,7 @@ template<class Writer, std::size_t count, std::size_t size> struct Job {
         }
         return written() == bytes ? bytes : 0;
     }
-    // Both sides pay for looking.
+    // Both sides call this, so it does not affect the ratio.
     std::uint64_t written() const
     {
         QVXZipFileDescriptor archive(file, unzipMode);
@@ -99,7 +100,7 @@ template<class Writer, std::size_t count, std::size_t size> struct Job {
         return bytes;
     }
 
-    // The package is open, and its manifest read.
+    // Opening the package and reading its manifest are not measured, except in the first round.
     std::uint64_t read()
     {
         if (!reader) reader = std::make_unique<QVXPackageReader>(file, QVXString());
@@ -129,7 +130,7 @@ template<class Writer, std::size_t count, std::size_t size> struct Job {
         return checked > 0 ? sums : 0;
     }
 
-    // The manifest as a model, and one resource.
+    // Reads the manifest into its object model, and one resource.
     std::uint64_t open()
     {
         QVXPackageReader reader(file, {});
@@ -137,7 +138,7 @@ template<class Writer, std::size_t count, std::size_t size> struct Job {
         std::string bytes(size, '\0');
         return std::unique_ptr<QVXInputStream>(resources.back()->getInputStream())->read(bytes.data(), size);
     }
-    // The manifest's elements, and one resource.
+    // Parses the manifest without creating objects, and reads one resource.
     std::uint64_t openWithLibzip() const
     {
         zip_t* const archive = zip_open(path.c_str(), ZIP_RDONLY, nullptr);

@@ -1,5 +1,5 @@
-// Many small segments, written and read back, beside the stream toolkit alone with the same opcodes; then the same with
-// properties, which never reach the stream; and then whole packages of them.
+// Writes many small segments and reads them back, compared with the stream toolkit alone. Does the same with
+// properties, which are not stored in the stream, and with whole packages.
 #include "bench/Bench.h"
 #include "qvx/package/Content.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -26,7 +26,7 @@ void fill(TK_Shell& shell)
     if (shell.set_points(8, points) != TK_Ok || shell.set_faces(30, faces) != TK_Ok) std::abort();
 }
 
-// How many opcodes a whole stream has, and the sum of what its shells hold.
+// Reads a whole stream. Returns the number of its opcodes plus the number of faces in all shells.
 std::uint64_t readBack(const std::function<std::size_t(char*, std::size_t)>& next)
 {
     BStreamFileToolkit tk;
@@ -45,7 +45,7 @@ std::uint64_t readBack(const std::function<std::size_t(char*, std::size_t)>& nex
     return status == TK_Finished ? sum + std::uint64_t(tk.opcodes()) : 0;
 }
 
-std::uint64_t readBack(QVXInputStream* stream) // and delete it
+std::uint64_t readBack(QVXInputStream* stream) // takes ownership
 {
     const std::unique_ptr<QVXInputStream> owned(stream);
     return readBack([&](char* to, std::size_t n) { return std::size_t(stream->read(to, n)); });
@@ -75,7 +75,8 @@ std::uint64_t throughModel(bool withProperties)
     return readBack(model.getInputStream());
 }
 
-// The number of objects that a viewer finds with their properties, and what the stream holds.
+// Writes a package and reads it back. Returns the number of objects that have their properties, or 0 if the stream is
+// damaged.
 std::uint64_t throughPackage(int count)
 {
     const TempFolder folder;
@@ -147,7 +148,7 @@ std::uint64_t throughToolkit()
     });
 }
 
-// The properties in their simplest form: texts, found by category and name.
+// Also stores the properties in the simplest possible way: as structs that are found by category and name.
 std::uint64_t throughToolkitAndStructs()
 {
     struct Property {

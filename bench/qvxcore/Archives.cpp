@@ -21,7 +21,7 @@ struct Entry {
     std::uint32_t crc;
 };
 
-// Documents, coordinates and images, from a few kilobytes to some megabytes.
+// XML documents, coordinates and images, from a few kilobytes to some megabytes.
 std::vector<Entry> mixedEntries()
 {
     std::vector<Entry> entries;

@@ -12,9 +12,9 @@ using namespace QVXCore;
 namespace {
 
 constexpr int objects = 1'000'000;
-constexpr int batch = 3686; // as many as leave memory together
+constexpr int batch = 3686; // the number of objects that the memory manager pages out at once
 
-// Six words: what a property takes.
+// As large as a property.
 struct Content {
     std::uint64_t words[6];
 };

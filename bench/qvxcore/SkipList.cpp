@@ -11,7 +11,7 @@ using namespace QVXCore;
 
 namespace {
 
-// A million identifiers of objects, in no order.
+// A million object identifiers in random order.
 const std::vector<QVXString>& keys()
 {
     static const std::vector<QVXString> all = [] {

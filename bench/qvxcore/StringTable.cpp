@@ -12,7 +12,7 @@ using QVXCore::QVXStringTable;
 
 namespace {
 
-// Values as a large model has them: many different ones, each of them several times.
+// Typical property values of a large model: many different ones, each of them several times.
 const std::vector<QVXString>& values()
 {
     static const std::vector<QVXString> all = [] {
