@@ -15,7 +15,7 @@
 
 #include <initializer_list>
 
-// Fonts are found with fontconfig, which keeps its pointers in a form that leak detection does not recognise.
+// Fontconfig stores its pointers in a form that the leak checker does not recognise, so it would report false leaks.
 extern "C" inline __attribute__((used)) const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
 
 class HostFixture : public testing::Test {

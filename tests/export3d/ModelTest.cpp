@@ -214,7 +214,7 @@ TEST_F(Model, isTheDrawing)
         <line handle="1" linetype="Dash" from="0 0" to="1 0"/><insert block="Bolt" at="0 0" scale="2"/></layout></drawing>)");
     for (const auto& [what, entities, expected] : cases) {
         writeFile(folder / "drawing.krt", head + entities + "</layout></drawing>");
-        name = name == "model.qvx" ? "model.qvxx" : "model.qvx"; // by turns
+        name = name == "model.qvx" ? "model.qvxx" : "model.qvx"; // alternates between the formats
         const SeenModel model = exported(folder / "drawing.krt");
         EXPECT_EQ(describe(model), expected) << what;
         for (const auto& [name, file] : model.images)

@@ -313,7 +313,7 @@ TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
           <viewport at="150 150" size="60 60" target="500 250" scale="1:20"/>
         </layout>)");
     const PdfPage page(plot(u"Sheet"));
-    expectInk(page, {0, 0, 100, 100}, {20, 25, 80, 75}); // cut at its edges
+    expectInk(page, {0, 0, 100, 100}, {20, 25, 80, 75}); // clipped at the edges of the viewport
     expectInk(page, {100, 0, 200, 100}, {145, 40, 155, 60});
     EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right);
     expectInk(page, {100, 100, 200, 200}, {120, 132, 180, 162.5});
@@ -348,19 +348,19 @@ TEST_F(Sheet, modelsAreDrawnByTheirEdges)
         </layout>)");
     constexpr double thin = 0.31; // half the width of a line, and the pixels that it touches
     const PdfPage page(plot(u"Sheet"));
-    expectInk(page, {0, 0, 60, 100}, {0, 50, 50, 70}, thin); // from the side, a wall
+    expectInk(page, {0, 0, 60, 100}, {0, 50, 50, 70}, thin); // seen from the side, the polyline is a wall
     EXPECT_NE(page.color(50, 60), 0xFFFFFFu);                // its corner
     EXPECT_EQ(page.color(25, 60), 0xFFFFFFu);
     expectInk(page, {65, 0, 95, 60}, {70, 30, 90, 50}, thin);
     EXPECT_EQ(page.color(80, 40), 0xFFFFFFu); // a round wall has no edges
     for (const double side : {70, 90})
         EXPECT_NE(page.color(side, 40), 0xFFFFFFu) << side;
-    expectInk(page, {65, 60, 95, 100}, {70, 70, 90, 80}, thin); // a body
+    expectInk(page, {65, 60, 95, 100}, {70, 70, 90, 80}, thin); // a wide line with a thickness is a solid
     EXPECT_EQ(page.color(80, 75), 0xFFFFFFu);
     expectInk(page, {98, 0, 145, 100}, {100, 50, 140, 80}, thin);
     expectInk(page, {148, 0, 195, 100}, {150, 50, 190, 70}, thin);
-    EXPECT_NE(page.color(170, 60), 0xFFFFFFu);                     // between two rows
-    expectInk(page, {65, 100, 95, 200}, {70, 140, 90, 160}, thin); // from above, only a circle
+    EXPECT_NE(page.color(170, 60), 0xFFFFFFu);                     // the edge between two rows
+    expectInk(page, {65, 100, 95, 200}, {70, 140, 90, 160}, thin); // seen from above, the cylinder is only a circle
 }
 
 TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)

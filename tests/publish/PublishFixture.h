@@ -1,4 +1,5 @@
-// A host with the publishing module, whose insides the test can call as well.
+// Runs the host with the publishing module. The module is linked into the test program, so tests can also call its
+// internal functions.
 #pragma once
 
 #include "HostFixture.h"
