@@ -11,7 +11,7 @@ protected:
     Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
 };
 
-TEST_F(ExportOptions, startAsTheProfileSays)
+TEST_F(ExportOptions, startWithTheValuesOfTheProfile)
 {
     EXPECT_TRUE(config.dsdData.options3d.includeMaterials);
     WriteDlgRegKey(Get3dQvxOptionsRegPath(), u"PublishWithMaterials", 0);
@@ -24,7 +24,7 @@ TEST_F(ExportOptions, startAsTheProfileSays)
     }
 }
 
-TEST_F(ExportOptions, areTheUsers)
+TEST_F(ExportOptions, changeOnlyWhenTheUserConfirms)
 {
     static bool confirms;
     zqapOfferDialog(publish::modelOptionsDialog, [](ZqApHostDialogParams* params) {
@@ -46,7 +46,7 @@ TEST_F(ExportOptions, areTheUsers)
     }
 }
 
-TEST_F(ExportOptions, areBackAfterOtherJobs)
+TEST_F(ExportOptions, areRestoredAfterPublishJobs)
 {
     config.dsdData.destinationName = u"mine.qvx";
     ZqPublishReactorManager& reactors = *ZqPublishGetReactorMgr();
@@ -66,7 +66,7 @@ TEST_F(ExportOptions, areBackAfterOtherJobs)
 }
 
 // A registered handler is asked instead of the dialog.
-TEST_F(ExportOptions, mayBeAskedForByOthers)
+TEST_F(ExportOptions, canBeAskedForByAnotherModule)
 {
     struct Handler : Zq3dQvxOptionsHandler {
         bool confirms = false, all = false;

@@ -113,7 +113,7 @@ private:
 
 }
 
-TEST_F(Export, takesWhatTheUserAsksFor)
+TEST_F(Export, containsWhatTheUserSelects)
 {
     const ZqString file = path("out.qvx");
     const struct {
@@ -140,7 +140,7 @@ TEST_F(Export, takesWhatTheUserAsksFor)
     EXPECT_LT(SeenModel(folder / "out.qvx").view.fieldHeight, 3) << "It shows all that is in the model";
 }
 
-TEST_F(Export, takesAllThatWasPickedOfABlock)
+TEST_F(Export, containsEntitiesSelectedInsideABlock)
 {
     writeFile(folder / "site.krt", R"(<drawing version="1">
         <block name="In"><text handle="5" at="3 1" height="1" align="right">deep</text></block>
@@ -157,7 +157,7 @@ TEST_F(Export, takesAllThatWasPickedOfABlock)
     EXPECT_LT(model.view.fieldHeight, 25);
 }
 
-TEST_F(Export, isACommandForModelSpace)
+TEST_F(Export, commandWorksOnlyInModelSpace)
 {
     static ZqString chosen;
     zqapOfferDialog(publish::modelFileDialog, [](ZqApHostDialogParams* params) {
@@ -185,7 +185,7 @@ TEST_F(Export, isACommandForModelSpace)
     EXPECT_EQ(folder.files(), files);
 }
 
-TEST_F(Export, canBeFollowedAndAddedTo)
+TEST_F(Export, notifiesReactorsThatCanAddProperties)
 {
     Follower follower;
     follower.act = [](Zq3dQvxPublisher& publisher) {
@@ -216,7 +216,7 @@ TEST_F(Export, canBeFollowedAndAddedTo)
     EXPECT_EQ(readFile(folder / "a.b.qvx"), before);
 }
 
-TEST_F(Export, letsReactorsExportOnlyAfterwards)
+TEST_F(Export, reactorsCanExportOnlyAfterItHasEnded)
 {
     Follower follower;
     follower.act = [this](Zq3dQvxPublisher&) {
@@ -249,7 +249,7 @@ TEST_F(Export, offersToOpenTheFile)
     }
 }
 
-TEST_F(Export, losesOnlyWhatCannotBeDrawn)
+TEST_F(Export, leavesOutEntitiesThatCannotBeDrawn)
 {
     struct Bad : ZqDbEntity {
         bool worldDraw(ZqGiWorldDraw* draw) const override
@@ -273,7 +273,7 @@ TEST_F(Export, losesOnlyWhatCannotBeDrawn)
         EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
 }
 
-TEST_F(Export, leavesTheOldFileUnlessTheNewOneIsWhole)
+TEST_F(Export, keepsTheOldFileUnlessTheNewOneIsComplete)
 {
     for (int i = 0; i < 3000; ++i) {
         auto line = std::make_unique<ZqDbLine>();

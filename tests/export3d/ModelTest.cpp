@@ -112,7 +112,7 @@ std::string covered(const SeenModel& model, const std::vector<ZqGePoint2d>& plac
 
 }
 
-TEST_F(Model, isTheDrawing)
+TEST_F(Model, containsEverythingInTheDrawing)
 {
     const std::string head = R"(<drawing version="1">
         <file name="Tiles" kind="image" source="tiles.png"/>
@@ -223,7 +223,7 @@ TEST_F(Model, isTheDrawing)
 }
 
 // The faces of a body enclose it without gaps, and look outwards.
-TEST_F(Model, hasWholeBodies)
+TEST_F(Model, solidsHaveNoGaps)
 {
     const std::string lids = R"(<hatch points="10 0 -10 0" bulges="-1 -1"/><insert block="Lid" at="0 0 3"/>)";
     const struct {
@@ -297,7 +297,7 @@ TEST_F(Model, hasNoGapsWhereWideLinesMeetArcs)
     }
 }
 
-TEST_F(Model, drawsEllipsesWhereCirclesAreStretched)
+TEST_F(Model, stretchedCirclesBecomeEllipses)
 {
     const struct {
         const char* insert;
@@ -391,7 +391,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
 }
 
 // Entities of other modules can draw things that the host's own entities never contain.
-TEST_F(Model, takesWhatOthersDraw)
+TEST_F(Model, containsShapesAndPropertiesOfOtherModules)
 {
     const ZqDbDatabase drawing;
     const SeenModel model = written(drawing, {{{1, 2, 3}, {4, 5, 6}, {0, 1, 0}, 7, 8}, {0, 0, 0}, {10, 20, 30}},
@@ -441,7 +441,7 @@ TEST_F(Model, takesWhatOthersDraw)
 }
 
 // If a picture changes on purpose, replace the one in docs/. The message of the failed test names the new picture.
-TEST_F(Model, looksAsInTheDocs)
+TEST_F(Model, looksLikeThePicturesInTheDocs)
 {
     for (const std::string name : {"lighthouse.png", "fair.png"}) {
         const std::string now = folder / name, kept = testing::TempDir() + name;

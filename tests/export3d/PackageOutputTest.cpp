@@ -54,7 +54,7 @@ protected:
 
 }
 
-TEST_F(PackageOutputTest, hasTheFormThatItsNameAsksFor)
+TEST_F(PackageOutputTest, formatDependsOnTheFileExtension)
 {
     for (const char* const name : {"a.qvx", "a", "a.QVXX", "a.b.qvxx"}) {
         EXPECT_TRUE(write(name, 1)) << name;
@@ -63,7 +63,7 @@ TEST_F(PackageOutputTest, hasTheFormThatItsNameAsksFor)
     }
 }
 
-TEST_F(PackageOutputTest, leavesAnOlderFileWhenItFails)
+TEST_F(PackageOutputTest, keepsTheOldFileWhenItFails)
 {
     for (const char* const name : {"a.qvx", "a.qvxx"}) {
         ASSERT_TRUE(write(name, 1));
@@ -83,7 +83,7 @@ TEST_F(PackageOutputTest, leavesAnOlderFileWhenItFails)
     }
 }
 
-TEST_F(PackageOutputTest, showsAPageToViewersWithoutModels)
+TEST_F(PackageOutputTest, hasAPageForViewersWithout3D)
 {
     ASSERT_TRUE(write("a.qvxx", 1));
     std::filesystem::copy_file(folder / "a.qvxx", folder / "a.xps");
@@ -91,7 +91,7 @@ TEST_F(PackageOutputTest, showsAPageToViewersWithoutModels)
     EXPECT_NE(seen.find("This package holds a 3D model"), std::string::npos) << seen;
 }
 
-TEST_F(PackageOutputTest, tellsUnitsAndTheHomeView)
+TEST_F(PackageOutputTest, containsUnitsAndHomeView)
 {
     for (const auto& [inDrawing, inModel] :
         {std::pair("mm", "mm"), {"cm", "cm"}, {"m", "m"}, {"inches", "in"}, {"feet", "ft"}}) {

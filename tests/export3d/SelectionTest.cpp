@@ -74,7 +74,7 @@ protected:
     Zq3dQvxConfig config;
 };
 
-TEST_F(Selection, takesWhatCanBeSeen)
+TEST_F(Selection, containsVisibleEntities)
 {
     const std::string line = R"(from="0 0" to="1 0"/>)";
     const struct {
@@ -105,7 +105,7 @@ TEST_F(Selection, takesWhatCanBeSeen)
     }
 }
 
-TEST_F(Selection, leavesOutEndlessLinesAndEndsInCircles)
+TEST_F(Selection, skipsInfiniteLinesAndToleratesRecursiveBlocks)
 {
     ZqDbDatabase& drawing = open("<block name=\"Round\"/>", R"(<insert handle="1" block="Round" at="0 0"/>)");
     const auto model = zqdbOpen<ZqDbBlockTableRecord>(drawing.modelSpace);
@@ -123,7 +123,7 @@ TEST_F(Selection, leavesOutEndlessLinesAndEndsInCircles)
     EXPECT_EQ(told(), "1@0 /");
 }
 
-TEST_F(Selection, dropsFromAnEarlierPickWhatIsGone)
+TEST_F(Selection, losesHiddenAndMissingEntitiesWhenRefreshed)
 {
     ZqDbDatabase& drawing = open("<block name=\"Yard\"><insert handle=\"c\" block=\"Garden\" at=\"0 0\"/></block>",
         R"(<line handle="1" from="0 0" to="1 0"/><line handle="2" layer="Trees" from="0 0" to="1 0"/>
@@ -135,7 +135,7 @@ TEST_F(Selection, dropsFromAnEarlierPickWhatIsGone)
     EXPECT_EQ(told(), "1@0 3@0 1@2 1@3 6@4 //A//A/C//A/C/5//A/C/");
 }
 
-TEST_F(Selection, isFiledInATree)
+TEST_F(Selection, isGroupedInATree)
 {
     ZqDbDatabase& drawing = open(
         R"(<block name="Post"><circle handle="c" at="0 0" radius="1"/><line handle="d" from="0 0" to="1 0"/></block>)",
@@ -178,7 +178,7 @@ TEST_F(Selection, isFiledInATree)
 )");
 }
 
-TEST(ClassNames, areThoseThatPeopleKnow)
+TEST(ClassNames, areReadable)
 {
     struct Bench : ZqDbPolyline {
         ZqRxClass* isA() const override { return newZqRxClass(u"Bench", u"ZqDbPolyline"); }

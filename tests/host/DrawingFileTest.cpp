@@ -72,7 +72,7 @@ protected:
 
 }
 
-TEST_F(DrawingFile, comesBackAsItWas)
+TEST_F(DrawingFile, isSavedExactlyAsItWasRead)
 {
     ASSERT_EQ(read(everything), zqOk) << printed;
     ASSERT_EQ(drawing.saveAs(path("copy.krt")), zqOk) << printed;
@@ -80,7 +80,7 @@ TEST_F(DrawingFile, comesBackAsItWas)
     EXPECT_EQ(drawing.dbmod, 0);
 }
 
-TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
+TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
 {
     const std::pair<std::string_view, std::string_view> slips[] = {
         {"<line from=\"0 0\"/>", R"(missing attribute "to")"},
@@ -153,7 +153,7 @@ TEST_F(DrawingFile, aSlipIsToldWithItsPlace)
 }
 
 // Suspicious values cause a warning, but the drawing is still read.
-TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
+TEST_F(DrawingFile, suspiciousValuesCauseWarningsWithFileAndLine)
 {
     const std::pair<std::string_view, std::string_view> cases[] = {
         {R"(<linetype name="a" dashes="-3"/>)", "the pattern has only gaps, so its lines are invisible"},
@@ -184,7 +184,7 @@ TEST_F(DrawingFile, oddThingsAreToldWithTheirPlace)
     }
 }
 
-TEST_F(DrawingFile, noDrawingIsEndless)
+TEST_F(DrawingFile, drawingsThatAreTooLargeToDrawAreRejected)
 {
     const auto repeated = [](int times, auto&& line) {
         std::string text = "<drawing version=\"1\">\n<block name=\"0\"><circle at=\"0 0\" radius=\"1\"/></block>\n";
@@ -240,7 +240,7 @@ TEST_F(DrawingFile, noDrawingIsEndless)
     EXPECT_NE(printed.find("plan.krt: too large"), std::string::npos) << printed;
 }
 
-TEST_F(DrawingFile, layoutsKeepTheirPaper)
+TEST_F(DrawingFile, layoutsKeepTheirPaperSizeWhenSaved)
 {
     const std::string setup =
         R"(<drawing version="1"><pagesetup name="R" media="Banner" paper="2000 600"/><layout name="S" pagesetup="R" )";
@@ -269,7 +269,7 @@ TEST_F(DrawingFile, layoutsKeepTheirPaper)
     }
 }
 
-TEST_F(DrawingFile, largeOnesDoWithoutWhatReadingGivesAgain)
+TEST_F(DrawingFile, largeDrawingsAreSavedWithoutIndentationAndRedundantHandles)
 {
     const auto entities = [this] {
         std::string all;
@@ -353,7 +353,7 @@ TEST_F(DrawingFile, linkedDrawingsThatGrewTooLargeAreLeftOut)
     EXPECT_EQ(printed, message);
 }
 
-TEST_F(DrawingFile, refreshLoadsNoLinksThatWereNotWanted)
+TEST_F(DrawingFile, refreshDoesNotLoadLinksThatReadingSkipped)
 {
     const std::string plan = R"(<drawing version="1"><block name="Tree" path="tree.krt"/></drawing>)";
     writeFile(folder / "tree.krt", R"(<drawing version="1"/>)");
@@ -364,7 +364,7 @@ TEST_F(DrawingFile, refreshLoadsNoLinksThatWereNotWanted)
     EXPECT_TRUE(zqdbGetHostKrtXrefGraph(&drawing).empty());
 }
 
-TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
+TEST_F(DrawingFile, blocksThatContainThemselvesAreLeftOut)
 {
     writeFile(folder / "a.krt", "<drawing version=\"1\"><block name=\"B\" path=\"b.krt\"/></drawing>");
     writeFile(folder / "b.krt", "<drawing version=\"1\"><block name=\"A\" path=\"a.krt\"/></drawing>");
@@ -385,7 +385,7 @@ TEST_F(DrawingFile, whatContainsItselfIsLeftOutThere)
     EXPECT_EQ(max.x, 6);
 }
 
-TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
+TEST_F(DrawingFile, pathsOfLinkedDrawingsAreRelativeToTheDrawing)
 {
     std::filesystem::create_directory(folder / "site");
     writeFile(folder / "site/trees.krt",
@@ -431,7 +431,7 @@ TEST_F(DrawingFile, linkedDrawingsAreFoundFromTheirFolder)
 
 // If a folder was opened through a symbolic link, "../library" may mean the neighbour of the link, not of the real
 // folder.
-TEST_F(DrawingFile, neighboursOfALinkedFolderAreFound)
+TEST_F(DrawingFile, relativePathsWorkThroughSymbolicLinks)
 {
     for (const char* place : {"home/library", "disk/jobs/work"})
         std::filesystem::create_directories(folder / place);
@@ -469,7 +469,7 @@ TEST_F(DrawingFile, neighboursOfALinkedFolderAreFound)
     EXPECT_EQ(layers(), 3u);
 }
 
-TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
+TEST_F(DrawingFile, failedSaveKeepsTheOldFile)
 {
     ASSERT_EQ(read(everything), zqOk);
     const size_t files = folder.files();
@@ -487,7 +487,7 @@ TEST_F(DrawingFile, aSaveThatFailsLeavesTheOldFile)
     EXPECT_NE(printed.find("plan.krt: a number is too large to be saved"), std::string::npos) << printed;
 }
 
-TEST_F(DrawingFile, whatNoFileCanHoldIsNamedAndTheRestSaved)
+TEST_F(DrawingFile, objectsThatCannotBeSavedAreReportedAndLeftOut)
 {
     ASSERT_EQ(read("<drawing version=\"1\"/>"), zqOk);
     const auto named = zqdbOpen<ZqDbDictionary>(drawing.namedObjectsDictionary);
@@ -509,7 +509,7 @@ TEST_F(DrawingFile, whatNoFileCanHoldIsNamedAndTheRestSaved)
     EXPECT_TRUE(zqdbOpen<ZqDbCircle>(copy.objectByHandle(u"2")));
 }
 
-TEST_F(DrawingFile, canBeOpenedAgainWhateverItsHandles)
+TEST_F(DrawingFile, canBeReopenedWithTheLargestHandle)
 {
     ASSERT_EQ(
         read("<drawing version=\"1\"><layout name=\"Model\"><circle handle=\"FFFFFFFFFF\" at=\"0 0\" radius=\"1\"/>"
@@ -520,7 +520,7 @@ TEST_F(DrawingFile, canBeOpenedAgainWhateverItsHandles)
     EXPECT_EQ(zqdbOpen<ZqDbCircle>(drawing.objectByHandle(u"2"))->radius, 2);
 }
 
-TEST_F(DrawingFile, thatWasRefusedLeavesAnEmptyOne)
+TEST_F(DrawingFile, failedReadLeavesAnEmptyDrawing)
 {
     EXPECT_EQ(
         read("<drawing version=\"1\" units=\"m\"><layout name=\"Model\"><homeview height=\"9\"/></drawing>"), zqFailed);
@@ -531,7 +531,7 @@ TEST_F(DrawingFile, thatWasRefusedLeavesAnEmptyOne)
 }
 
 // A damaged file is either rejected or read. Neither may crash the host, and entities that were read can be measured.
-TEST_F(DrawingFile, damageDoesNoHarm)
+TEST_F(DrawingFile, damagedFilesAreReadOrRejected)
 {
     Damage damage;
     int opened = 0;
@@ -545,7 +545,7 @@ TEST_F(DrawingFile, damageDoesNoHarm)
     EXPECT_GT(opened, 100);
 }
 
-TEST_F(DrawingFile, theExamplesOfItsDescriptionAreDrawings)
+TEST_F(DrawingFile, examplesInTheDocsCanBeRead)
 {
     const std::string page = readFile("docs/drawing.md");
     constexpr std::string_view fence = "```";
@@ -559,7 +559,7 @@ TEST_F(DrawingFile, theExamplesOfItsDescriptionAreDrawings)
     EXPECT_EQ(examples, 3);
 }
 
-TEST_F(DrawingFile, theSamplesStayTheSame)
+TEST_F(DrawingFile, samplesStayTheSameWhenSaved)
 {
     const auto countElements = [](const std::string& text) {
         int count = 0;

@@ -11,7 +11,7 @@ protected:
     ZqApDocManager& documents = *zqDocManagerPtr();
 };
 
-TEST_F(Editor, keywordsMayBeShortened)
+TEST_F(Editor, keywordsCanBeAbbreviated)
 {
     const struct {
         ZqText typed, keywords, answer;
@@ -42,7 +42,7 @@ TEST_F(Editor, keywordsMayBeShortened)
     EXPECT_EQ(zqedGetKword(u"?", answer), zqCancel);
 }
 
-TEST_F(Editor, aQuestionMarkIsTheHelpKey)
+TEST_F(Editor, questionMarkShowsHelp)
 {
     static int pressed;
     pressed = 0;
@@ -78,13 +78,13 @@ TEST_F(Editor, passwordsAreNotShown)
     EXPECT_EQ(printed, "Password: \n");
 }
 
-TEST_F(Editor, namesCannotSteerTheTerminal)
+TEST_F(Editor, controlCharactersAreNotPrinted)
 {
     zqutPrintf(u"a\x1B[2J\x9B\tb\n");
     EXPECT_EQ(printed, "a\uFFFD[2J\uFFFD\tb\n");
 }
 
-TEST_F(Editor, variablesKeepTheirTypeAndTheirPlace)
+TEST_F(Editor, variablesKeepTheirTypeAndScope)
 {
     const auto get = [](ZqText name) {
         ZqValue value;
@@ -114,7 +114,7 @@ TEST_F(Editor, variablesKeepTheirTypeAndTheirPlace)
     EXPECT_EQ(get(u"ATTMODE"), ZqValue(-1.0)); // no drawing is open
 }
 
-TEST_F(Editor, drawingsOpenAndCloseInTheApplicationContextOnly)
+TEST_F(Editor, drawingsCanBeClosedOnlyInTheApplicationContext)
 {
     static int statuses[2];
     const auto close = [] {
@@ -135,7 +135,7 @@ TEST_F(Editor, drawingsOpenAndCloseInTheApplicationContextOnly)
     EXPECT_EQ(zqdbHostApplicationServices()->workingDatabase(), nullptr);
 }
 
-TEST_F(Editor, aJobWorksElsewhereThanItsUser)
+TEST_F(Editor, jobsDoNotChangeTheActiveDocument)
 {
     ZqApDocument* const users = documents.activeDocument();
     documents.multiDocumentActivation = true;
@@ -155,7 +155,7 @@ TEST_F(Editor, aJobWorksElsewhereThanItsUser)
     EXPECT_EQ(documents.currentDocument(), users);
 }
 
-TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
+TEST_F(Editor, changesAreSavedOrDiscardedWithAMessage)
 {
     ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
     EXPECT_FALSE(documents.currentDocument()->isNamedDrawing());
@@ -190,7 +190,7 @@ TEST_F(Editor, changesAreSavedOrDroppedWithAWord)
 }
 
 // Two users have the same drawing open. A third user changes a drawing that it links to.
-TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
+TEST_F(Editor, changesOfOtherUsersAreReadAndNeverOverwritten)
 {
     const auto write = [this](const std::string& name, const std::string& layout, const std::string& block = "") {
         writeFile(folder / name,
@@ -245,7 +245,7 @@ TEST_F(Editor, whatOthersSaveIsReadAndNeverReplaced)
     EXPECT_TRUE(std::filesystem::exists(folder / "plan.krt")) << printed;
 }
 
-TEST_F(Editor, aFileComesBeforeANewDrawingOfItsName)
+TEST_F(Editor, openPrefersAFileToANewDrawingOfTheSameName)
 {
     const std::filesystem::path before = std::filesystem::current_path();
     current_path(folder.path());
@@ -260,7 +260,7 @@ TEST_F(Editor, aFileComesBeforeANewDrawingOfItsName)
     current_path(before);
 }
 
-TEST_F(Editor, aFileStaysTheUsersOwnUntilOthersChangeIt)
+TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
 {
     const std::string plan = folder / "plan.krt";
     run({u"SETVAR", u"ATTMODE", u"0", u"SAVEAS", path("plan.krt")});
@@ -296,7 +296,7 @@ TEST_F(Editor, aFileStaysTheUsersOwnUntilOthersChangeIt)
     EXPECT_EQ(readFile(plan), theirs); // noticed although the size is the same
 }
 
-TEST_F(Editor, layoutsAreShownAndSelected)
+TEST_F(Editor, layoutCommandSelectsLayouts)
 {
     const auto selected = [](ZqText name) {
         const ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
@@ -318,7 +318,7 @@ TEST_F(Editor, layoutsAreShownAndSelected)
     EXPECT_TRUE(selected(u"Attic")) << printed;
 }
 
-TEST_F(Editor, plottingLeavesTheDrawingAsItIs)
+TEST_F(Editor, plottingDoesNotChangeTheDrawing)
 {
     const ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
     for (const ZqText name : {u"Model", u"Sheet 1"}) {
@@ -350,7 +350,7 @@ TEST_F(Editor, functionsOfModulesAreFoundByName)
     EXPECT_EQ(linker.symbol(u"TestService", u"answerOfTheTestModule"), &linker);
 }
 
-TEST_F(Editor, drawingsKeepWhatModulesPutIntoThemToTheEnd)
+TEST_F(Editor, hostEndsSafelyWhenADrawingContainsEntitiesOfAModule)
 {
     ASSERT_TRUE(zqrxLoadModule(u"libzqhosttest.so", true, true)) << printed;
     run({u"PLACE"});
@@ -359,7 +359,7 @@ TEST_F(Editor, drawingsKeepWhatModulesPutIntoThemToTheEnd)
     EXPECT_TRUE(printed.ends_with("Bye\n")) << printed;
 }
 
-TEST_F(Editor, textsHaveNumbers)
+TEST_F(Editor, messagesAreLoadedByNumber)
 {
     const ZqModule texts = zqLoadResourceLibrary(u"ZqPlotTexts");
     EXPECT_EQ(zqFormat(zqLoadString(texts, 4151), u"7"), u"Drawing7.krt");
@@ -372,7 +372,7 @@ TEST_F(Editor, textsHaveNumbers)
     EXPECT_EQ(zqGetResourceHandle(), zqedGetBrixResourceInstance());
 }
 
-TEST_F(Editor, dialogsAreShownByWhoeverOffersThem)
+TEST_F(Editor, dialogsAreShownByTheModuleThatOffersThem)
 {
     ZqApHostDialog dialog(u"libnosuchmodule.so", u"Options");
     ZqApHostDialogParams params;
@@ -448,7 +448,7 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         << printed;
 }
 
-TEST_F(Editor, filesAreOpenedWithTheProgramOfTheDesktop)
+TEST_F(Editor, filesAreOpenedWithTheDefaultProgram)
 {
     const std::string desktop = folder / "xdg-open", name = "a model; $(touch odd) '.qvx", search = getenv("PATH");
     writeFile(folder / name, "");

@@ -22,7 +22,7 @@ protected:
     ZqDbDatabase drawing;
 };
 
-TEST_F(Entities, areAsLargeAsWhatTheyDraw)
+TEST_F(Entities, extentsIncludeEverythingThatIsDrawn)
 {
     struct Case {
         const char* entity;
@@ -68,7 +68,7 @@ TEST_F(Entities, areAsLargeAsWhatTheyDraw)
     EXPECT_FALSE(hidden->getGeomExtents(min, max));
 }
 
-TEST_F(Entities, measureModelSpaceAsItsModelShowsIt)
+TEST_F(Entities, extentsOfModelSpaceIgnoreBlocksOnHiddenLayers)
 {
     writeFile(folder / "plan.krt",
         R"(<drawing version="1"><layer name="Off" off="yes"/><layer name="Walls"/>
@@ -85,7 +85,7 @@ TEST_F(Entities, measureModelSpaceAsItsModelShowsIt)
     }
 }
 
-TEST_F(Entities, textEndsWhereItIsAligned)
+TEST_F(Entities, textIsAlignedAtItsPosition)
 {
     const auto& entities = model("<text at=\"100 0\" height=\"10\">Hall</text>"
                                  "<text at=\"100 0\" height=\"10\" align=\"center\">Hall</text>"
@@ -101,7 +101,7 @@ TEST_F(Entities, textEndsWhereItIsAligned)
     EXPECT_NEAR(min[2].x, 100 - 2 * width, 1e-6);
 }
 
-TEST_F(Entities, slantedTextEndsItsBaselineWhereItIsAligned)
+TEST_F(Entities, slantedTextIsAlignedByItsBaseline)
 {
     const auto& entities = model("<text at=\"100 0\" height=\"10\" align=\"right\">HH</text>"
                                  "<text at=\"100 0\" height=\"10\" align=\"right\" oblique=\"45\">HH</text>"
@@ -116,7 +116,7 @@ TEST_F(Entities, slantedTextEndsItsBaselineWhereItIsAligned)
     EXPECT_NEAR(max[2].x, max[0].x, 1e-6);
 }
 
-TEST_F(Entities, textWithoutAnyHeightIsThereAllTheSame)
+TEST_F(Entities, textWithoutHeightGetsADefaultHeight)
 {
     ZqGePoint3d min, max;
     ASSERT_TRUE(zqdbOpen<ZqDbText>(model("<text at=\"20 30\">H</text>").entities.at(0))->getGeomExtents(min, max));
@@ -166,7 +166,7 @@ public:
 
 }
 
-TEST_F(Entities, hatchesGoRoundWhatTheyLeaveOut)
+TEST_F(Entities, hatchesStayWithinTheirOutline)
 {
     const std::string notched = "<hatch points=\"0 0 10 0 10 10 6 10 6 5 4 5 4 10 0 10\"";
     Pad lined, filled, dense;
@@ -181,7 +181,7 @@ TEST_F(Entities, hatchesGoRoundWhatTheyLeaveOut)
     EXPECT_EQ(dense.notes.corners, 8); // so dense that it is drawn as a filled area
 }
 
-TEST_F(Entities, facesShowTheirEdgesOnPaperAndThoseOfTheirHoles)
+TEST_F(Entities, shellsAreDrawnAsEdgesOfFacesAndHoles)
 {
     const ZqGePoint3d points[] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {3, 1, 0}, {1, 3, 0}};
     // One face uses a point that does not exist, and the list ends in the middle of the last face.
@@ -191,7 +191,7 @@ TEST_F(Entities, facesShowTheirEdgesOnPaperAndThoseOfTheirHoles)
     EXPECT_EQ(pad.notes.lines.size(), 6u);
 }
 
-TEST_F(Entities, attributesAreShownAsTheDrawingSays)
+TEST_F(Entities, attributesAreVisibleAccordingToAttmode)
 {
     const auto& insert =
         model("<insert block=\"Step\" at=\"0 0\"><attribute tag=\"A\" at=\"0 0\" height=\"1\">a</attribute>"
@@ -204,7 +204,7 @@ TEST_F(Entities, attributesAreShownAsTheDrawingSays)
     }
 }
 
-TEST_F(Entities, linkedDrawingsFollowTheSheetThatShowsThem)
+TEST_F(Entities, linkedDrawingsUseTheFieldsAndAttmodeOfTheSheet)
 {
     writeFile(folder / "title.krt",
         R"(<drawing version="1"><variable name="ATTMODE" value="2"/><block name="B"><text at="0 0" field="layout">old</text></block>
@@ -224,7 +224,7 @@ TEST_F(Entities, linkedDrawingsFollowTheSheetThatShowsThem)
     }
 }
 
-TEST_F(Entities, textsFollowTheirFields)
+TEST_F(Entities, fieldsAreUpdatedWhenPublishing)
 {
     const auto& entities =
         model("<text at=\"0 0\" field=\"file\">old</text><text at=\"0 0\" field=\"layout\">old</text>"

@@ -13,7 +13,7 @@ void expectAt(const ZqGePoint3d& found, const ZqGePoint3d& wanted)
 
 }
 
-TEST(Geometry, matricesDoTheLastOneFirst)
+TEST(Geometry, matrixProductsApplyTheLastFactorFirst)
 {
     ZqGeMatrix3d turn, move, grow;
     turn.setToRotation(quarter, {0, 0, 5}, {1, 0, 0});
@@ -28,7 +28,7 @@ TEST(Geometry, matricesDoTheLastOneFirst)
     EXPECT_EQ(direction.transformBy(move).y, 1); // vectors are not affected by translations
 }
 
-TEST(Geometry, everyPlaneHasAnXAxis)
+TEST(Geometry, perpVectorIsPerpendicularToAnyNormal)
 {
     const ZqGeVector3d up = ZqGeVector3d{0, 0, 1}.perpVector();
     EXPECT_EQ(up.x, 1);
@@ -48,7 +48,7 @@ TEST(Curves, anArcGoesThroughItsThreePoints)
     expectAt(points.back(), {-2, 0, 4});
 }
 
-TEST(Curves, chordsStayWithinTheDistance)
+TEST(Curves, samplePointsStayWithinTheDeviation)
 {
     const ZqGeCircArc3d circle({0, 0, 0}, {0, 0, 1}, 100);
     const auto points = circle.getSamplePoints(0, 4 * quarter, 0.5);
@@ -58,7 +58,7 @@ TEST(Curves, chordsStayWithinTheDistance)
     expectAt(points.back(), points.front());
 }
 
-TEST(Curves, noCircleNeedsEndlessPoints)
+TEST(Curves, samplePointsAreLimitedForAnyDeviation)
 {
     for (const double distance : {1e-300, 0.0, -1.0, std::nan("")})
         EXPECT_LT(ZqGeCircArc3d({}, {0, 0, 1}, 1e11).getSamplePoints(0, 1e300, distance).size(), 20'000u);

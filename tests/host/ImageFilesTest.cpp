@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(ImageFiles, areReadAndWrittenAnew)
+TEST(ImageFiles, areConvertedBetweenFormats)
 {
     const TempFolder folder;
     const auto path = [&](const char* name) { return QVXCore::toUtf16(folder / name); };
@@ -52,7 +52,7 @@ TEST(ImageFiles, areReadAndWrittenAnew)
     }
 }
 
-TEST(ImageFiles, whatIsCutOffIsRefused)
+TEST(ImageFiles, truncatedImagesAreRejectedByDefault)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 200));
     const std::string photo = host::jpegFile(image.get());
@@ -61,7 +61,7 @@ TEST(ImageFiles, whatIsCutOffIsRefused)
     EXPECT_FALSE(read(photo.substr(0, photo.size() - 50)));
 }
 
-TEST(ImageFiles, ditheredOnesKeepTheirGreyWhenScaledDown)
+TEST(ImageFiles, ditheredImagesKeepTheirGreyWhenScaledDown)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 800, 800));
     auto* const dots = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image.get()));
@@ -79,7 +79,7 @@ TEST(ImageFiles, ditheredOnesKeepTheirGreyWhenScaledDown)
 }
 
 // A damaged image is either rejected or read. Neither may crash the host.
-TEST(ImageFiles, damagedOnesAreRefusedOrRead)
+TEST(ImageFiles, damagedImagesAreReadOrRejected)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 20));
     const std::string files[] = {

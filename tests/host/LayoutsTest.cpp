@@ -23,7 +23,7 @@ protected:
     ZqDbDatabase* drawing;
 };
 
-TEST_F(Layouts, areFoundAndSwitched)
+TEST_F(Layouts, canBeFoundByNameAndMadeCurrent)
 {
     EXPECT_EQ(manager.activeLayoutName(), u"Model");
     EXPECT_EQ(manager.activeLayoutName(false), u"");
@@ -35,7 +35,7 @@ TEST_F(Layouts, areFoundAndSwitched)
     EXPECT_EQ(zqdbGetDbmod(drawing) & ~zqedGetDbModIgnoreMask(), 0); // not a change that the user is asked to save
 }
 
-TEST_F(Layouts, takePlotSettingsOver)
+TEST_F(Layouts, copyThePlotSettingsOfPageSetups)
 {
     const auto settingsOf = [](const ZqDbPlotSettings& s) {
         return std::tuple(s.plotSettingsName, s.canonicalMediaName, s.paperWidth, s.plotScale(), s.modelType);
@@ -55,7 +55,7 @@ TEST_F(Layouts, takePlotSettingsOver)
     EXPECT_EQ(layout(u"Roof")->paperWidth, 0);
 }
 
-TEST_F(Layouts, keepWhatOthersPutIntoTheirExtension)
+TEST_F(Layouts, saveTheirExtensionDictionary)
 {
     const ZqText key = u"ZqPublish_PlotSettingsOverride";
     {
@@ -88,7 +88,7 @@ TEST_F(Layouts, keepWhatOthersPutIntoTheirExtension)
     EXPECT_EQ(why, zqNotApplicable);
 }
 
-TEST_F(Layouts, plotSettingsTakeNoNonsense)
+TEST_F(Layouts, invalidPlotSettingsAreRejected)
 {
     ZqPlotSettingsValidator& validator = *zqdbHostApplicationServices()->plotSettingsValidator();
     ZqDbPlotSettings settings(true);
@@ -102,7 +102,7 @@ TEST_F(Layouts, plotSettingsTakeNoNonsense)
     EXPECT_EQ(settings.plotType, 4);
 }
 
-TEST_F(Layouts, viewportsAreOutOfDateWhenSomebodySaysSo)
+TEST_F(Layouts, modulesDecideWhetherViewportsAreOutOfDate)
 {
     struct Judge : ZqDbViewportExclusiveViewportPE {
         bool isOutOfDate(const ZqDbViewport& viewport, bool) const override { return viewport.width == 9; }
@@ -113,7 +113,7 @@ TEST_F(Layouts, viewportsAreOutOfDateWhenSomebodySaysSo)
     ZqDbViewportExclusiveViewportPE::current = nullptr;
 }
 
-TEST_F(Layouts, idsOfADrawingThatIsGoneLeadNowhere)
+TEST_F(Layouts, idsOfADeletedDrawingAreInvalid)
 {
     ZqDbObjectId id;
     {

@@ -22,7 +22,7 @@ constexpr double onWholeDots = 0.21; // in millimetres; viewers align letters an
 
 }
 
-TEST(PageSink, everythingLiesWhereItShould)
+TEST(PageSink, drawsLinesAndAreasInTheRightPlace)
 {
     const TempFolder folder;
     DisplayList page = a4();
@@ -118,7 +118,7 @@ TEST(PageSink, layersCanBeHidden)
     expectInk(PdfPage(hidden), {0, 0, 297, 210}, {19, 59, 71, 61});
 }
 
-TEST(PageSink, layersKeepWhatCoversWhat)
+TEST(PageSink, layersKeepTheDrawingOrder)
 {
     const TempFolder folder;
     DisplayList page = a4();
@@ -147,7 +147,7 @@ TEST(PageSink, layersKeepWhatCoversWhat)
     EXPECT_EQ(thin.color(45, 100), 0xFF0000u);
 }
 
-TEST(PdfLayers, endWithWhatCannotBeRead)
+TEST(PdfLayers, writingFailsForUnreadableFiles)
 {
     const TempFolder folder;
     DisplayList page = a4();
@@ -169,7 +169,7 @@ TEST(PdfLayers, endWithWhatCannotBeRead)
     }
 }
 
-TEST(PageSink, whatIsDrawnOverSomethingElseDarkensIt)
+TEST(PageSink, multipliedColorsDarkenWhatTheyCover)
 {
     const TempFolder folder;
     DisplayList page = a4();
@@ -191,7 +191,7 @@ TEST(PageSink, whatIsDrawnOverSomethingElseDarkensIt)
     }
 }
 
-TEST(PageSink, onlySpotsThatShineThroughBecomeImagesInPostScript)
+TEST(PageSink, postScriptContainsImagesOnlyOfTransparentAreas)
 {
     const TempFolder folder;
     const std::string file = folder / "page.ps";
@@ -242,7 +242,7 @@ TEST(PageSink, imagesAreScaledDownToTheLimit)
     EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 100    50 "), std::string::npos);
 }
 
-TEST(PageSink, imagesAreShownAgainAndKeptOnce)
+TEST(PageSink, repeatedImagesAreStoredOnce)
 {
     const TempFolder folder;
     const std::string path = folder / "dot.png";
@@ -271,7 +271,7 @@ TEST(PageSink, imagesAreShownAgainAndKeptOnce)
     }
 }
 
-TEST(PageSink, photosStayAsTheyAre)
+TEST(PageSink, jpegFilesAreEmbeddedUnchanged)
 {
     const TempFolder folder;
     jpeg_compress_struct jpeg;
@@ -318,7 +318,7 @@ TEST(PageSink, photosStayAsTheyAre)
     EXPECT_EQ(PdfPage(pdfOf(page, file)).color(60, 25) >> 8, 0x00FFu);
 }
 
-TEST(PageSink, aPhotoIsKeptOnceForAllItsSizes)
+TEST(PageSink, jpegFilesInSeveralSizesAreStoredOnce)
 {
     const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> grass(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 64, 64));
@@ -340,7 +340,7 @@ TEST(PageSink, aPhotoIsKeptOnceForAllItsSizes)
     EXPECT_EQ(pdf.find(photo), pdf.rfind(photo));
 }
 
-TEST(PageSink, photosStandAsTheyWereTaken)
+TEST(PageSink, photosAreRotatedByTheirExifOrientation)
 {
     const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 64, 64));
@@ -379,7 +379,7 @@ TEST(PageSink, photosStandAsTheyWereTaken)
     }
 }
 
-TEST(PageSink, scansKeepTwoColorsAndTheirThinLines)
+TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
 {
     const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 800, 400));
@@ -404,7 +404,7 @@ TEST(PageSink, scansKeepTwoColorsAndTheirThinLines)
     EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bit depth in the PNG header
 }
 
-TEST(PageSink, ofLargeImagesOnlyTheirPartOnThePageIsWritten)
+TEST(PageSink, largeImagesAreCroppedToThePage)
 {
     const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> map(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 400));
@@ -426,7 +426,7 @@ TEST(PageSink, ofLargeImagesOnlyTheirPartOnThePageIsWritten)
     }
 }
 
-TEST(PageSink, pagesKeepTheirSizesAndNames)
+TEST(PageSink, pagesKeepTheirSizesAndTexts)
 {
     const TempFolder folder;
     for (const bool layers : {false, true}) {
@@ -455,7 +455,7 @@ TEST(PageSink, pagesKeepTheirSizesAndNames)
     }
 }
 
-TEST(PageSink, aPageAfterTheLastOneIsShownWithoutLayers)
+TEST(PageSink, pagesAfterTheAnnouncedLastOneHaveNoLayers)
 {
     const TempFolder folder;
     const std::string file = folder / "pages.pdf";
@@ -471,7 +471,7 @@ TEST(PageSink, aPageAfterTheLastOneIsShownWithoutLayers)
     expectInk(PdfPage(file, 2), {0, 0, 297, 210}, {19, 19, 71, 21});
 }
 
-TEST(PageSink, anIncompletePhotoIsShownAsFarAsItGoes)
+TEST(PageSink, truncatedPhotosAreShownWithAWarning)
 {
     const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 200));
@@ -497,7 +497,7 @@ TEST(PageSink, anIncompletePhotoIsShownAsFarAsItGoes)
     }
 }
 
-TEST(PageSink, anOldFileStaysWhenTheDiskIsFull)
+TEST(PageSink, keepsTheOldFileWhenTheDiskIsFull)
 {
     const TempFolder folder;
     DisplayList page = a4();

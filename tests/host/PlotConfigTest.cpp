@@ -7,7 +7,7 @@ protected:
     ZqPlPlotConfigManager& configs = *zqplPlotConfigManagerPtr();
 };
 
-TEST_F(PlotConfig, areFoundByNameAndComeBackFromFiles)
+TEST_F(PlotConfig, canBeFoundByNameAndSaved)
 {
     ZqStatus why;
     EXPECT_EQ(configs.config(configs.standardName(10), &why)->defaultExtension, u".pdf");
@@ -35,7 +35,7 @@ TEST_F(PlotConfig, areFoundByNameAndComeBackFromFiles)
     EXPECT_FALSE(copy->plotsToFile);
 }
 
-TEST_F(PlotConfig, peopleWriteThemByHand)
+TEST_F(PlotConfig, canBeWrittenByHand)
 {
     std::string text = "\xEF\xBB\xBF" + example("zqhost.md", "; the plotter"); // some editors add a byte order mark
     text.insert(text.find("300"), " ").insert(text.find("300") + 3, "\t ");
@@ -48,7 +48,7 @@ TEST_F(PlotConfig, peopleWriteThemByHand)
     EXPECT_EQ(*config->option(u"Hardcopy_Resolution"), ZqPlOption(300));
 }
 
-TEST_F(PlotConfig, aSlipInAFileGetsItsLine)
+TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
 {
     struct Slip {
         const char *text, *reason;
@@ -67,7 +67,7 @@ TEST_F(PlotConfig, aSlipInAFileGetsItsLine)
     }
 }
 
-TEST_F(PlotConfig, onlyDevicesAreBoundToTheirPapers)
+TEST_F(PlotConfig, onlyDevicesRejectCustomPaperSizes)
 {
     open(R"x(
         <layout name="Known" media="ANSI_B_(17.00_x_11.00_Inches)"/>

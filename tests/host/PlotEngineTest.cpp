@@ -66,7 +66,7 @@ protected:
     } user;
 };
 
-TEST_F(PlotEngine, makesOneDocumentOfSheetsFromSeveralDrawings)
+TEST_F(PlotEngine, plotsSheetsOfSeveralDrawingsToOneDocument)
 {
     std::string heard;
     const std::string file = folder / "both.pdf";
@@ -94,7 +94,7 @@ TEST_F(PlotEngine, makesOneDocumentOfSheetsFromSeveralDrawings)
     EXPECT_EQ(zqplPlotConfigManagerPtr()->currentConfig(), nullptr);
 }
 
-TEST_F(PlotEngine, endsWhateverItsReactorsThrow)
+TEST_F(PlotEngine, finishesPlotsWhenReactorsThrow)
 {
     struct Bad : ZqApSmartPlotReactor {
         void plotEnded(ZqPlPlotObject&) override { throw std::runtime_error("something odd"); }
@@ -108,7 +108,7 @@ TEST_F(PlotEngine, endsWhateverItsReactorsThrow)
     EXPECT_NE(printed.find("something odd"), printed.npos) << printed;
 }
 
-TEST_F(PlotEngine, takesEachLayoutOfAnInfoByItsOwnPaper)
+TEST_F(PlotEngine, usesThePaperOfEachLayout)
 {
     ZqPlPlotInfo info = validInfo(u"Ground");
     ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
@@ -123,7 +123,7 @@ TEST_F(PlotEngine, takesEachLayoutOfAnInfoByItsOwnPaper)
     EXPECT_NEAR(sizes[1].first, 420, 0.01);
 }
 
-TEST_F(PlotEngine, endsWithoutABeginChangeNothing)
+TEST_F(PlotEngine, endCallsWithoutBeginHaveNoEffect)
 {
     int status = 9;
     EXPECT_EQ(engine->endGenerateGraphics(), zqOk);
@@ -134,7 +134,7 @@ TEST_F(PlotEngine, endsWithoutABeginChangeNothing)
     EXPECT_EQ(engine->beginGenerateGraphics(), zqFailed);
 }
 
-TEST_F(PlotEngine, whateverFailsTheOldFileStays)
+TEST_F(PlotEngine, keepsTheOldFileWhenAnyStepFails)
 {
     const std::string file = folder / "plan.pdf";
     const auto plotTo = [&] {
@@ -169,7 +169,7 @@ TEST_F(PlotEngine, whateverFailsTheOldFileStays)
     EXPECT_EQ(folder.files(), filesBefore);
 }
 
-TEST_F(PlotEngine, aCancelledSheetIsLeftOut)
+TEST_F(PlotEngine, leavesOutCancelledSheets)
 {
     std::string lines;
     for (int i = 0; i < 3000; ++i)
@@ -188,7 +188,7 @@ TEST_F(PlotEngine, aCancelledSheetIsLeftOut)
     EXPECT_EQ(pageSizes(file).size(), 1u);
 }
 
-TEST_F(PlotEngine, cancellingNeverLosesAWholePage)
+TEST_F(PlotEngine, keepsCompletePagesWhenCancelled)
 {
     const std::string file = folder / "plan";
     for (const ZqText layout : {u"Ground", u"First"}) // a PDF and PostScript
@@ -209,13 +209,13 @@ TEST_F(PlotEngine, cancellingNeverLosesAWholePage)
         }
 }
 
-TEST_F(PlotEngine, aCallersDialogMovesWithTheSheets)
+TEST_F(PlotEngine, updatesTheProgressDialogOfTheCaller)
 {
     PlotProgressHelper(nullptr, false, 5, &user, true, true).SetProgressInfo(u"plan.krt", u"Ground", 3, 5, 2);
     EXPECT_EQ(user.at, 3);
 }
 
-TEST_F(PlotEngine, aPackageCanBeCancelledWhileItIsWritten)
+TEST_F(PlotEngine, keepsTheOldPackageWhenWritingIsCancelled)
 {
     const std::string file = folder / "plan.qvx";
     writeFile(file, "old");
@@ -233,7 +233,7 @@ TEST_F(PlotEngine, aPackageCanBeCancelledWhileItIsWritten)
     EXPECT_EQ(readFile(file), "old");
 }
 
-TEST_F(PlotEngine, devicesGetEachCopyWhole)
+TEST_F(PlotEngine, sendsCompleteCopiesToDevices)
 {
     std::filesystem::create_directory(folder / "spool");
     writeFile(host::folder() / "Plotter.kpc",
@@ -276,7 +276,7 @@ TEST_F(PlotEngine, devicesGetEachCopyWhole)
     EXPECT_EQ(engine->beginDocument(info, u"plan.krt", 1, false, u""), zqDeviceNotReady);
 }
 
-TEST_F(PlotEngine, aPreviewShowsThePageAndAsksHowToGoOn)
+TEST_F(PlotEngine, previewShowsThePageAndAsksWhatToDoNext)
 {
     struct Way {
         int flags;
@@ -309,7 +309,7 @@ TEST_F(PlotEngine, aPreviewShowsThePageAndAsksHowToGoOn)
     }
 }
 
-TEST_F(PlotEngine, aPlotHasAPackageOfItsOwnWhileAJobCollectsSheets)
+TEST_F(PlotEngine, doesNotAddPlotsToThePackageOfARunningJob)
 {
     ZqPlPlotInfo info = validInfo(u"Ground");
     info.deviceOverride = zqplPlotConfigManagerPtr()->config(u"QVX6 Folio.kpc");
@@ -332,7 +332,7 @@ TEST_F(PlotEngine, aPlotHasAPackageOfItsOwnWhileAJobCollectsSheets)
     EXPECT_EQ(sheets.front()->source().href, QVXCore::QVXString(path("plan.krt")));
 }
 
-TEST_F(PlotEngine, fieldsAreBroughtUpToDate)
+TEST_F(PlotEngine, updatesFieldsBeforePlotting)
 {
     open(R"(<layout name="Roof" config="KRT To PDF.kpc" media="A4" scale="1:1">
               <text at="10 10" height="5" field="layout">as saved</text>
@@ -340,7 +340,7 @@ TEST_F(PlotEngine, fieldsAreBroughtUpToDate)
     EXPECT_EQ(pdfText(plot(u"Roof")), "Roof\n\f");
 }
 
-TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
+TEST_F(PlotEngine, reportsMissingFontsImagesAndLinks)
 {
     open(R"(<textstyle name="Odd" font="No Such Font"/><file name="Logo" kind="image" source="logo.png"/>
             <block name="Next" path="next.krt"/>
@@ -368,7 +368,7 @@ TEST_F(PlotEngine, tellsTheJobWhatTheSheetLacks)
     EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // printed without an error handler
 }
 
-TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
+TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)
 {
     const std::filesystem::path font = outputOf("fc-match -f '%{file}' 'DejaVu Sans'");
     std::filesystem::create_directory(folder / "fonts");
@@ -404,7 +404,7 @@ TEST_F(PlotEngine, knowsFontsByAnyOfTheirNames)
     EXPECT_EQ(printed, "");
 }
 
-TEST_F(PlotEngine, tellsTheJobOfEachSheetThatLacksAnImage)
+TEST_F(PlotEngine, reportsMissingImagesForEachSheetOfAJob)
 {
     writeFile(folder / "damaged.png", "no image");
     open(R"(<file name="Gone" kind="image" source="gone.png"/><file name="Damaged" kind="image" source="damaged.png"/>

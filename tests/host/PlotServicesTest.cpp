@@ -53,7 +53,7 @@ TEST_F(PlotServices, logEachJobWithItsSheets)
 )");
 }
 
-TEST_F(PlotServices, tellHowAJobEnded)
+TEST_F(PlotServices, reportTheResultOfAJob)
 {
     const ZqString file = u"out/house.pdf", greeting = u"Publishing\n", path = services().generateLogFileName();
     const struct {
@@ -95,7 +95,7 @@ TEST_F(PlotServices, tellHowAJobEnded)
     EXPECT_TRUE(host::commands().failed);
 }
 
-TEST_F(PlotServices, addToNothingButLogs)
+TEST_F(PlotServices, neverAppendToFilesThatAreNotLogs)
 {
     const std::string script = folder / ".profile", own = folder / "house.log";
     std::filesystem::create_symlink(".profile", folder / "job.log");
@@ -117,7 +117,7 @@ TEST_F(PlotServices, addToNothingButLogs)
     EXPECT_GT(std::filesystem::file_size(folder / "home/plot.log"), usual);
 }
 
-TEST_F(PlotServices, reportToOneErrorHandler)
+TEST_F(PlotServices, allowOnlyOneErrorHandler)
 {
     ZqPlPlotLoggingErrorHandler first(&log()), second(nullptr);
     {
@@ -134,7 +134,7 @@ TEST_F(PlotServices, reportToOneErrorHandler)
     EXPECT_EQ(printed, "Cancelled by the user\n");
 }
 
-TEST_F(PlotServices, refuseWhileAnotherPlotRuns)
+TEST_F(PlotServices, failTheCommandDuringABackgroundPlot)
 {
     EXPECT_EQ(zqplProcessPlotState(), 0);
     EXPECT_FALSE(zqedIsInBackgroundMode() || zqbgAllowBGPlot || services().isInChildProcessMode());

@@ -55,7 +55,7 @@ TEST_F(Program, runsTheCommandsOfAModule)
         "Ended: GREETLATER\nGreet [World/PLanet] <World>: PL\nHello, PLanet!\nEnded: GREET\nBye\n0");
 }
 
-TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
+TEST_F(Program, reportsErrorsAndReturnsTheirExitStatus)
 {
     const std::string usage = "usage: zqhost [-v NAME=VALUE]... [DRAWING]... [-c LINE]...\n"
                               "Sets variables, opens drawings and types lines, in the order given.\n"
@@ -91,7 +91,7 @@ TEST_F(Program, tellsWhatWentWrongAndEndsWithItsStatus)
         EXPECT_EQ(run(arguments), shown) << arguments;
 }
 
-TEST_F(Program, goesOnWithoutAModuleThatFails)
+TEST_F(Program, continuesWhenAModuleFailsToLoad)
 {
     surroundings = "NO_LICENCE=1 ";
     EXPECT_EQ(run("-c SETVAR -c SDI -c ''"),
@@ -155,7 +155,7 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Compatible).kpc\nBye\n1");
 }
 
-TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
+TEST_F(Program, plotsWithMissingFilesButReturnsAnError)
 {
     writeFile(folder / "plan.krt",
         R"(<drawing version="1"><block name="Site" path="site.krt"/>
@@ -180,7 +180,7 @@ TEST_F(Program, plotsWithoutWhatIsMissingAndEndsWithOne)
     }
 }
 
-TEST_F(Program, findsNothingMissingWhereNeighboursShowEachOther)
+TEST_F(Program, plotsDrawingsThatLinkToEachOtherWithoutAnError)
 {
     for (const auto& [name, other] : {std::pair<std::string, std::string>{"east", "west"}, {"west", "east"}})
         writeFile(folder / (name + ".krt"),
@@ -191,7 +191,7 @@ TEST_F(Program, findsNothingMissingWhereNeighboursShowEachOther)
     EXPECT_TRUE(output.ends_with("Wrote east.pdf\nEnded: PLOT\nBye\n0")) << output;
 }
 
-TEST_F(Program, replacesNoFileWithoutLeave)
+TEST_F(Program, neverReplacesFilesWithoutConfirmation)
 {
     writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model" model="yes"/></drawing>)");
     const std::string drawing = readFile(folder / "plan.krt");
@@ -215,7 +215,7 @@ TEST_F(Program, replacesNoFileWithoutLeave)
     EXPECT_TRUE(run("-c OPEN -c '' -c SAVEAS -c ''").find("File name <Drawing2.krt>") != std::string::npos);
 }
 
-TEST_F(Program, leavesNothingWhenAFileGrowsTooLarge)
+TEST_F(Program, removesPartialFilesWhenAPlotGetsTooLarge)
 {
     writeFile(folder / "plan.krt",
         R"(<drawing version="1"><layout name="Model"><text at="0 0" height="9">Kitchen</text></layout></drawing>)");
@@ -227,7 +227,7 @@ TEST_F(Program, leavesNothingWhenAFileGrowsTooLarge)
     EXPECT_TRUE(std::filesystem::is_empty(folder / "tmp"));
 }
 
-TEST_F(Program, leavesAPipeThatNobodyReads)
+TEST_F(Program, stopsPlottingWhenNobodyReadsThePipe)
 {
     std::string lines; // more than a pipe holds
     for (int i = 0; i < 9000; ++i)
@@ -244,7 +244,7 @@ TEST_F(Program, leavesAPipeThatNobodyReads)
     EXPECT_TRUE(shown.ends_with("Cancelled\nBye\n1")) << shown;
 }
 
-TEST_F(Program, keepsOnlyWhatWasSetToBeKept)
+TEST_F(Program, doesNotSaveVariablesFromTheCommandLine)
 {
     const std::string ask = " -c SETVAR -c EXPORTPAPERSPACE -c ''";
     const auto value = [&](const std::string& first) {
@@ -316,7 +316,7 @@ private:
 }
 
 // In a terminal, the program asks for commands, and Ctrl-C cancels a question without ending the program.
-TEST_F(Program, talksWithAUser)
+TEST_F(Program, asksForCommandsInATerminal)
 {
     User user(program);
     ASSERT_TRUE(user.sees("Command: "));
@@ -345,7 +345,7 @@ TEST_F(Program, talksWithAUser)
     EXPECT_EQ(user.status(), 1);
 }
 
-TEST_F(Program, endsInOrderWhenTheSessionDoes)
+TEST_F(Program, unloadsModulesWhenASignalEndsIt)
 {
     for (const int signal : {SIGHUP, SIGTERM}) {
         User user(program);

@@ -98,14 +98,14 @@ protected:
 
 }
 
-TEST_F(PublishList, comesBackAsItWas)
+TEST_F(PublishList, isSavedExactlyAsItWasRead)
 {
     ASSERT_EQ(read(everything), zqOk) << printed;
     ASSERT_EQ(list.writeDSD(path("copy.dsd")), zqOk) << printed;
     EXPECT_EQ(readFile(folder / "copy.dsd"), everything);
 }
 
-TEST_F(PublishList, namesStayRelativeAndSectionsAsTheyWereUntilTheyChange)
+TEST_F(PublishList, keepsRelativePathsAndUnchangedSections)
 {
     std::filesystem::create_directories(folder / "lists/new");
     writeFile(folder / "lists/house.dsd",
@@ -122,7 +122,7 @@ TEST_F(PublishList, namesStayRelativeAndSectionsAsTheyWereUntilTheyChange)
     EXPECT_NE(readFile(zqNativePath(temporary)).find("krtName=" + folder / "house.krt"), std::string::npos);
 }
 
-TEST_F(PublishList, keepsItsSecretsAndTheFilesOfAJob)
+TEST_F(PublishList, doesNotSavePasswordsAndTemporaryFiles)
 {
     list.password = u"secret";
     list.tempQVXKPCPath = zqTempFileName(u"device", u"kpc");
@@ -136,7 +136,7 @@ TEST_F(PublishList, keepsItsSecretsAndTheFilesOfAJob)
         "[QVX6Version]\nversion=1\n[Target]\n[QVX6Sheet1]\nkrtName=house.krt\nlayout=Ground\n");
 }
 
-TEST_F(PublishList, noTextOpensASection)
+TEST_F(PublishList, textsCannotStartANewSection)
 {
     const ZqArray<ZqString> names{u"a]\n[QVX6Sheet1]", u"a]\n[QVX6Sheet1]", u"Tags", u"", u"Tags"};
     const ZqArray<ZqString> lines{u"[QVX6Sheet2]", u"[x=]", u"a=b\n[QVX6Sheet3]\r\n%0A%", u"%5B;", u" ;"};
@@ -155,7 +155,7 @@ TEST_F(PublishList, noTextOpensASection)
     EXPECT_EQ(copy.unrecognizedLines, lines);
 }
 
-TEST_F(PublishList, tellsWhereThePlotSettingsComeFrom)
+TEST_F(PublishList, derivesTheSetupTypeFromThePageSetup)
 {
     writeFile(folder / "house.krt", "");
     const struct {
@@ -177,7 +177,7 @@ TEST_F(PublishList, tellsWhereThePlotSettingsComeFrom)
     }
 }
 
-TEST_F(PublishList, findsDrawingsThatOtherSystemsName)
+TEST_F(PublishList, findsDrawingsByPathsOfOtherSystems)
 {
     std::filesystem::create_directory(folder / "Plans");
     for (const char* file : {"house.krt", "Plans/Site.krt", "Plans/roof.krt", "Plans/Roof.krt"})
@@ -209,7 +209,7 @@ TEST_F(PublishList, findsDrawingsThatOtherSystemsName)
     EXPECT_EQ(list.entries.front().krtName, path("house.krt")); // the same drawing, spelled in two ways
 }
 
-TEST_F(PublishList, sendsNothingToAFolderThatNobodyNamed)
+TEST_F(PublishList, keepsDestinationsWithoutAFolderAsTheyAre)
 {
     const struct {
         std::string name, path;
@@ -230,7 +230,7 @@ TEST_F(PublishList, sendsNothingToAFolderThatNobodyNamed)
     }
 }
 
-TEST_F(PublishList, aSlipIsNamedAndChangesNothing)
+TEST_F(PublishList, errorsAreReportedAndLeaveTheListUnchanged)
 {
     const struct {
         std::string text, message;
@@ -268,7 +268,7 @@ TEST_F(PublishList, aSlipIsNamedAndChangesNothing)
 }
 
 // These files are small, but would take up a lot of memory if they were read completely.
-TEST_F(PublishList, aHugeListIsRefused)
+TEST_F(PublishList, hugeListsAreRejected)
 {
     const auto repeated = [](std::string_view text, size_t count) {
         std::string all;
@@ -289,7 +289,7 @@ TEST_F(PublishList, aHugeListIsRefused)
 }
 
 // A damaged list is either rejected, or it can be saved and read again without changes.
-TEST_F(PublishList, damageDoesNoHarm)
+TEST_F(PublishList, damagedListsAreReadOrRejected)
 {
     Damage damage;
     int accepted = 0;
@@ -305,7 +305,7 @@ TEST_F(PublishList, damageDoesNoHarm)
     EXPECT_GT(accepted, 50);
 }
 
-TEST_F(PublishList, anInterruptedWriteLeavesTheOldFile)
+TEST_F(PublishList, failedWriteKeepsTheOldFile)
 {
     ASSERT_EQ(read(everything), zqOk) << printed;
     {
@@ -316,7 +316,7 @@ TEST_F(PublishList, anInterruptedWriteLeavesTheOldFile)
     EXPECT_EQ(readFile(folder / "house.dsd"), everything);
 }
 
-TEST_F(PublishList, precisionsMayComeFromAFileOfTheirOwn)
+TEST_F(PublishList, precisionsCanBeReadFromASeparateFile)
 {
     list.categoryName = u"Plans";
     writeFile(folder / "precision.dsd", "precision1=0.5 mm 300 301 1200 Survey, fine\n");
@@ -330,7 +330,7 @@ TEST_F(PublishList, precisionsMayComeFromAFileOfTheirOwn)
     EXPECT_EQ(list.categoryName, u"Plans");
 }
 
-TEST_F(PublishList, theExampleOfItsDescriptionComesBack)
+TEST_F(PublishList, exampleInTheDocsIsSavedUnchanged)
 {
     const std::string text = example("publish-list.md", "[QVX6Version]");
     ASSERT_EQ(read(text), zqOk) << printed;
@@ -339,7 +339,7 @@ TEST_F(PublishList, theExampleOfItsDescriptionComesBack)
     EXPECT_EQ(readFile(folder / "house.dsd"), text);
 }
 
-TEST_F(PublishList, theSamplesNameSheetsThatThereAre)
+TEST_F(PublishList, samplesReferToExistingSheets)
 {
     int sheets = 0;
     for (const auto& file : std::filesystem::directory_iterator("samples")) {

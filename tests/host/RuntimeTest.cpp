@@ -22,7 +22,7 @@ ZqRxClass* Circle::desc() { return newZqRxClass(u"Circle", u"Shape"); }
 
 class Runtime : public HostFixture {};
 
-TEST_F(Runtime, classesFindTheirParentsLateAndLoseThemAgain)
+TEST_F(Runtime, classesFindTheirParentOnlyWhileItIsRegistered)
 {
     const Circle circle;
     const ZqRxObject* object = &circle;
@@ -42,7 +42,7 @@ TEST_F(Runtime, classesFindTheirParentsLateAndLoseThemAgain)
     deleteZqRxClass(Circle::desc());
 }
 
-TEST_F(Runtime, reactorsMayJoinAndLeaveDuringAWalk)
+TEST_F(Runtime, reactorsCanBeAddedAndRemovedDuringIteration)
 {
     auto* services = zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ServiceDictionary"));
     auto* kernel = services ? zqrxCast<ZqRxImpKernel>(services->at(u"KernelServices")) : nullptr;
@@ -62,7 +62,7 @@ TEST_F(Runtime, reactorsMayJoinAndLeaveDuringAWalk)
     EXPECT_EQ(list->count(), 2);
 }
 
-TEST_F(Runtime, settingsOutliveTheHost)
+TEST_F(Runtime, settingsAreKeptForTheNextSession)
 {
     const ZqText root = u"Software\\zqhost", odd = u"a=b% [c]\n\"ü\"";
     EXPECT_EQ(zqRegRead(ZqCurrentUser, u"Software\\zqhost\\Profiles", u""), ZqRegValue(u"Standard"));
@@ -85,7 +85,7 @@ TEST_F(Runtime, settingsOutliveTheHost)
     EXPECT_EQ(status.st_mode & 07777, 0700u);
 }
 
-TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
+TEST_F(Runtime, damagedSettingsAreReportedAndSkipped)
 {
     std::filesystem::create_directory(folder / "home");
     const std::string file = folder / "home/registry";
@@ -101,14 +101,14 @@ TEST_F(Runtime, aDamagedSettingIsNamedAndLeftOut)
         << readFile(file);
 }
 
-TEST_F(Runtime, usersRegisterModulesInTheSettings)
+TEST_F(Runtime, modulesCanBeRegisteredInTheSettings)
 {
     std::filesystem::create_directory(folder / "home");
     writeFile(folder / "home/registry", example("zqhost.md", "[Software"));
     EXPECT_EQ(zqrxReadRegisteredSpecialModules(u"Modules"), ZqArray<ZqString>{u"/opt/checks/libchecks.so"});
 }
 
-TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
+TEST_F(Runtime, settingsThatCannotBeSavedAreReported)
 {
     writeFile(folder / "home", "a file in the place of the folder");
     EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
@@ -118,7 +118,7 @@ TEST_F(Runtime, settingsThatCannotBeKeptAreReported)
     EXPECT_TRUE(host::commands().lacksContent); // the next session will not have this value
 }
 
-TEST_F(Runtime, copiedSettingsNameTheFolderThatTheyLieInNow)
+TEST_F(Runtime, copiedSettingsUseTheirNewFolder)
 {
     std::filesystem::create_directory(folder / "home");
     writeFile(folder / "home/registry",
@@ -127,7 +127,7 @@ TEST_F(Runtime, copiedSettingsNameTheFolderThatTheyLieInNow)
     EXPECT_EQ(zqRegRead(ZqCurrentUser, u"Software\\zqhost", u"RoamableRootFolder"), ZqRegValue(path("home")));
 }
 
-TEST_F(Runtime, settingsOfOtherHostsStay)
+TEST_F(Runtime, settingsOfOtherProcessesAreKept)
 {
     const std::string file = folder / "home/registry";
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"x", 1u));
@@ -149,7 +149,7 @@ TEST_F(Runtime, settingsOfOtherHostsStay)
     EXPECT_EQ(readFile(file), "[B]\ny=2\n[A]\nx=4\nz=5\n");
 }
 
-TEST_F(Runtime, temporaryFoldersOutliveTheirCleanersAndNoHost)
+TEST_F(Runtime, onlyAbandonedTemporaryFoldersAreRemovedAndLostOnesReplaced)
 {
     const SystemTempFolder all;
     const std::filesystem::path first = host::tempFolder();
@@ -170,7 +170,7 @@ TEST_F(Runtime, temporaryFoldersOutliveTheirCleanersAndNoHost)
     EXPECT_NE(printed.find("There is no folder for temporary files"), printed.npos);
 }
 
-TEST_F(Runtime, temporaryFilesAreGoneAtTheEnd)
+TEST_F(Runtime, temporaryFilesAreDeletedAtTheEnd)
 {
     const ZqString name = zqTempFileName(u"a/b", u".krt");
     const std::filesystem::path path = zqNativePath(name);
@@ -182,7 +182,7 @@ TEST_F(Runtime, temporaryFilesAreGoneAtTheEnd)
     EXPECT_FALSE(exists(path.parent_path()));
 }
 
-TEST_F(Runtime, filesAreComparedByWhatTheyAre)
+TEST_F(Runtime, filesAreRecognisedThroughSymbolicLinks)
 {
     const ZqString plan = path("plan.krt"), link = path("way/plan.krt");
     std::filesystem::create_directory(folder / "real");

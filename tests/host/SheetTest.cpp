@@ -6,7 +6,7 @@
 
 class Sheet : public PlotFixture {};
 
-TEST_F(Sheet, comesToItsPlaceOnPaper)
+TEST_F(Sheet, isPlacedOnPaperByItsPlotSettings)
 {
     // Plots a filled area of 4 by 2 m. `width` and `height` are the size of the page, and `ink` is the place of the
     // area on it.
@@ -40,7 +40,7 @@ TEST_F(Sheet, comesToItsPlaceOnPaper)
     }
 }
 
-TEST_F(Sheet, layersOfLinkedDrawingsAreToldApart)
+TEST_F(Sheet, layersOfLinkedDrawingsHaveUniqueNames)
 {
     const std::string_view names[] = {"a/ground/plan", "a/first/plan", "b/first/plan", "site"};
     std::string links, inserts;
@@ -62,7 +62,7 @@ TEST_F(Sheet, layersOfLinkedDrawingsAreToldApart)
         EXPECT_EQ(std::ranges::count(page.layers, name), 1) << QVXCore::toUtf8(name);
 }
 
-TEST_F(Sheet, isFittedToAllThatItShows)
+TEST_F(Sheet, isFittedToItsVisibleEntities)
 {
     open(R"(
         <layer name="Off" off="yes"/><layer name="Aid" plot="no"/><layer name="Frozen" frozen="yes"/>
@@ -85,7 +85,7 @@ TEST_F(Sheet, isFittedToAllThatItShows)
         expectInk(PdfPage(plot(name)), {0, 0, 110, 110}, {5, 5, 105, 105});
 }
 
-TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
+TEST_F(Sheet, entitiesInheritTheirLookFromLayersAndBlocks)
 {
     // Each line has its own y coordinate, by which it is found on the page.
     open(R"(
@@ -135,7 +135,7 @@ TEST_F(Sheet, entitiesLookAsTheirLayersAndBlocksSay)
     EXPECT_EQ(page.color(91.8, 108.2), 0x0000FFu); // the corner of a wide polyline is sharp
 }
 
-TEST_F(Sheet, textsStandAsTheyAreWritten)
+TEST_F(Sheet, textsAreScaledRotatedAndSlanted)
 {
     open(R"(<block name="Sign"><text at="10 0" height="10">HHHH</text></block>
         <layout name="Sheet" config="KRT To PDF.kpc" paper="200 200" plot="layout" scale="1:1">
@@ -160,7 +160,7 @@ TEST_F(Sheet, textsStandAsTheyAreWritten)
     EXPECT_NEAR(wide.right - wide.left, 2 * length, 0.5);
 }
 
-TEST_F(Sheet, dashesLieAtEndsAndCorners)
+TEST_F(Sheet, dashedLinesHaveDashesAtEndsAndCorners)
 {
     open(R"(
         <linetype name="Dashed" dashes="6 -3"/><layer name="0" color="7" linetype="Dashed" weight="50"/>
@@ -203,7 +203,7 @@ TEST_F(Sheet, dashesLieAtEndsAndCorners)
 
 // If a closed line ended with the start of another dash, this would form a corner with the first dash, with a long tip
 // on wide lines.
-TEST_F(Sheet, dashesOfClosedLinesEndWithAGap)
+TEST_F(Sheet, closedDashedLinesEndWithAGap)
 {
     std::string circles;
     for (int radius = 10; radius < 60; ++radius)
@@ -226,7 +226,7 @@ TEST_F(Sheet, dashesOfClosedLinesEndWithAGap)
     }
 }
 
-TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
+TEST_F(Sheet, linesOfAllWidthsAndScalesAreDashed)
 {
     writeFile(folder / "part.krt", // drawn in another unit
         R"(<drawing version="1"><linetype name="Dashed" dashes="6000 -3000"/>
@@ -270,7 +270,7 @@ TEST_F(Sheet, linesKeepTheirDashesWhateverTheyLookLike)
     EXPECT_GE(gaps(round, 18.8), 9);
 }
 
-TEST_F(Sheet, detailsShowWhatLeadsFarBeyondThem)
+TEST_F(Sheet, viewportsShowPartsOfVeryLargeEntities)
 {
     open(R"(
         <linetype name="DashDot" dashes="60 -15 0 -15"/>
@@ -297,7 +297,7 @@ TEST_F(Sheet, detailsShowWhatLeadsFarBeyondThem)
     EXPECT_GE(dashes, 1);
 }
 
-TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
+TEST_F(Sheet, viewportsHaveTheirOwnScaleViewAndLayers)
 {
     open(R"(
         <layer name="Grid" color="1"/>
@@ -320,7 +320,7 @@ TEST_F(Sheet, viewportsShowTheModelInTheirOwnWay)
     EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a small part of an extremely long line
 }
 
-TEST_F(Sheet, filledHatchesHaveHolesWhicheverWayTheyRun)
+TEST_F(Sheet, filledHatchesHaveHolesThatRunInEitherDirection)
 {
     const std::string outline = "10 10 90 10 90 90 10 90 10 10 ";
     for (const std::string hole : {"40 40 60 40 60 60 40 60 40 40", "40 40 40 60 60 60 60 40 40 40"}) {
@@ -332,7 +332,7 @@ TEST_F(Sheet, filledHatchesHaveHolesWhicheverWayTheyRun)
     }
 }
 
-TEST_F(Sheet, modelsAreDrawnByTheirEdges)
+TEST_F(Sheet, solidsAndSurfacesAreDrawnAsEdges)
 {
     open(R"(
         <layout name="Model">
@@ -363,7 +363,7 @@ TEST_F(Sheet, modelsAreDrawnByTheirEdges)
     expectInk(page, {65, 100, 95, 200}, {70, 140, 90, 160}, thin); // seen from above, the cylinder is only a circle
 }
 
-TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
+TEST_F(Sheet, reactorsAreNotifiedOfEachEntityAndCanSetItsNode)
 {
     struct Reactor : ZqQXRReactor {
         void OnSheetMetadata(ZqQXRSheetInfo& sheet) override { sheet.isExcluded = excluded; }
@@ -404,7 +404,7 @@ TEST_F(Sheet, reactorsHearOfEachEntityAndGiveItANode)
     ZqGlobRemoveQXRReactor(&reactor);
 }
 
-TEST_F(Sheet, losesOnlyWhatCannotBeDrawn)
+TEST_F(Sheet, isDrawnWithoutEntitiesThatThrow)
 {
     struct Bad : ZqDbEntity {
         int places;
@@ -426,7 +426,7 @@ TEST_F(Sheet, losesOnlyWhatCannotBeDrawn)
     EXPECT_NE(printed.find("An entity was left out"), printed.npos) << printed;
 }
 
-TEST_F(Sheet, tellsOnlyWhatItShows)
+TEST_F(Sheet, containsNothingOutsideItsViewport)
 {
     open(R"(
         <layer name="Secret"/><file name="Photo" kind="image" source="plan.krt"/><file name="Lost" kind="image" source="lost.png"/>
@@ -448,7 +448,7 @@ TEST_F(Sheet, tellsOnlyWhatItShows)
     EXPECT_EQ(printed, "");
 }
 
-TEST_F(Sheet, hugeThingsTakeNoMoreThanThereIs)
+TEST_F(Sheet, pointsAndDashesOfHugeLinesAreLimited)
 {
     std::string points, bulges;
     for (int i = 0; i < 3000; ++i) {

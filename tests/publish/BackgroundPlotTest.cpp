@@ -4,9 +4,9 @@
 #include "qvxcore/Utf.h"
 
 // Offers the functions of a module that plots in the background, and records how they are called.
-class Background : public PublishFixture {
+class BackgroundPlot : public PublishFixture {
 protected:
-    Background()
+    BackgroundPlot()
     {
         told.clear();
         zqrxRegisterService(u"BGPLOT");
@@ -45,7 +45,7 @@ protected:
     ZqPlDSDData list;
 };
 
-TEST_F(Background, getsWholeLists)
+TEST_F(BackgroundPlot, receivesTheWholeList)
 {
     zqbgAllowBGPlot = true;
     list.sheetType = list.devices;
@@ -63,7 +63,7 @@ TEST_F(Background, getsWholeLists)
     EXPECT_FALSE(std::filesystem::exists(folder / "all.pdf"));
 }
 
-TEST_F(Background, hearsOfEachSheetAndFile)
+TEST_F(BackgroundPlot, isNotifiedOfEachSheetAndFile)
 {
     background().isThisProcess = true;
     publish::Job job(list);

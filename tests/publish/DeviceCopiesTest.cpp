@@ -75,7 +75,7 @@ protected:
     std::set<ZqString> devices;
 };
 
-TEST_F(DeviceCopies, goToTheDeviceOneByOne)
+TEST_F(DeviceCopies, areSentAsCollatedSets)
 {
     for (const int copies : {0, 3}) { // 0 copies count as 1
         list.noOfCopies = copies;
@@ -85,7 +85,7 @@ TEST_F(DeviceCopies, goToTheDeviceOneByOne)
     }
 }
 
-TEST_F(DeviceCopies, goEachToItsOwnDevice)
+TEST_F(DeviceCopies, areSentToTheDeviceOfTheirSheet)
 {
     std::filesystem::create_directory(folder / "hall");
     writeFile(folder / "home/Hall.kpc", "base=PostScript.kpc\nfolder=" + (folder / "hall") + "\n");
@@ -96,7 +96,7 @@ TEST_F(DeviceCopies, goEachToItsOwnDevice)
     EXPECT_EQ(devices, (std::set<ZqString>{u"Hall", u"Plotter"}));
 }
 
-TEST_F(DeviceCopies, thatFailAreLoggedOnceAndDoNotStopTheOthers)
+TEST_F(DeviceCopies, failuresAreLoggedOnceAndDoNotStopOtherDevices)
 {
     std::filesystem::create_directory(folder / "gone");
     writeFile(folder / "home/Gone.kpc", "base=PostScript.kpc\nfolder=" + (folder / "gone") + "\n");
@@ -111,7 +111,7 @@ TEST_F(DeviceCopies, thatFailAreLoggedOnceAndDoNotStopTheOthers)
     EXPECT_EQ(result, zqPublishedWithErrors);
 }
 
-TEST_F(DeviceCopies, thatAreCancelledLeaveNoHalfFile)
+TEST_F(DeviceCopies, leaveNoPartialFileWhenCancelled)
 {
     dialog.sheetCancelledAt = 2;
     EXPECT_FALSE(send());

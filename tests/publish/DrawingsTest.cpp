@@ -46,7 +46,7 @@ protected:
     ZqDbDatabase* database;
 };
 
-TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
+TEST_F(Drawings, areReadOnceWithTheirUnsavedChanges)
 {
     ZqPublishKrtInfo cache;
     const auto* info = cache.getDrawingInfo(plan);
@@ -81,7 +81,7 @@ TEST_F(Drawings, areReadOnceAndFromMemoryWhenTheyWereChanged)
     EXPECT_EQ(names(cache.getDrawingInfo(other)->layouts), u"Model First Second Also second ");
 }
 
-TEST_F(Drawings, haveThumbnailsOnlyWhenTheyAreWhole)
+TEST_F(Drawings, ignoreTruncatedThumbnails)
 {
     ZqArray<uint8_t> bitmap(40 + 4 * 256 + 3 * 4); // 2 by 3 pixels in 256 colours
     bitmap[0] = 40;
@@ -95,7 +95,7 @@ TEST_F(Drawings, haveThumbnailsOnlyWhenTheyAreWhole)
     EXPECT_EQ(info.bitmapInfo, bitmap);
 }
 
-TEST_F(Drawings, tellWhetherTheirSheetsCanBePublished)
+TEST_F(Drawings, reportSheetsThatCannotBePublished)
 {
     writeFile(folder / "damaged.krt", "<drawing");
     const ZqString damaged = path("damaged.krt");
@@ -168,7 +168,7 @@ TEST_F(Drawings, areCopiedWhenTheyHaveUnsavedChanges)
     EXPECT_EQ(database->dbmod, dbmod);
 }
 
-TEST_F(Drawings, areCopiedOneByOneThoughTheirNamesAreAlike)
+TEST_F(Drawings, getSeparateCopiesWhenTheirNamesAreTheSame)
 {
     static ZqArray<ZqString> current;
     current.clear();
@@ -190,7 +190,7 @@ TEST_F(Drawings, areCopiedOneByOneThoughTheirNamesAreAlike)
     EXPECT_EQ(zqDocManagerPtr()->currentDocument()->fileName, other);
 }
 
-TEST_F(Drawings, leaveNothingBehindWhenTheyCannotBeCopied)
+TEST_F(Drawings, leaveNoFilesWhenCopyingFails)
 {
     change();
     failAt(1, "beginSave");

@@ -4,7 +4,7 @@
 
 using FolioNames = PublishFixture;
 
-TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
+TEST_F(FolioNames, extensionMatchesTheFormatOfTheList)
 {
     using enum ZqPlDSDData::SheetType;
     const struct {
@@ -38,7 +38,7 @@ TEST_F(FolioNames, eachListHasItsFormatAndItsEnding)
     EXPECT_EQ(dated.destinationName, u"/dev/null");
 }
 
-TEST_F(FolioNames, noTitleLeadsOutOfItsFolder)
+TEST_F(FolioNames, titlesCannotLeaveTheOutputFolder)
 {
     ZqPlDSDData list;
     list.sheetType = list.pdfFiles;
@@ -77,7 +77,7 @@ TEST_F(FolioNames, aListWithoutANameIsNamedAfterItsFirstDrawing)
     EXPECT_EQ(list.destinationName, ZqPlGetHostAppServices()->plotToFileLocation() + u"/house.v2.pdf");
 }
 
-TEST_F(FolioNames, pathsAndURLsAreTold)
+TEST_F(FolioNames, pathsAndURLsAreRecognised)
 {
     EXPECT_TRUE(IsUrl(u"http://server/plan.pdf") && IsUrl(u"ftp://server/") && !IsUrl(u"/a/b"));
     EXPECT_TRUE(IsFtpUrl(u"FTP://server/") && !IsFtpUrl(u"http://server/") && !IsFtpUrl(u"ftp://"));

@@ -24,7 +24,7 @@ protected:
     }
 };
 
-TEST_F(Guard, quietensTheHostAndPutsBackWhatItFound)
+TEST_F(Guard, changesHostVariablesAndRestoresThem)
 {
     const struct {
         ZqArray<int> before, during, after;
@@ -55,7 +55,7 @@ TEST_F(Guard, quietensTheHostAndPutsBackWhatItFound)
     }
 }
 
-TEST_F(Guard, refusesAHostWithOneDrawing)
+TEST_F(Guard, refusesToWorkInSingleDrawingMode)
 {
     zqedSetVar(u"SDI", 1);
     const ZqArray<int> before = values();

@@ -50,7 +50,7 @@ protected:
     }
 };
 
-TEST_F(Inputs, noProtectedPackageGoesWithoutAPassword)
+TEST_F(Inputs, protectedPackagesNeedAPassword)
 {
     using enum ZqPlDSDData::SheetType;
     const struct {
@@ -142,7 +142,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
     }
 }
 
-TEST_F(Inputs, settleWhereTheOutputGoes)
+TEST_F(Inputs, determineTheOutputFile)
 {
     using enum ZqPlDSDData::SheetType;
     const ZqString old = path("old.pdf"), other = path("other.pdf"), plan = path("plan.pdf");
@@ -202,7 +202,7 @@ TEST_F(Inputs, settleWhereTheOutputGoes)
     EXPECT_FALSE(publish::promptForInputs(list));
 }
 
-TEST_F(Inputs, findThePublishList)
+TEST_F(Inputs, askForThePublishList)
 {
     const ZqString plain = path("house.dsd"), loud = path("LOUD.DSD");
     const ZqString name = path("house"), missing = path("none"), plan = path("house.pdf");
@@ -239,7 +239,7 @@ TEST_F(Inputs, findThePublishList)
     inScript([&] { EXPECT_FALSE(publish::promptForListFile(last)); }); // in a script, "~" is just a file name
 }
 
-TEST_F(Inputs, takeAnExportFromTheDrawing)
+TEST_F(Inputs, buildTheExportListFromTheDrawing)
 {
     writeFile(folder / "house.krt", R"(<drawing version="1">
         <layout name="Model" model="yes" media="A4"/>
@@ -276,7 +276,7 @@ TEST_F(Inputs, takeAnExportFromTheDrawing)
     EXPECT_FALSE(publish::pickExportWindow(sheet));
 }
 
-TEST_F(Inputs, nameScales)
+TEST_F(Inputs, nameStandardScales)
 {
     EXPECT_EQ(publish::standardScaleName(18), u"1:5000");
     EXPECT_EQ(publish::standardScaleName(19), u"Custom");

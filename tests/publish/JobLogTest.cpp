@@ -11,7 +11,7 @@ protected:
     std::string plotLog() const { return readFile(folder / "home/plot.log"); }
 };
 
-TEST_F(PublishJobLog, makesTheResultOfWhatWasLogged)
+TEST_F(PublishJobLog, derivesTheResultFromErrorsAndWarnings)
 {
     const struct {
         bool published, error, warning, next;
@@ -41,7 +41,7 @@ TEST_F(PublishJobLog, makesTheResultOfWhatWasLogged)
     EXPECT_EQ(log.finish(), zqNothingPublished);
 }
 
-TEST_F(PublishJobLog, goesOnWhileSomebodyElseHearsOfErrors)
+TEST_F(PublishJobLog, worksWhileAnotherErrorHandlerIsActive)
 {
     ZqPlPlotLoggingErrorHandler other(nullptr);
     const ZqPlPlotErrorHandlerLock lock(&other);
@@ -53,7 +53,7 @@ TEST_F(PublishJobLog, goesOnWhileSomebodyElseHearsOfErrors)
     EXPECT_NE(plotLog().find("done"), std::string::npos);
 }
 
-TEST_F(PublishJobLog, namesJobAndSheets)
+TEST_F(PublishJobLog, containsTheNamesOfJobAndSheets)
 {
     ZqPlDSDData list;
     list.sheetSetName = u"Towers";
@@ -94,7 +94,7 @@ TEST_F(PublishJobLog, writesItsErrorsAsXML)
     EXPECT_EQ(readFile(path), "<NubilinkLog>" + entry(4018) + entry(4029) + "</NubilinkLog>");
 }
 
-TEST_F(PublishJobLog, tellsOfFilesAndEndings)
+TEST_F(PublishJobLog, printsTheFilesOfAJob)
 {
     publish::notifyJobStart(true);
     publish::notifyOutputFile(u"/out/plan.pdf", true);

@@ -22,7 +22,7 @@ bool isWholeArchive(std::string_view bytes)
 
 }
 
-TEST_F(PublishJob, makesWhatTheListAsksFor)
+TEST_F(PublishJob, writesTheFilesThatTheListAsksFor)
 {
     const struct {
         std::function<void()> changeList;
@@ -107,7 +107,7 @@ TEST_F(PublishJob, makesWhatTheListAsksFor)
     EXPECT_TRUE(host::commands().lacksContent); // some sheets were left out
 }
 
-TEST_F(PublishJob, givesEachSheetTheSameFileWhateverBecomesOfTheOthers)
+TEST_F(PublishJob, fileNamesDoNotDependOnFailedSheets)
 {
     addSheet(u"Model").title = u"Plan-2";
     list.entries[0].title = u"Plan";
@@ -130,7 +130,7 @@ TEST_F(PublishJob, givesEachSheetTheSameFileWhateverBecomesOfTheOthers)
     }
 }
 
-TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
+TEST_F(PublishJob, restoresTheHostWhenAnyStepFails)
 {
     std::filesystem::copy(folder / "house.krt", folder / "other.krt");
     list.entries[1].krtName = path("other.krt");
@@ -194,7 +194,7 @@ TEST_F(PublishJob, leavesTheHostAsItWasWhicheverStepFails)
     }
 }
 
-TEST_F(PublishJob, tellsOthersHowItGoes)
+TEST_F(PublishJob, notifiesReactorsOfEachStep)
 {
     const struct {
         std::function<void()> changeList;
@@ -219,7 +219,7 @@ TEST_F(PublishJob, tellsOthersHowItGoes)
     }
 }
 
-TEST_F(PublishJob, makesWhatOthersChangeTheFormatTo)
+TEST_F(PublishJob, usesTheFormatThatAReactorSets)
 {
     struct Policy : ZqPublishReactor {
         int format;
@@ -237,7 +237,7 @@ TEST_F(PublishJob, makesWhatOthersChangeTheFormatTo)
 
 // Packages can contain sheets and models in any order. For a model, the path and the text of each shape are compared,
 // too.
-TEST_F(PublishJob, packagesMixSheetsAndModels)
+TEST_F(PublishJob, packagesCanContainSheetsAndModels)
 {
     using namespace QVXToolkit;
     const auto contentsOf = [&](const std::string& name) {
@@ -299,7 +299,7 @@ TEST_F(PublishJob, packagesMixSheetsAndModels)
     EXPECT_NEAR(view.up.x, 1, 1e-6);
 }
 
-TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
+TEST_F(PublishJob, publishesTheRestWhenPartOfAModelFails)
 {
     struct Bad : ZqDbEntity {
         bool worldDraw(ZqGiWorldDraw*) const override { throw 7; }
@@ -354,7 +354,7 @@ TEST_F(PublishJob, losesOnlyWhatCannotBecomeAModel)
     }
 }
 
-TEST_F(PublishJob, showsWhatModulesDrawThoughNoFileCanHoldIt)
+TEST_F(PublishJob, plotsEntitiesThatCannotBeSaved)
 {
     struct Mark : ZqDbEntity {
         bool worldDraw(ZqGiWorldDraw* draw) const override
@@ -378,7 +378,7 @@ TEST_F(PublishJob, showsWhatModulesDrawThoughNoFileCanHoldIt)
     }
 }
 
-TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
+TEST_F(PublishJob, deliversSheetsPlottedBeforeCancelling)
 {
     addSheet(u"Model");
     list.sheetType = list.onePdf;
@@ -416,7 +416,7 @@ TEST_F(PublishJob, deliversWhatWasPlottedBeforeACancel)
 }
 
 // Ctrl-C stays pending until the command ends, but packages are still written with the sheets that were complete.
-TEST_F(PublishJob, packsWhatWasPlottedBeforeCtrlC)
+TEST_F(PublishJob, writesPackagesOfSheetsPlottedBeforeCtrlC)
 {
     dialog.wantsToStop = host::interrupted;
     host::catchInterrupts();
@@ -433,7 +433,7 @@ TEST_F(PublishJob, packsWhatWasPlottedBeforeCtrlC)
     EXPECT_EQ(results(), "Ground.qvxx:\nall.qvx:\n");
 }
 
-TEST_F(PublishJob, sendsNothingToTheDeviceAfterACancel)
+TEST_F(PublishJob, sendsNothingToTheDeviceWhenCancelled)
 {
     addSheet(u"Model");
     list.entries[1].orgSheetPath = u"/second.krt";
@@ -461,7 +461,7 @@ TEST_F(PublishJob, sendsNothingToTheDeviceAfterACancel)
     EXPECT_NE(log().find("sheets were published: 1 of 3, in Plotter"), std::string::npos) << log();
 }
 
-TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
+TEST_F(PublishJob, usesTheDeviceThatComesWithTheList)
 {
     std::filesystem::create_directories(folder / "job/hall");
     writeFile(folder / "job/Plotter.kpc", "base=PostScript.kpc\nfolder=" + (folder / "job/hall") + "\n");
@@ -495,7 +495,7 @@ TEST_F(PublishJob, goesToTheDeviceThatItsListBrings)
     }
 }
 
-TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
+TEST_F(PublishJob, toleratesChangesByReactors)
 {
     writeFile(folder / "garden.krt", R"(<drawing version="1"><layout name="Model"/></drawing>)");
     list.sheetType = list.qvxFiles;
@@ -531,7 +531,7 @@ TEST_F(PublishJob, goesOnWhateverOthersDoMeanwhile)
     EXPECT_FALSE(std::filesystem::exists(folder / "out/Ground.pdf"));
 }
 
-TEST_F(PublishJob, showsADrawingAsItWasAtTheFirstOfItsSheets)
+TEST_F(PublishJob, plotsAllSheetsFromTheSameStateOfADrawing)
 {
     const std::string house = readFile(folder / "house.krt");
     std::string later = house;
@@ -549,7 +549,7 @@ TEST_F(PublishJob, showsADrawingAsItWasAtTheFirstOfItsSheets)
     }
 }
 
-TEST_F(PublishJob, warnsOfADrawingThatIsReadInTwoStates)
+TEST_F(PublishJob, warnsWhenADrawingChangesBetweenItsSheets)
 {
     const std::string house = readFile(folder / "house.krt");
     writeFile(folder / "other.krt", R"(<drawing version="1"><block name="House" path="house.krt"/>
@@ -582,7 +582,7 @@ TEST_F(PublishJob, warnsOfADrawingThatIsReadInTwoStates)
     }
 }
 
-TEST_F(PublishJob, leavesNothingBehindWhenAReactorThrows)
+TEST_F(PublishJob, restoresTheHostWhenAReactorThrows)
 {
     list.sheetType = list.onePdf;
     const std::string before = state();
@@ -640,7 +640,7 @@ TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
     EXPECT_EQ(log().find("Sheet done"), std::string::npos) << log();
 }
 
-TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
+TEST_F(PublishJob, setsDeviceOptionsOnlyWhilePlotting)
 {
     device = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
     device->options.emplace(u"Password", ZqString());
@@ -686,7 +686,7 @@ TEST_F(PublishJob, tellsTheDeviceWhatItPlotsUntilItHas)
     EXPECT_EQ(publish(), zqNothingPublished);
 }
 
-TEST_F(PublishJob, replacesNothingButPlots)
+TEST_F(PublishJob, replacesOnlyPlotFiles)
 {
     list.entries.resize(1);
     for (const std::string name : {"house.krt", "home/settings.conf", ".profile"}) {
@@ -725,7 +725,7 @@ TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
     EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "");
 }
 
-TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)
+TEST_F(PublishJob, doesNotSetThePaperOfAnOpenLayout)
 {
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
     list.sheetType = list.onePdf;
@@ -741,7 +741,7 @@ TEST_F(PublishJob, leavesAnOpenLayoutWithoutPaper)
     EXPECT_EQ(attic->canonicalMediaName, u"");
 }
 
-TEST_F(PublishJob, knowsThePrecisionOrSaysSo)
+TEST_F(PublishJob, failsForAnUnknownPrecision)
 {
     list.sheetType = list.onePdf;
     list.currentPrecision = u"Survay";

@@ -8,7 +8,7 @@
 // The folders of the host and of publishing, from the lowest layer to the highest. Each may include only the folders
 // before it. The headers directly in publish/ are for other modules and include all layers, so no layer may include
 // them.
-TEST(Layers, includeOnlyLowerOnes)
+TEST(Layers, includeOnlyLowerLayers)
 {
     const std::vector<std::string> layers = {"host/api", "host/runtime", "host/drawing", "host/publist",
         "host/metadata", "host/editor", "host/plot", "host/plotprompt", "host/program", "publish/base",

@@ -66,7 +66,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     EXPECT_TRUE(host::commands().lacksContent);
 }
 
-TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
+TEST_F(Layouts, saveTheirExportSettingsInTheDrawing)
 {
     const auto first = manager.getOverrideSettings();
     ASSERT_TRUE(first);
@@ -87,7 +87,7 @@ TEST_F(Layouts, keepTheirExportSettingsInTheDrawing)
     EXPECT_EQ(manager.getOverrideSettings()->canonicalMediaName, u"ANSI_A_(8.50_x_11.00_Inches)");
 }
 
-TEST_F(Layouts, haveTheExportAreasOfTheirSpace)
+TEST_F(Layouts, exportAreasDependOnModelOrPaperSpace)
 {
     EXPECT_EQ(manager.getModelSpaceExportArea(), 5);
     EXPECT_TRUE(manager.setModelSpaceExportArea(5));
@@ -112,7 +112,7 @@ TEST_F(Layouts, haveTheExportAreasOfTheirSpace)
     }
 }
 
-TEST_F(Layouts, takePageSetupsFromOtherDrawings)
+TEST_F(Layouts, importPageSetupsFromOtherDrawings)
 {
     EXPECT_EQ(manager.importNamedPageSetup(u"sheet")->canonicalMediaName, u"A3");
     const ZqString plan = path("plan.krt");

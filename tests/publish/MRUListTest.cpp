@@ -19,7 +19,7 @@ protected:
     }
 };
 
-TEST_F(RecentFiles, areKeptTheLatestFirst)
+TEST_F(RecentFiles, areSavedWithTheLatestFirst)
 {
     const ZqString a = file("a"), b = file("b"), c = file("c"), d = file("d"), e = file("e");
     CZqMRUList list(u"Recent", 4);

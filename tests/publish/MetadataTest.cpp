@@ -88,7 +88,7 @@ protected:
     ZqPublishReactorManager& jobs = *ZqPublishGetReactorMgr();
 };
 
-TEST_F(MetadataReactors, tieWhatABlockHoldsToItsProperties)
+TEST_F(MetadataReactors, linkTheContentsOfABlockToItsProperties)
 {
     jobs.SendAboutToBeginPublishingNotification();
     plot();
@@ -108,7 +108,7 @@ TEST_F(MetadataReactors, tieWhatABlockHoldsToItsProperties)
     EXPECT_EQ(nodes(), u"");
 }
 
-TEST_F(MetadataReactors, leaveOutWhatCannotBeHad)
+TEST_F(MetadataReactors, leaveOutUnavailableInformation)
 {
     const struct {
         const char* what;

@@ -30,7 +30,7 @@ TEST_F(ModuleFile, isLoadedAndUnloadedByTheHost)
 
 class Module : public PublishFixture {};
 
-TEST_F(Module, loadsOnceAndLeavesNothingBehind)
+TEST_F(Module, loadsOnceAndUnregistersEverything)
 {
     ZqPublishReactorManager* const manager = ZqPublishGetReactorMgr();
     ZqPublishReactor reactor;
@@ -51,7 +51,7 @@ TEST_F(Module, loadsOnceAndLeavesNothingBehind)
     EXPECT_TRUE(host::commands().failed);
 }
 
-TEST_F(Module, bringsItsCompanions)
+TEST_F(Module, loadsItsCompanionModulesOnDemand)
 {
     const ZqText companion = u"libzqhosttest.so";
     zqRegWrite(ZqCurrentUser, u"Software\\zqhost\\ZQPUBLISHDEMANDLOADINGMODULE", u"test", ZqString(companion));
@@ -63,7 +63,7 @@ TEST_F(Module, bringsItsCompanions)
     }
 }
 
-TEST_F(Module, keepsThePackageFormat)
+TEST_F(Module, savesTheDefaultPackageFormat)
 {
     const struct {
         std::initializer_list<ZqText> lines;

@@ -51,7 +51,7 @@ protected:
     static void change() { zqdbHostApplicationServices()->workingDatabase()->dbmod = 1; }
 };
 
-TEST_F(OpenDialogs, publishOffersTheDrawingsThatAreOpen)
+TEST_F(OpenDialogs, publishShowsTheOpenDrawings)
 {
     change();
     run({u"PUBLISH"});
@@ -97,7 +97,7 @@ TEST_F(OpenDialogs, selectedLayoutsAreTakenFromTheCopyOfAChangedDrawing)
     EXPECT_EQ(shown, u"site.krt* site-Roof copy "); // no layout is selected, so the current one is published
 }
 
-TEST_F(OpenDialogs, doNotShowAChangedDrawingThatCannotBeCopied)
+TEST_F(OpenDialogs, doNotOpenWhenAChangedDrawingCannotBeCopied)
 {
     change();
     failAt(1, "saveAs");
@@ -108,7 +108,7 @@ TEST_F(OpenDialogs, doNotShowAChangedDrawingThatCannotBeCopied)
     EXPECT_TRUE(host::commands().failed);
 }
 
-TEST_F(OpenDialogs, othersBringTheirOwnList)
+TEST_F(OpenDialogs, showTheListOfAnotherModule)
 {
     ZqPlDSDData list;
     list.entries.emplace_back().title = u"Theirs";
@@ -116,7 +116,7 @@ TEST_F(OpenDialogs, othersBringTheirOwnList)
     EXPECT_EQ(shown, u"Theirs file A3 A4 More");
 }
 
-TEST_F(OpenDialogs, anEditedDeviceGoesWithTheList)
+TEST_F(OpenDialogs, saveAnEditedDeviceWithTheList)
 {
     const auto device = zqplPlotConfigManagerPtr()->config(u"PostScript.kpc");
     for (const bool confirmed : {false, true}) {

@@ -11,7 +11,7 @@ protected:
     const ZqString key = GetZqPublishRegPath();
 };
 
-TEST_F(Options, areReadAsTheyWereSaved)
+TEST_F(Options, areRestoredAsTheyWereSaved)
 {
     ZqPublishOptions saved;
     saved.isMultiSheetFolio = saved.includeLayerInfo = saved.promptForFileName = saved.publishWithMaterials = false;
@@ -60,7 +60,7 @@ TEST_F(Options, keepTheirValuesWhenNothingIsSaved)
     EXPECT_FALSE(options.includeBlockInfo);
 }
 
-TEST_F(Options, carryThePrivateDataOfOthersButNoRecentFiles)
+TEST_F(Options, addPrivateDataOfOtherModulesToTheList)
 {
     zqRegWrite(ZqCurrentUser, key + u"\\Extra", u"a", ZqString(u"x"));
     zqRegWrite(ZqCurrentUser, key + u"\\Extra", u"b", uint32_t(-5));
@@ -75,7 +75,7 @@ TEST_F(Options, carryThePrivateDataOfOthersButNoRecentFiles)
     EXPECT_EQ(list.unrecognizedLines, (ZqArray<ZqString>{u"a=x", u"b=-5"}));
 }
 
-TEST_F(Options, chooseTheKindOfOutput)
+TEST_F(Options, setTheSheetTypeOfTheList)
 {
     using enum ZqPlDSDData::SheetType;
     const struct {
@@ -105,7 +105,7 @@ TEST_F(Options, chooseTheKindOfOutput)
     }
 }
 
-TEST_F(Options, nameTheOutput)
+TEST_F(Options, setTheOutputFileOfTheList)
 {
     const struct {
         ZqText folder, destination, fileName, becomes;
@@ -131,7 +131,7 @@ TEST_F(Options, nameTheOutput)
     }
 }
 
-TEST_F(Options, seeEachDifferenceFromAList)
+TEST_F(Options, detectEachDifferenceFromAList)
 {
     const std::function<void(ZqPlDSDData&)> changes[] = {
         [](auto& list) { list.sheetType = list.qvxxFiles; },
@@ -156,7 +156,7 @@ TEST_F(Options, seeEachDifferenceFromAList)
     }
 }
 
-TEST_F(Options, ofExportsRememberThePasswordAndChooseAPrecision)
+TEST_F(Options, exportOptionsSetPasswordAndPrecision)
 {
     struct Dialog : IZqApHostDialogQuickPublishOpts {
         ZqPlDSDData list;
@@ -189,7 +189,7 @@ TEST_F(Options, ofExportsRememberThePasswordAndChooseAPrecision)
     EXPECT_EQ(readFile(folder / "home/registry").find("secret"), std::string::npos);
 }
 
-TEST_F(Options, ofAutoPublishingChooseTheFolder)
+TEST_F(Options, autoPublishOptionsSetTheFolder)
 {
     for (const int to : {0, 1, 2}) {
         ZqAutoPublishOptions options;

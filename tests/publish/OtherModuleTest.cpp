@@ -40,7 +40,7 @@ protected:
     }
 };
 
-TEST_F(OtherModule, followsJobsAndAddsToThem)
+TEST_F(OtherModule, isNotifiedOfJobsAndCanAddMetadata)
 {
     EXPECT_EQ(follow("sheetType=6\ndestinationName=./house.pdf\nincludeSheetInfo=yes"),
         "begins, reviewed yes\n"
@@ -75,7 +75,7 @@ TEST_F(OtherModule, followsJobsAndAddsToThem)
         << printed;
 }
 
-TEST_F(OtherModule, publishesByItselfAndShowsTheDialogs)
+TEST_F(OtherModule, canPublishAndShowDialogs)
 {
     const ZqText options = u"Software\\zqhost\\Profiles\\Standard\\Dialogs\\ZqPublishDlg";
     zqRegWrite(ZqCurrentUser, options, u"Location", path(""));
@@ -107,7 +107,7 @@ TEST_F(OtherModule, publishesByItselfAndShowsTheDialogs)
     EXPECT_EQ(toldBy({u"SHOWDIALOGS"}), found + dialogs) << printed;
 }
 
-TEST_F(OtherModule, exportsModelsOfWhatItPicks)
+TEST_F(OtherModule, canExportSelectedEntitiesAsAModel)
 {
     writeFile(folder / "post.krt", R"(<drawing version="1"><layout name="Model">
         <circle handle="1" at="0 0" radius="1"/><line from="0 0" to="1 0"/></layout></drawing>)");

@@ -61,7 +61,7 @@ protected:
     }
 };
 
-TEST_F(PackageJob, makesOneFileOrOneForEachSheet)
+TEST_F(PackageJob, writesOneFileOrOneForEachSheet)
 {
     for (const ZqText password : {u"", u"secret"})
         for (const int type : {list.oneQvx, list.oneQvxx, list.qvxFiles, list.qvxxFiles}) {
@@ -91,7 +91,7 @@ TEST_F(PackageJob, makesOneFileOrOneForEachSheet)
         }
 }
 
-TEST_F(PackageJob, isNeverUnprotectedByMistake)
+TEST_F(PackageJob, neverWritesAProtectedPackageWithoutPassword)
 {
     list.sheetType = list.oneQvx;
     list.pwdProtectPublishedQVX = true;
@@ -127,7 +127,7 @@ TEST_F(PackageJob, isNeverUnprotectedByMistake)
     EXPECT_EQ(results(), "all.qvx:\n");
 }
 
-TEST_F(PackageJob, losesOnlyTheSheetWhosePackageFails)
+TEST_F(PackageJob, publishesOtherSheetsWhenAPackageFails)
 {
     list.sheetType = list.qvxxFiles;
     list.entries[0].plotToFileName = path("out/own.qvxx");
@@ -158,7 +158,7 @@ TEST_F(PackageJob, losesOnlyTheSheetWhosePackageFails)
     EXPECT_NE(Package(folder / "out/own.qvxx").publishList().find("sheetIdentifier=" + own), std::string::npos);
 }
 
-TEST_F(PackageJob, hasWhatOthersAdd)
+TEST_F(PackageJob, containsMetadataOfOtherModules)
 {
     struct : ZqPublishReactor, ZqBookmarkReactor {
         const ZqQXRBookmark tree{u"House", u"", {{u"Floors", u"#1", {{u"Ground", u"#2", {}}}}, {u"Roof", u"#3", {}}}};
@@ -218,7 +218,7 @@ TEST_F(PackageJob, hasWhatOthersAdd)
     ZqGlobRemovePublishReactor(&other);
 }
 
-TEST_F(PackageJob, keepsItsOldListWhenTheFirstSheetIsCancelled)
+TEST_F(PackageJob, containsItsListWhenTheFirstSheetIsCancelled)
 {
     std::string lines; // enough for the user to cancel while they are drawn
     for (int i = 0; i < 200; ++i)
@@ -246,7 +246,7 @@ TEST_F(PackageJob, keepsItsOldListWhenTheFirstSheetIsCancelled)
     EXPECT_TRUE(package.publishList().starts_with("dsd for markup republish.dsd\n"));
 }
 
-TEST_F(PackageJob, canBePublishedAnewFromItsList)
+TEST_F(PackageJob, canBeRepublishedFromItsList)
 {
     // The sheets come from a temporary copy of the drawing, as if it had unsaved changes. The device comes from a file
     // that exists only for this job.
@@ -278,7 +278,7 @@ TEST_F(PackageJob, canBePublishedAnewFromItsList)
     EXPECT_EQ(zqNativePath(list.destinationName), std::filesystem::current_path() / "all.qvxx");
 }
 
-TEST_F(PackageJob, tellsWhatItsNodesStandFor)
+TEST_F(PackageJob, linksNodesToTheirObjects)
 {
     // Adds metadata to texts and to the blocks around them.
     struct : ZqQXRReactor {
@@ -342,7 +342,7 @@ TEST_F(PackageJob, tellsWhatItsNodesStandFor)
     }
 }
 
-TEST_F(PackageJob, letsOthersPublishOnlyWhenItIsDone)
+TEST_F(PackageJob, otherModulesCanPublishOnlyAfterTheJob)
 {
     ZqPlDSDData other = list;
     other.sheetType = other.onePdf;

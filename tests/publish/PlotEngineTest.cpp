@@ -30,7 +30,7 @@ struct Engine : ZqPlPlotEngine {
 
 }
 
-TEST(PlotEngine, endsEachStageThatIsOpen)
+TEST(PlotEngine, endsAllOpenStagesWhenOneFails)
 {
     const struct {
         char failing;

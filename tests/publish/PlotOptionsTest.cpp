@@ -17,7 +17,7 @@ protected:
     std::unique_ptr<ZqDbDatabase> drawing;
 };
 
-TEST_F(PlotOptions, sheetsAreAsFineAsTheListAsks)
+TEST_F(PlotOptions, resolutionDependsOnThePrecisionOfTheList)
 {
     ZqPlDSDData list;
     list.precisionEntries = {{u"Survey", u"MM", 0.5, 100, 300, 1200, false}, {u"None", u"mm", 0, 0, 0, 0, false}};
@@ -51,7 +51,7 @@ TEST_F(PlotOptions, sheetsAreAsFineAsTheListAsks)
     EXPECT_EQ(publish::resolutionsFor(list, nullptr, 1).vector, 150);
 }
 
-TEST_F(PlotOptions, areAsBeforeWhenTheSheetIsDone)
+TEST_F(PlotOptions, areRestoredAfterTheSheet)
 {
     const std::shared_ptr<ZqPlPlotConfig> config = zqplPlotConfigManagerPtr()->config(u"KRT To PDF.kpc");
     const ZqPlPlotConfig before = *config;

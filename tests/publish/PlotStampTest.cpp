@@ -25,7 +25,7 @@ protected:
     }
 };
 
-TEST_F(PlotStamp, isSwitchedAsTheListAsksAndBack)
+TEST_F(PlotStamp, isSwitchedForTheListAndRestored)
 {
     offerStamps();
     const struct {
@@ -54,7 +54,7 @@ TEST_F(PlotStamp, isSwitchedAsTheListAsksAndBack)
     }
 }
 
-TEST_F(PlotStamp, failsTheCommandAtMost)
+TEST_F(PlotStamp, errorsOfItsModuleAreReported)
 {
     offerStamps();
     void (*const bad)(bool) = [](bool now) {
@@ -71,7 +71,7 @@ TEST_F(PlotStamp, failsTheCommandAtMost)
     EXPECT_EQ(printed, "A module failed: something odd\n");
 }
 
-TEST_F(PlotStamp, isLeftAloneWithoutItsModule)
+TEST_F(PlotStamp, isIgnoredWithoutItsModule)
 {
     {
         const PlotStampOverride stamp{ZqPlDSDData()};

@@ -3,7 +3,7 @@
 
 using Precisions = PublishFixture;
 
-TEST_F(Precisions, ofTheUserComeFirst)
+TEST_F(Precisions, userPrecisionsComeFirst)
 {
     zqRegWrite(ZqCurrentUser, u"Software\\zqhost", u"RoamableRootFolder", path("home"));
     ZqPlDSDData list;

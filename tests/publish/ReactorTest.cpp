@@ -3,7 +3,7 @@
 
 class Reactors : public PublishFixture {};
 
-TEST_F(Reactors, hearOfAJobWithWhatItTells)
+TEST_F(Reactors, areNotifiedOfAJobAndCanAddMetadata)
 {
     struct Listener : ZqPublishReactor {
         ZqString heard;
@@ -45,7 +45,7 @@ TEST_F(Reactors, hearOfAJobWithWhatItTells)
     EXPECT_EQ(metadata.GetBookmarks(), &bookmarks.tree);
 }
 
-TEST_F(Reactors, onlyNewerOnesHearOfThePublishOptions)
+TEST_F(Reactors, publishOptionsNotifyOnlyNewerReactors)
 {
     struct Older : ZqPublishUIReactor {
         ZqString heard;
@@ -64,7 +64,7 @@ TEST_F(Reactors, onlyNewerOnesHearOfThePublishOptions)
     EXPECT_EQ(newer.heard, u"publish");
 }
 
-TEST(PrivateData, isKeptBySection)
+TEST(PrivateData, isStoredBySection)
 {
     ZqPlDSDData list;
     list.unrecognizedSections = {u"tags", u"Other", u"TAGS", u"Tags", u"tags"};

@@ -3,7 +3,7 @@
 
 using SheetFiles = PublishFixture;
 
-TEST_F(SheetFiles, ofDevicesShareATitleUnlessTheirEndingsMayBeTheSame)
+TEST_F(SheetFiles, sheetsWithTheSameTitleGetDifferentFileNames)
 {
     ZqPlDSDData list;
     list.sheetType = list.devices;
@@ -32,7 +32,7 @@ TEST_F(SheetFiles, ofDevicesShareATitleUnlessTheirEndingsMayBeTheSame)
     }
 }
 
-TEST_F(SheetFiles, neverMeetThroughLinksOrOtherModules)
+TEST_F(SheetFiles, sheetsNeverShareAFileThroughLinksOrReactors)
 {
     writeFile(folder / "old.pdf", "");
     std::filesystem::create_symlink("old.pdf", folder / "link.pdf");

@@ -32,7 +32,7 @@ protected:
     }
 };
 
-TEST_F(AutoPublish, followsASaveOrAClose)
+TEST_F(AutoPublish, runsAfterSavingOrClosing)
 {
     std::optional<AtTerminal> person(std::in_place);
     const std::string sheets = "Kitchen Bedroom";
@@ -66,7 +66,7 @@ TEST_F(AutoPublish, followsASaveOrAClose)
     EXPECT_EQ(published({u"QSAVE"}), "");
 }
 
-TEST_F(AutoPublish, letsADrawingBeSavedBeforeItsSheetsHavePaper)
+TEST_F(AutoPublish, savingSucceedsWhenSheetsHaveNoPaper)
 {
     writeFile(folder / "draft.krt",
         R"(<drawing version="1"><layout name="A" tab="1"><text at="9 9">Draft</text></layout></drawing>)");
@@ -76,14 +76,14 @@ TEST_F(AutoPublish, letsADrawingBeSavedBeforeItsSheetsHavePaper)
     EXPECT_FALSE(host::commands().lacksContent);
 }
 
-TEST_F(AutoPublish, endsAScriptAtTheSaveThatItFollowed)
+TEST_F(AutoPublish, stopsAScriptWhenItFails)
 {
     create_directory(folder.path() / "house.pdf"); // a folder blocks the name of the PDF
     run({u"SETVAR", u"ATTMODE", u"1", u"QSAVE", u"LAYOUT", u"Upper"});
     EXPECT_TRUE(printed.ends_with("The script ends at this line: QSAVE\n")) << printed;
 }
 
-TEST_F(AutoPublish, showsAtACloseWhatTheFileHoldsThen)
+TEST_F(AutoPublish, publishesTheSavedStateWhenClosing)
 {
     const struct {
         uint32_t publishOn;
@@ -100,7 +100,7 @@ TEST_F(AutoPublish, showsAtACloseWhatTheFileHoldsThen)
     }
 }
 
-TEST_F(AutoPublish, includesWhatTheOptionsTell)
+TEST_F(AutoPublish, includesTheLayoutsThatTheOptionsSelect)
 {
     set(u"IncludeOption", 0);
     EXPECT_EQ(published({u"QSAVE"}), "Left Right");
@@ -112,7 +112,7 @@ TEST_F(AutoPublish, includesWhatTheOptionsTell)
     EXPECT_EQ(published({u"OPEN", path("plain.krt"), u"QSAVE"}, "plain.pdf"), "Never set up") << printed;
 }
 
-TEST_F(AutoPublish, findsItsFolder)
+TEST_F(AutoPublish, writesToTheFolderInTheOptions)
 {
     const ZqString home = path("home");
     const std::string deep = std::string(200, 'a') + '/' + std::string(200, 'b'), inDeep = deep + "/house.pdf";
@@ -139,7 +139,7 @@ TEST_F(AutoPublish, findsItsFolder)
     }
 }
 
-TEST_F(AutoPublish, alwaysRunsWhenItIsTyped)
+TEST_F(AutoPublish, alwaysRunsAsACommand)
 {
     set(u"PublishOn", 1);
     EXPECT_EQ(published({u"QSAVE"}), "");
@@ -148,7 +148,7 @@ TEST_F(AutoPublish, alwaysRunsWhenItIsTyped)
     EXPECT_EQ(published({u"AUTOPUBLISH", u"AP"}), "Kitchen Bedroom");
 }
 
-TEST_F(AutoPublish, sendsItsErrorsAlongToAFolderThatOthersWatch)
+TEST_F(AutoPublish, writesAnErrorLogToTheCloudFolder)
 {
     writeFile(house, "gone"); // nothing can be published from it
     const ZqString out = path("out");

@@ -25,7 +25,7 @@ protected:
     const AtTerminal person; // without a user, a wrong answer would end the dialog
 };
 
-TEST_F(Dialogs, ofOtherModulesStayWhenOursAreLoaded)
+TEST_F(Dialogs, doNotReplaceDialogsOfOtherModules)
 {
     struct Exports : IZqApHostDialogQuickPublishOpts {
         ZqStatus showDialog(ZqApHostDialogParams*) override { return zqOk; }
@@ -59,7 +59,7 @@ TEST_F(Dialogs, passwordsAreTypedTwiceAndNeverShown)
     EXPECT_EQ(show(publish::confirmPasswordDialog, params, {u"other"}), 0);
 }
 
-TEST_F(Dialogs, filesArePickedAndNamed)
+TEST_F(Dialogs, askForFilesToOpenAndSave)
 {
     const ZqString house = path("house.dsd"), plan = path("plan.dsd"), gone = path("gone/house.pdf");
     writeFile(folder / "house.dsd", "");
@@ -100,7 +100,7 @@ TEST_F(Dialogs, filesArePickedAndNamed)
     EXPECT_EQ(exported.destinationName, u"next.pdf");
 }
 
-TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
+TEST_F(Dialogs, saveOptionsAndNotifyReactors)
 {
     struct Other : ZqPublishUIReactor2 {
         ZqString heard;
@@ -158,7 +158,7 @@ TEST_F(Dialogs, optionsAreKeptTogetherWithThoseOfOthers)
     ZqGlobRemovePublishUIReactor(&other);
 }
 
-TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
+TEST_F(Dialogs, sheetsCanBeEditedBeforePublishing)
 {
     ZqPlDSDData list;
     list.sheetType = list.onePdf;
@@ -195,7 +195,7 @@ TEST_F(Dialogs, sheetsAreSortedOutBeforeTheyArePublished)
     EXPECT_EQ(zqNativePath(read.destinationName), std::filesystem::current_path() / "here.pdf");
 }
 
-TEST_F(Dialogs, modelsHaveAFormAndOptions)
+TEST_F(Dialogs, askForTheFormatAndOptionsOfModels)
 {
     writeFile(folder / "house.krt", "<drawing version=\"1\"/>");
     zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));

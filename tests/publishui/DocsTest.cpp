@@ -42,7 +42,7 @@ std::string run(const std::string& command)
 
 }
 
-TEST(Docs, havePublishListsThatWork)
+TEST(Docs, publishListExampleWorks)
 {
     const std::string page = readFile("docs/publish-list.md"), mark = "```ini\n";
     const size_t from = page.find(mark) + mark.size();
@@ -56,7 +56,7 @@ TEST(Docs, havePublishListsThatWork)
     EXPECT_TRUE(shown.ends_with("Published: out/house.pdf\n")) << shown;
 }
 
-TEST(Docs, showWhatHappensWithTheSamples)
+TEST(Docs, showTheActualOutputOfCommands)
 {
     const auto built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     for (const std::string page : {"README.md", "docs/zqhost.md"}) {

@@ -16,7 +16,7 @@ protected:
     }
 };
 
-TEST_F(Execute, findsOutWherePlotSettingsComeFrom)
+TEST_F(Execute, determinesTheSourceOfPlotSettings)
 {
     const ZqString copy = zqdbHostApplicationServices()->tempFolder() + u"ZqPublish_1/0/a.krt";
     writeFile(folder / "House.krt", ""); // another drawing
@@ -81,7 +81,7 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
     }
 }
 
-TEST_F(Execute, takesNoCommandOfAScriptForAnAnswer)
+TEST_F(Execute, doesNotUseCommandsOfAScriptAsAnswers)
 {
     const ZqString gone = path("gone/house"), goneFile = path("gone/house.pdf");
     const ZqString cut = path("house.krt") + u'\0' + u".pdf"; // the system would read this name as house.krt
@@ -139,7 +139,7 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     EXPECT_NE(printed.find("set.pdf"), printed.npos) << printed;
 }
 
-TEST_F(Execute, givesTheListWhatOthersKeepWithTheOptions)
+TEST_F(Execute, addsSettingsOfOtherModulesToTheList)
 {
     struct Other : ZqPublishUIReactor2 {
         void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool saves) override
@@ -153,7 +153,7 @@ TEST_F(Execute, givesTheListWhatOthersKeepWithTheOptions)
     EXPECT_NE(readFile(folder / "own.dsd").find("[Ink]\nColour=blue\n"), std::string::npos) << printed;
 }
 
-TEST_F(Execute, asksBeforeItReplacesAListThatOthersChangedAndNoOther)
+TEST_F(Execute, asksBeforeReplacingAListThatHasChanged)
 {
     struct Other : ZqPublishUIReactor2 {
         std::string list, saves;
@@ -176,7 +176,7 @@ TEST_F(Execute, asksBeforeItReplacesAListThatOthersChangedAndNoOther)
     ZqGlobRemovePublishUIReactor(&other);
 }
 
-TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
+TEST_F(Execute, reportsTheDeviceThatReceivedTheSheets)
 {
     create_directory(folder.path() / "spool");
     writeFile(folder / "home/Hall.kpc", "base=PostScript.kpc\nfolder=" + (folder / "spool") + "\n");
@@ -194,7 +194,7 @@ TEST_F(Execute, namesTheDeviceThatSheetsWentTo)
     EXPECT_EQ(words("home/Up.pdf"), "Bedroom") << printed;
 }
 
-TEST_F(Execute, publishesWhatIsOnTheScreen)
+TEST_F(Execute, publishesUnsavedChanges)
 {
     run({u"-PUBLISH", writeList("sheetType=6\ndestinationName=out/all.pdf")});
     turnKitchenIntoWorkshop();
@@ -205,7 +205,7 @@ TEST_F(Execute, publishesWhatIsOnTheScreen)
     EXPECT_EQ(zqDocManagerPtr()->documents.size(), 1);
 }
 
-TEST_F(Execute, bringsFieldsOfChangedDrawingsUpToDateForEachSheet)
+TEST_F(Execute, updatesFieldsOfChangedDrawingsForEachSheet)
 {
     writeFile(folder / "plan.krt", R"(<drawing version="1"><pagesetup name="A4" config="KRT To PDF.kpc" media="A4"/>
         <block name="Title">
@@ -220,7 +220,7 @@ TEST_F(Execute, bringsFieldsOfChangedDrawingsUpToDateForEachSheet)
     EXPECT_EQ(words("out/plan.pdf"), "One plan.krt Two plan.krt") << printed;
 }
 
-TEST_F(Execute, answersOtherModules)
+TEST_F(Execute, canBeCalledByOtherModules)
 {
     const ZqString list = writeList("sheetType=6\ndestinationName=out/all.pdf");
     EXPECT_EQ(publishDSD(list, nullptr), 0);
@@ -230,7 +230,7 @@ TEST_F(Execute, answersOtherModules)
     EXPECT_EQ(publishDSD(list, nullptr), 4);
 }
 
-TEST_F(Execute, asksBeforePlotsThatShareAPageSetupReplaceAFile)
+TEST_F(Execute, asksBeforeACombinedFileReplacesAnother)
 {
     ZqPlDSDData list;
     ASSERT_EQ(list.readDSD(writeList("sheetType=2\nprojectPath=out")), zqOk);
@@ -244,7 +244,7 @@ TEST_F(Execute, asksBeforePlotsThatShareAPageSetupReplaceAFile)
     EXPECT_EQ(words("out/house.pdf"), "Kitchen Bedroom");
 }
 
-TEST_F(Execute, waitsForAPlotInTheBackground)
+TEST_F(Execute, refusesToPublishDuringABackgroundPlot)
 {
     ZqPlDSDData list;
     ASSERT_EQ(list.readDSD(writeList("sheetType=6\ndestinationName=out/all.pdf\npromptForQvxName=no")), zqOk);

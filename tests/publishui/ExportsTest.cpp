@@ -10,7 +10,7 @@ protected:
     const ZqString target = path("out/export.pdf");
 };
 
-TEST_F(Exports, areTypedInOneGo)
+TEST_F(Exports, canBeTypedOnTheCommandLine)
 {
     const ZqString file = path("out/typed"), whole = file + u".pdf";
     const struct {
@@ -42,7 +42,7 @@ TEST_F(Exports, areTypedInOneGo)
     EXPECT_EQ(words("out/house-Model.pdf"), "Left Right");
 }
 
-TEST_F(Exports, takeThePresentLayoutAndLeaveTheDrawingAlone)
+TEST_F(Exports, containTheCurrentLayoutAndDoNotChangeTheDrawing)
 {
     zqedSetVar(u"BACKGROUNDPLOT", 2);
     for (const auto& [layout, found] : {std::pair(u"Ground", "Kitchen"), std::pair(u"Model", "Left Right")}) {
@@ -68,7 +68,7 @@ TEST_F(Exports, takeThePresentLayoutAndLeaveTheDrawingAlone)
     EXPECT_EQ(words("out/export.pdf"), folder / "site.krt");
 }
 
-TEST_F(Exports, makeModelsOfWhatIsPicked)
+TEST_F(Exports, modelsContainTheSelectedEntities)
 {
     show(u"Model");
     const struct {
@@ -86,7 +86,7 @@ TEST_F(Exports, makeModelsOfWhatIsPicked)
     }
 }
 
-TEST_F(Exports, findAPaperForDrawingsWithoutOne)
+TEST_F(Exports, useADefaultPaperForDrawingsWithoutPaper)
 {
     writeFile(folder / "new.krt",
         R"(<drawing version="1"><layout name="Model" model="yes"><text at="0 0" height="5">New</text></layout></drawing>)");
@@ -101,7 +101,7 @@ TEST_F(Exports, findAPaperForDrawingsWithoutOne)
     EXPECT_EQ(saved(), before);
 }
 
-TEST_F(Exports, keepAWindowThatWasPicked)
+TEST_F(Exports, reuseTheSelectedWindow)
 {
     show(u"Model");
     const auto kept = [] { return zqplPageSetupOverrideManagerPtr()->getOverrideSettings()->window[2]; };
@@ -127,7 +127,7 @@ TEST_F(Exports, keepAWindowThatWasPicked)
     EXPECT_EQ(words("out/export.pdf"), "Right");
 }
 
-TEST_F(Exports, arePreviewedSheetBySheet)
+TEST_F(Exports, canBePreviewedSheetBySheet)
 {
     zqedSetVar(u"EXPORTPAPERSPACE", 1);
     run({u"EXPORTSETTINGS", u"Preview", u"Next", u"Previous", u"Next", u"Export", target});
