@@ -47,7 +47,7 @@ public:
     }
 
     // Draws the same strokes and texts with direct calls to cairo.
-    void drawStraight() const
+    void drawWithCairo() const
     {
         constexpr double point = 25.4 / 72;
         const host::CairoPtr<cairo_surface_t> surface(
@@ -92,7 +92,7 @@ private:
 };
 
 // Counts the straight lines on the first page.
-uint64_t linesOf(const std::string& file)
+uint64_t countLines(const std::string& file)
 {
     QPDF pdf;
     pdf.processFile(file.c_str());
@@ -108,8 +108,8 @@ uint64_t linesOf(const std::string& file)
 
 const bench::Row plotting("plot a drawing of 100,000 entities as PDF", "the same strokes in cairo", 1.3, [] {
     const auto town = std::make_shared<PlottedTown>();
-    return bench::Pair{[town] { return plot(town->info, town->file, 1), linesOf(town->file); },
-        [town] { return town->drawStraight(), linesOf(town->file); }};
+    return bench::Pair{[town] { return plot(town->info, town->file, 1), countLines(town->file); },
+        [town] { return town->drawWithCairo(), countLines(town->file); }};
 });
 
 const bench::SizeRow memory(

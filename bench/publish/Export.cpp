@@ -45,7 +45,7 @@ std::uint64_t exportModel(ZqDbDatabase& drawing, const std::string& file)
 // package in which each entity is an object with one property.
 using Shapes = std::vector<ZqArray<Recorder::Shape>>; // one element for each entity
 
-std::uint64_t drawAgain(const Shapes& entities, const std::string& file)
+std::uint64_t writeShapes(const Shapes& entities, const std::string& file)
 {
     using namespace QVXToolkit;
     QVX6PackagePublisher package(QVXCore::QVXFile(file.c_str()), u"", u"", u"", u"", u"", u"");
@@ -139,7 +139,7 @@ template<bool inBlocks, double Cost::*what> bench::Sizes tenfold()
     return {costOf(most, inBlocks).*what, costOf(most / 10, inBlocks).*what};
 }
 
-bench::Pair againstShapes(const std::shared_ptr<ZqDbDatabase>& drawing, bool inPackage)
+bench::Pair compareWithShapes(const std::shared_ptr<ZqDbDatabase>& drawing, bool inPackage)
 {
     const auto shapes = std::make_shared<Shapes>();
     Recorder recorder;
@@ -151,13 +151,13 @@ bench::Pair againstShapes(const std::shared_ptr<ZqDbDatabase>& drawing, bool inP
     const auto folder = std::make_shared<TempFolder>();
     const std::string file = *folder / "model.qvx";
     return {[=] { return folder ? exportModel(*drawing, file) : 0; },
-        [=] { return drawAgain(*shapes, inPackage ? file : std::string()); }};
+        [=] { return writeShapes(*shapes, inPackage ? file : std::string()); }};
 }
 
 const bench::Row entities("export a model of 100,000 entities", "publish their shapes by hand", 2,
-    [] { return againstShapes(drawingOf(100'000, false), true); });
+    [] { return compareWithShapes(drawingOf(100'000, false), true); });
 const bench::Row references("export 1,000 references of 1,000 entities", "write their shapes only", 3,
-    [] { return againstShapes(drawingOf(1'000'000, true), false); });
+    [] { return compareWithShapes(drawingOf(1'000'000, true), false); });
 const bench::SizeRow entityTime(
     "time for 100,000 entities in a model", "s", "for 10,000", 11, tenfold<false, &Cost::seconds>);
 const bench::SizeRow entityMemory("memory at most for them", "MB", "for 10,000", 11, tenfold<false, &Cost::megabytes>);

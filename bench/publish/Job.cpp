@@ -59,7 +59,7 @@ public:
 
     // Returns the milliseconds for each sheet. All sheets share an image, a linked drawing, and a page setup of another
     // drawing.
-    double timeForEach(int sheets)
+    double millisecondsPerSheet(int sheets)
     {
         const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 1500, 1000));
         cairo_surface_write_to_png(photo.get(), (folder_ / "photo.png").c_str());
@@ -181,7 +181,7 @@ const bench::SizeRow hatchMemory(
 // Files that several sheets share are read only once.
 const bench::SizeRow shared("time for each of 800 sheets that share what they show", "ms", "for one alone", 0.3, [] {
     Houses houses;
-    return bench::Sizes{houses.timeForEach(800), houses.timeForEach(1)};
+    return bench::Sizes{houses.millisecondsPerSheet(800), houses.millisecondsPerSheet(1)};
 });
 
 const bench::Row publishing("publish 200 sheets of 20 drawings", "plot them one by one", 1.05, [] {

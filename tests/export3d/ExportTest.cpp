@@ -53,7 +53,7 @@ protected:
     const std::string everything = "Line [1], Circle [2], Circle [2], 3D solid [3]";
 };
 
-// Records the notifications of an export. Tests can also interfere in `act` and `atEnd`.
+// Records the notifications of an export. Tests can also interfere in `onEntity` and `onEnd`.
 class Follower : public ZqPublishReactor {
 public:
     Follower()
@@ -69,43 +69,43 @@ public:
     Follower(const Follower&) = delete;
     Follower& operator=(const Follower&) = delete;
 
-    std::string heard;
-    std::function<void(Zq3dQvxPublisher&)> act = [](Zq3dQvxPublisher&) {};
-    std::function<void()> atEnd = [] {};
+    std::string events;
+    std::function<void(Zq3dQvxPublisher&)> onEntity = [](Zq3dQvxPublisher&) {};
+    std::function<void()> onEnd = [] {};
 
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
-        heard += "begin " + QVXCore::toUtf8(zqNativePath(info.dsdData->destinationName).filename().u16string());
+        events += "begin " + QVXCore::toUtf8(zqNativePath(info.dsdData->destinationName).filename().u16string());
     }
     void OnBeginSheet(ZqPublishSheetInfo& info) override
     {
-        heard += ", " + QVXCore::toUtf8(info.dsdEntry->title);
+        events += ", " + QVXCore::toUtf8(info.dsdEntry->title);
         ZqGlobalClearCache(); // other modules may clear the cache at any time
     }
     void OnEndPublishing(ZqPublishReactorInfo&) override
     {
-        heard += ", end";
-        std::exchange(atEnd, [] {})();
+        events += ", end";
+        std::exchange(onEnd, [] {})();
     }
-    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { heard += ", failed"; }
+    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { events += ", failed"; }
 
 private:
     struct Entities : ZqQXRReactor {
         explicit Entities(Follower& follower) : follower(follower) {}
         void OnSheetMetadata(ZqQXRSheetInfo& info) override
         {
-            follower.heard += info.is3dSheet ? ", model" : ", sheet";
+            follower.events += info.is3dSheet ? ", model" : ", sheet";
             info.pageProperties.push_back({u"Scale", u"1:1"});
         }
         void OnEntityMetadata(ZqQXREntityInfo& info) override
         {
-            follower.heard += " " + QVXCore::toUtf8(info.uniqueId);
+            follower.events += " " + QVXCore::toUtf8(info.uniqueId);
             ZqQXRProperty maker{u"Maker", u"Smith"};
             maker.attributes = {{u"trade", u"urn:trade", u"since", u"1890"}};
             info.addProperties({{maker, {.name = u"Code", .value = u"7", .mark = u"hidden"}}, u"set"});
             info.addToNode(info.entity->objectId(), info.path, 1);
             info.attach({u"set"}, 1);
-            follower.act(*GetQXRReactorMgr()->currentSheetInfo().publisher3d);
+            follower.onEntity(*GetQXRReactorMgr()->currentSheetInfo().publisher3d);
         }
         Follower& follower;
     } entities{*this};
@@ -188,13 +188,13 @@ TEST_F(Export, commandWorksOnlyInModelSpace)
 TEST_F(Export, notifiesReactorsThatCanAddProperties)
 {
     Follower follower;
-    follower.act = [](Zq3dQvxPublisher& publisher) {
+    follower.onEntity = [](Zq3dQvxPublisher& publisher) {
         EXPECT_TRUE(publisher.addProperty(u"Price", u"Euro", u"12"));
         EXPECT_TRUE(publisher.addPropertyAttribute(u"Price", u"Euro", {u"shop", u"urn:shop", u"tax", u"19"}));
     };
     answer({u"No"});
     export3dQVX(false, path("a.b.qvx"), false);
-    EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1 2 3 4, end");
+    EXPECT_EQ(follower.events, "begin a.b.qvx, a.b, model 1 2 3 4, end");
     EXPECT_EQ(seen("a.b.qvx"), everything + " clear");
     const std::string library = SeenModel(folder / "a.b.qvx").library;
     for (const char* const text : {"Euro", "urn:shop", "Circle", "Smith", "trade:since=\"1890\""})
@@ -208,25 +208,25 @@ TEST_F(Export, notifiesReactorsThatCanAddProperties)
     EXPECT_FALSE(GetQXRReactorMgr()->currentSheetInfo().publisher3d);
     EXPECT_FALSE(publish::the<CZq3dPublishApp>().CurrentPublisher());
 
-    follower.heard.clear();
-    follower.act = [](Zq3dQvxPublisher& publisher) { publisher.cancelled = true; };
+    follower.events.clear();
+    follower.onEntity = [](Zq3dQvxPublisher& publisher) { publisher.cancelled = true; };
     const std::string before = readFile(folder / "a.b.qvx");
     export3dQVX(false, path("a.b.qvx"), false);
-    EXPECT_EQ(follower.heard, "begin a.b.qvx, a.b, model 1, failed");
+    EXPECT_EQ(follower.events, "begin a.b.qvx, a.b, model 1, failed");
     EXPECT_EQ(readFile(folder / "a.b.qvx"), before);
 }
 
 TEST_F(Export, reactorsCanExportOnlyAfterItHasEnded)
 {
     Follower follower;
-    follower.act = [this](Zq3dQvxPublisher&) {
+    follower.onEntity = [this](Zq3dQvxPublisher&) {
         export3dQVX(true, {}, false);
         export3dQVX(false, path("meanwhile.qvx"), false);
     };
-    follower.atEnd = [this] { export3dQVX(false, path("b.qvx"), false); };
+    follower.onEnd = [this] { export3dQVX(false, path("b.qvx"), false); };
     answer({u"No", u"No"});
     export3dQVX(false, path("a.qvx"), false);
-    EXPECT_EQ(follower.heard, "begin a.qvx, a, model 1 2 3 4, endbegin b.qvx, b, model 1 2 3 4, end");
+    EXPECT_EQ(follower.events, "begin a.qvx, a, model 1 2 3 4, endbegin b.qvx, b, model 1 2 3 4, end");
     EXPECT_EQ(seen("meanwhile.qvx"), "");
     for (const char* const name : {"a.qvx", "b.qvx"})
         EXPECT_EQ(seen(name), everything + " clear");

@@ -101,9 +101,9 @@ TEST_F(PackageOutputTest, containsUnitsAndHomeView)
                 "height=\"4\"/></layout></drawing>");
         ASSERT_EQ(drawing_.readKrtFile(path("a.krt")), zqOk);
         ASSERT_TRUE(write("a.qvx", 1));
-        const std::string told = descriptorOf("a.qvx");
-        EXPECT_NE(told.find(std::string("Units type=\"") + inModel + "\""), told.npos) << told;
-        EXPECT_NE(told.find("HomeCameraPosition\" value=\"1 3 8\""), told.npos) << told;
-        EXPECT_NE(told.find("HomeCameraTarget\" value=\"1 3 -2\""), told.npos) << told;
+        const std::string descriptor = descriptorOf("a.qvx");
+        EXPECT_NE(descriptor.find(std::string("Units type=\"") + inModel + "\""), descriptor.npos) << descriptor;
+        EXPECT_NE(descriptor.find("HomeCameraPosition\" value=\"1 3 8\""), descriptor.npos) << descriptor;
+        EXPECT_NE(descriptor.find("HomeCameraTarget\" value=\"1 3 -2\""), descriptor.npos) << descriptor;
     }
 }

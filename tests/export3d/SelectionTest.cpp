@@ -34,7 +34,7 @@ protected:
     }
 
     // Lists the selected entities, each with the index of its path, followed by all paths.
-    std::string told() const
+    std::string selection() const
     {
         const auto handle = [](ZqDbObjectId id) { return QVXCore::toUtf8(id.handle()); };
         std::string text;
@@ -59,7 +59,7 @@ protected:
             tree.addEntity({entity.get(), &config.refPaths[size_t(pathIndex)], {}}); // without shapes
         }
         std::string text;
-        const auto tell = [&](const auto& self, const Zq3dQvxNavTreeNode& node, const std::string& margin) -> void {
+        const auto describe = [&](const auto& self, const Zq3dQvxNavTreeNode& node, const std::string& margin) -> void {
             text += margin + QVXCore::toUtf8(node.name()) + (node.isGroup() ? ":" : node.isBlockReference() ? "*" : "");
             for (const int known : node.keys())
                 text += " #" + std::to_string(known);
@@ -67,7 +67,7 @@ protected:
             for (const Zq3dQvxNavTreeNode* const child : node.children())
                 self(self, *child, margin + ' ');
         };
-        tell(tell, *tree.rootNode(), "");
+        describe(describe, *tree.rootNode(), "");
         return text;
     }
 
@@ -101,7 +101,7 @@ TEST_F(Selection, containsVisibleEntities)
     };
     for (const auto& [what, blocks, model, selected] : cases) {
         selectAll(config, open(blocks, model));
-        EXPECT_EQ(told(), selected) << what;
+        EXPECT_EQ(selection(), selected) << what;
     }
 }
 
@@ -117,10 +117,10 @@ TEST_F(Selection, skipsInfiniteLinesAndToleratesRecursiveBlocks)
         model->entities.push_back(id);
     }
     selectAll(config, drawing);
-    EXPECT_EQ(told(), "/");
+    EXPECT_EQ(selection(), "/");
     round->entities.push_back(reference);
     selectAll(config, drawing);
-    EXPECT_EQ(told(), "1@0 /");
+    EXPECT_EQ(selection(), "1@0 /");
 }
 
 TEST_F(Selection, losesHiddenAndMissingEntitiesWhenRefreshed)
@@ -132,7 +132,7 @@ TEST_F(Selection, losesHiddenAndMissingEntitiesWhenRefreshed)
     selectPicked(config, {{at(u"c"), {at(u"a")}}, {at(u"1"), {}}, {at(u"2"), {}}, {{}, {}}, {at(u"3"), {}}});
     zqdbOpen<ZqDbLayerTableRecord>(zqdbOpen<ZqDbEntity>(at(u"2"))->layerId)->isFrozen = true;
     refreshSelection(config);
-    EXPECT_EQ(told(), "1@0 3@0 1@2 1@3 6@4 //A//A/C//A/C/5//A/C/");
+    EXPECT_EQ(selection(), "1@0 3@0 1@2 1@3 6@4 //A//A/C//A/C/5//A/C/");
 }
 
 TEST_F(Selection, isGroupedInATree)

@@ -14,9 +14,9 @@ class AtTerminal {
 public:
     AtTerminal()
     {
-        grantpt(person_);
-        unlockpt(person_);
-        const int terminal = open(ptsname(person_), O_RDWR | O_NOCTTY | O_NONBLOCK); // so that reads never block
+        grantpt(master_);
+        unlockpt(master_);
+        const int terminal = open(ptsname(master_), O_RDWR | O_NOCTTY | O_NONBLOCK); // so that reads never block
         EXPECT_EQ(dup2(terminal, STDIN_FILENO), STDIN_FILENO);
         close(terminal);
         host::terminal().readsInput = true;
@@ -24,13 +24,13 @@ public:
     ~AtTerminal()
     {
         host::terminal().readsInput = false;
-        dup2(before_, STDIN_FILENO);
-        close(before_);
-        close(person_);
+        dup2(originalInput_, STDIN_FILENO);
+        close(originalInput_);
+        close(master_);
     }
     AtTerminal(const AtTerminal&) = delete;
     AtTerminal& operator=(const AtTerminal&) = delete;
 
 private:
-    const int before_ = dup(STDIN_FILENO), person_ = posix_openpt(O_RDWR | O_NOCTTY);
+    const int originalInput_ = dup(STDIN_FILENO), master_ = posix_openpt(O_RDWR | O_NOCTTY);
 };

@@ -431,13 +431,13 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         ZqArray<ZqPicked> picked;
         const bool isRefused = expected.data() == nullptr;
         EXPECT_EQ(zqedGetNested(u"Entities: ", picked), isRefused ? zqCancel : expected.empty() ? zqNone : zqNormal);
-        ZqString told;
+        ZqString description;
         for (const auto& [id, path] : picked) {
             for (const ZqDbObjectId reference : path)
-                told += reference.handle() + u'-';
-            told += id.handle() + u' ';
+                description += reference.handle() + u'-';
+            description += id.handle() + u' ';
         }
-        EXPECT_EQ(told, expected);
+        EXPECT_EQ(description, expected);
         EXPECT_EQ(printed.find("No such entity") == printed.npos, expected.data() != nullptr) << printed;
         host::terminal().typed.clear();
     }

@@ -126,10 +126,10 @@ TEST_F(Entities, textWithoutHeightGetsADefaultHeight)
 namespace {
 
 // Records what an entity draws, in the coordinates that the entity uses.
-class Pad : public ZqGiWorldDraw {
+class DrawRecorder : public ZqGiWorldDraw {
 public:
-    struct Notes : ZqGiGeometry {
-        explicit Notes(Pad& pad) : pad(pad) {}
+    struct Recording : ZqGiGeometry {
+        explicit Recording(DrawRecorder& recorder) : recorder(recorder) {}
 
         void pushModelTransform(const ZqGeMatrix3d&) override {}
         void popModelTransform() override {}
@@ -152,15 +152,15 @@ public:
             return false;
         }
         bool image(const ZqDbImage&) override { return false; }
-        bool draw(const ZqGiDrawable* drawable) override { return drawable->worldDraw(&pad), false; }
+        bool draw(const ZqGiDrawable* drawable) override { return drawable->worldDraw(&recorder), false; }
 
-        Pad& pad;
+        DrawRecorder& recorder;
         ZqArray<std::array<double, 4>> lines;
         int corners = 0;
         ZqString texts;
-    } notes{*this};
+    } recording{*this};
 
-    ZqGiGeometry& geometry() override { return notes; }
+    ZqGiGeometry& geometry() override { return recording; }
     double deviation(const ZqGePoint3d&) const override { return 1; }
 };
 
@@ -169,16 +169,16 @@ public:
 TEST_F(Entities, hatchesStayWithinTheirOutline)
 {
     const std::string notched = "<hatch points=\"0 0 10 0 10 10 6 10 6 5 4 5 4 10 0 10\"";
-    Pad lined, filled, dense;
+    DrawRecorder lined, filled, dense;
     zqdbOpen<ZqDbEntity>(model(notched + " spacing=\"2.5\"/>").entities.at(0))->worldDraw(&lined);
     const ZqArray<std::array<double, 4>> expected{
         {0, 0, 10, 0}, {0, 2.5, 10, 2.5}, {0, 5, 4, 5}, {6, 5, 10, 5}, {0, 7.5, 4, 7.5}, {6, 7.5, 10, 7.5}};
-    EXPECT_EQ(lined.notes.lines, expected);
+    EXPECT_EQ(lined.recording.lines, expected);
 
     zqdbOpen<ZqDbEntity>(model(notched + "/>").entities.at(0))->worldDraw(&filled);
-    EXPECT_EQ(filled.notes.corners, 8);
+    EXPECT_EQ(filled.recording.corners, 8);
     zqdbOpen<ZqDbEntity>(model(notched + " spacing=\"1e-9\"/>").entities.at(0))->worldDraw(&dense);
-    EXPECT_EQ(dense.notes.corners, 8); // so dense that it is drawn as a filled area
+    EXPECT_EQ(dense.recording.corners, 8); // so dense that it is drawn as a filled area
 }
 
 TEST_F(Entities, shellsAreDrawnAsEdgesOfFacesAndHoles)
@@ -186,9 +186,9 @@ TEST_F(Entities, shellsAreDrawnAsEdgesOfFacesAndHoles)
     const ZqGePoint3d points[] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {3, 1, 0}, {1, 3, 0}};
     // One face uses a point that does not exist, and the list ends in the middle of the last face.
     const int faces[] = {3, 0, 1, 2, -3, 3, 4, 5, 3, 0, 1, 6, 4, 0};
-    Pad pad;
-    pad.geometry().shell(6, points, int(std::size(faces)), faces);
-    EXPECT_EQ(pad.notes.lines.size(), 6u);
+    DrawRecorder recorder;
+    recorder.geometry().shell(6, points, int(std::size(faces)), faces);
+    EXPECT_EQ(recorder.recording.lines.size(), 6u);
 }
 
 TEST_F(Entities, attributesAreVisibleAccordingToAttmode)
@@ -198,9 +198,9 @@ TEST_F(Entities, attributesAreVisibleAccordingToAttmode)
               "<attribute tag=\"B\" at=\"0 0\" height=\"1\" invisible=\"yes\">b</attribute></insert>");
     const ZqText shown[] = {u"", u"a", u"ab"};
     for (drawing.attmode = 0; drawing.attmode < 3; ++drawing.attmode) {
-        Pad pad;
-        zqdbOpen<ZqDbEntity>(insert.entities.at(0))->worldDraw(&pad);
-        EXPECT_EQ(pad.notes.texts, shown[drawing.attmode]);
+        DrawRecorder recorder;
+        zqdbOpen<ZqDbEntity>(insert.entities.at(0))->worldDraw(&recorder);
+        EXPECT_EQ(recorder.recording.texts, shown[drawing.attmode]);
     }
 }
 
@@ -218,9 +218,10 @@ TEST_F(Entities, linkedDrawingsUseTheFieldsAndAttmodeOfTheSheet)
     const auto one = zqdbOpen<ZqDbLayout>(layouts->at(u"One"));
     for (const ZqText sheet : {u"One", u"Two"}) {
         drawing.evaluateFields(ZqDbDatabase::whenPublishing, layouts->at(sheet));
-        Pad pad;
-        zqdbOpen<ZqDbEntity>(zqdbOpen<ZqDbBlockTableRecord>(one->blockTableRecordId)->entities.at(0))->worldDraw(&pad);
-        EXPECT_EQ(pad.notes.texts, u"plan.krt" + ZqString(sheet));
+        DrawRecorder recorder;
+        zqdbOpen<ZqDbEntity>(zqdbOpen<ZqDbBlockTableRecord>(one->blockTableRecordId)->entities.at(0))
+            ->worldDraw(&recorder);
+        EXPECT_EQ(recorder.recording.texts, u"plan.krt" + ZqString(sheet));
     }
 }
 

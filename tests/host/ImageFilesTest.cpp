@@ -64,10 +64,10 @@ TEST(ImageFiles, truncatedImagesAreRejectedByDefault)
 TEST(ImageFiles, ditheredImagesKeepTheirGreyWhenScaledDown)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 800, 800));
-    auto* const dots = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image.get()));
+    auto* const pixels = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image.get()));
     for (const int tenths : {1, 4, 6, 9}) {
         for (int i = 0; i < 800 * 800; ++i)
-            dots[i] = (i % 800 * 3 + i / 800) % 10 < tenths ? 0 : 0xFFFFFF;
+            pixels[i] = (i % 800 * 3 + i / 800) % 10 < tenths ? 0 : 0xFFFFFF;
         const std::string file = host::twoColorPng(image.get());
         for (const int size : {530, 400, 200, 130}) {
             const auto smaller = host::readDots(file, {0, 0, 800, 800}, size, size);
@@ -83,7 +83,7 @@ TEST(ImageFiles, damagedImagesAreReadOrRejected)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 20));
     const std::string files[] = {
-        heldAs(6, host::jpegFile(image.get())), host::pngFile(image.get()), host::twoColorPng(image.get())};
+        withOrientation(6, host::jpegFile(image.get())), host::pngFile(image.get()), host::twoColorPng(image.get())};
     Damage damage;
     for (const std::string& file : files) {
         int read = 0;
@@ -92,8 +92,8 @@ TEST(ImageFiles, damagedImagesAreReadOrRejected)
             const host::ImageHeader header = host::readHeader(damaged);
             if (header.width == 0 || header.width > 10'000 || header.height > 10'000) continue;
             ASSERT_TRUE(header.orientation >= 1 && header.orientation <= 8);
-            const auto dots = host::readDots(damaged, {0, 0, header.width, header.height}, 7, 5);
-            read += dots != nullptr;
+            const auto pixels = host::readDots(damaged, {0, 0, header.width, header.height}, 7, 5);
+            read += pixels != nullptr;
         }
         EXPECT_GT(read, 0);
     }

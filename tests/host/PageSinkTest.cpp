@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double onWholeDots = 0.21; // in millimetres; viewers align letters and images to whole pixels
+constexpr double pixelTolerance = 0.21; // in millimetres; viewers align letters and images to whole pixels
 
 }
 
@@ -39,22 +39,22 @@ TEST(PageSink, drawsLinesAndAreasInTheRightPlace)
     add(page, DisplayList::fill, {.color = 0xFF0000, .clip = 0}, {{0, 0}, {297, 0}, {297, 210}, {0, 210}});
     add(page, DisplayList::fill, {.opacity = 0.5}, {{200, 20}, {250, 20}, {250, 50}, {200, 50}});
     add(page, DisplayList::stroke, {.width = 3}, {{200, 100}, {200, 100}});
-    for (const std::string& file : formsOf(page, folder)) {
+    for (const std::string& file : writeAllFormats(page, folder)) {
         SCOPED_TRACE(file);
-        const PdfPage seen(file);
-        expectInk(seen, {0, 0, 100, 30}, {19, 19, 71, 21});
-        EXPECT_EQ(seen.color(50, 20), 0xFF0000u);
-        expectInk(seen, {24, 35, 28, 45}, {24, 39.75, 26.25, 40.25}); // the first dash, then a gap
-        expectInk(seen, {50, 130, 90, 150}, {68, 138, 72, 142});      // a dot at the very end
-        expectInk(seen, {0, 50, 99, 90}, {19, 59, 41, 81});
-        EXPECT_EQ(seen.color(19.2, 59.2), 0u);                          // a sharp corner
-        expectInk(seen, {99, 150, 220, 170}, {119, 159, 180.1, 166.1}); // long tips of corners are cut off
-        expectInk(seen, {99, 170, 220, 200}, {119.9, 179, 180.1, 186});
-        expectInk(seen, {0, 170, 99, 200}, {19.9, 179, 70.1, 186}); // also on dashed lines
-        expectInk(seen, {80, 90, 150, 150}, {100, 100, 120, 120});
-        EXPECT_EQ(seen.color(110, 110), 0x0000FFu);
-        EXPECT_NEAR(int(seen.color(220, 30) & 0xFF), 128, 2);
-        expectInk(seen, {190, 90, 210, 110}, {198.5, 98.5, 201.5, 101.5}); // a dot
+        const PdfPage rendered(file);
+        expectInk(rendered, {0, 0, 100, 30}, {19, 19, 71, 21});
+        EXPECT_EQ(rendered.color(50, 20), 0xFF0000u);
+        expectInk(rendered, {24, 35, 28, 45}, {24, 39.75, 26.25, 40.25}); // the first dash, then a gap
+        expectInk(rendered, {50, 130, 90, 150}, {68, 138, 72, 142});      // a dot at the very end
+        expectInk(rendered, {0, 50, 99, 90}, {19, 59, 41, 81});
+        EXPECT_EQ(rendered.color(19.2, 59.2), 0u);                          // a sharp corner
+        expectInk(rendered, {99, 150, 220, 170}, {119, 159, 180.1, 166.1}); // long tips of corners are cut off
+        expectInk(rendered, {99, 170, 220, 200}, {119.9, 179, 180.1, 186});
+        expectInk(rendered, {0, 170, 99, 200}, {19.9, 179, 70.1, 186}); // also on dashed lines
+        expectInk(rendered, {80, 90, 150, 150}, {100, 100, 120, 120});
+        EXPECT_EQ(rendered.color(110, 110), 0x0000FFu);
+        EXPECT_NEAR(int(rendered.color(220, 30) & 0xFF), 128, 2);
+        expectInk(rendered, {190, 90, 210, 110}, {198.5, 98.5, 201.5, 101.5}); // a dot
     }
 }
 
@@ -80,8 +80,8 @@ TEST(PageSink, textCanBeSearched)
     EXPECT_NE(host::markUp(page, false).text.find("UnicodeString=\"{}{14}"), std::string::npos);
     for (const std::string& shown : {file, xps}) {
         const PdfPage::Box capital = PdfPage(shown).ink({10, 55, 50, 80});
-        EXPECT_NEAR(capital.bottom, 60, onWholeDots);
-        EXPECT_NEAR(capital.top, 65, onWholeDots);
+        EXPECT_NEAR(capital.bottom, 60, pixelTolerance);
+        EXPECT_NEAR(capital.top, 65, pixelTolerance);
     }
 }
 
@@ -91,8 +91,8 @@ TEST(PageSink, hugeLettersAreShown)
     DisplayList page = a4();
     addText(page, u"I", -100, -200);
     page.texts[0].matrix.xx = page.texts[0].matrix.yy = 1000;
-    for (const std::string& form : formsOf(page, folder))
-        EXPECT_GT(PdfPage(form).ink({0, 0, 297, 210}).top, 209) << form;
+    for (const std::string& output : writeAllFormats(page, folder))
+        EXPECT_GT(PdfPage(output).ink({0, 0, 297, 210}).top, 209) << output;
 }
 
 TEST(PageSink, layersCanBeHidden)
@@ -130,11 +130,11 @@ TEST(PageSink, layersKeepTheDrawingOrder)
     addSquare(50, 0x0000FF, 1);
     addSquare(80, 0xFF0000, 0);  // over the house
     addSquare(200, 0x00FF00, 0); // beside it
-    const PdfPage seen(pdfOf(page, folder / "page.pdf", true));
-    EXPECT_EQ(seen.color(40, 50), 0x00FF00u);
-    EXPECT_EQ(seen.color(60, 50), 0xFF0000u);
-    EXPECT_EQ(seen.color(90, 50), 0x0000FFu);
-    EXPECT_EQ(seen.color(220, 50), 0x00FF00u);
+    const PdfPage rendered(pdfOf(page, folder / "page.pdf", true));
+    EXPECT_EQ(rendered.color(40, 50), 0x00FF00u);
+    EXPECT_EQ(rendered.color(60, 50), 0xFF0000u);
+    EXPECT_EQ(rendered.color(90, 50), 0x0000FFu);
+    EXPECT_EQ(rendered.color(220, 50), 0x00FF00u);
 
     page.items.clear();
     addSquare(20, 0x00FF00, 0);
@@ -183,10 +183,10 @@ TEST(PageSink, multipliedColorsDarkenWhatTheyCover)
             {{10, y + 30}, {90, y + 30}});
     }
     for (const bool layers : {false, true}) {
-        const PdfPage seen(pdfOf(page, folder / "page.pdf", layers));
+        const PdfPage rendered(pdfOf(page, folder / "page.pdf", layers));
         for (const double y : {50, 150}) {
-            EXPECT_EQ(seen.color(50, y), 0u);
-            EXPECT_EQ(seen.color(80, y), 0x00FF00u);
+            EXPECT_EQ(rendered.color(50, y), 0u);
+            EXPECT_EQ(rendered.color(80, y), 0x00FF00u);
         }
     }
 }
@@ -230,15 +230,15 @@ TEST(PageSink, imagesAreScaledDownToTheLimit)
     addImage(page, path, 50);
     addImage(page, folder / "broken.png", 20);
     page.rasterLimit = 127;
-    std::string told;
-    host::terminal().record = &told;
+    std::string messages;
+    host::terminal().record = &messages;
     const std::string file = pdfOf(page, folder / "page.pdf");
     host::terminal().record = nullptr;
-    EXPECT_EQ(std::ranges::count(told, '\n'), 2) << told; // one message for each unreadable file
-    const PdfPage seen(file);
-    expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
-    EXPECT_EQ(seen.color(52, 28), 0xFF0000u);
-    EXPECT_EQ(seen.color(52, 22), 0u);
+    EXPECT_EQ(std::ranges::count(messages, '\n'), 2) << messages; // one message for each unreadable file
+    const PdfPage rendered(file);
+    expectInk(rendered, {0, 0, 297, 210}, {50, 20, 70, 30}, pixelTolerance);
+    EXPECT_EQ(rendered.color(52, 28), 0xFF0000u);
+    EXPECT_EQ(rendered.color(52, 22), 0u);
     EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 100    50 "), std::string::npos);
 }
 
@@ -254,10 +254,10 @@ TEST(PageSink, repeatedImagesAreStoredOnce)
     page.items[1].pen.opacity = 0.5;
     for (const bool layers : {false, true}) {
         const std::string file = pdfOf(page, folder / "page.pdf", layers);
-        const PdfPage seen(file);
-        expectInk(seen, {0, 0, 297, 210}, {20, 20, 100, 30}, onWholeDots);
-        EXPECT_NEAR(seen.color(60, 25), 0x808080, 0x010101);
-        EXPECT_EQ(seen.color(90, 25), 0u);
+        const PdfPage rendered(file);
+        expectInk(rendered, {0, 0, 297, 210}, {20, 20, 100, 30}, pixelTolerance);
+        EXPECT_NEAR(rendered.color(60, 25), 0x808080, 0x010101);
+        EXPECT_EQ(rendered.color(90, 25), 0u);
 
         QPDF pdf;
         pdf.setSuppressWarnings(true);
@@ -308,10 +308,10 @@ TEST(PageSink, jpegFilesAreEmbeddedUnchanged)
     addImage(page, folder / "photo.jpg", 50);
     const std::string file = pdfOf(page, folder / "page.pdf");
     EXPECT_NE(readFile(file).find(photo), std::string::npos);
-    for (const std::string& form : formsOf(page, folder)) {
-        const PdfPage seen(form);
-        expectInk(seen, {0, 0, 297, 210}, {50, 20, 70, 30}, onWholeDots);
-        EXPECT_NEAR(seen.color(60, 25), 0x00FFFF, 0x010101);
+    for (const std::string& output : writeAllFormats(page, folder)) {
+        const PdfPage rendered(output);
+        expectInk(rendered, {0, 0, 297, 210}, {50, 20, 70, 30}, pixelTolerance);
+        EXPECT_NEAR(rendered.color(60, 25), 0x00FFFF, 0x010101);
     }
 
     page.rasterLimit = 25;
@@ -322,9 +322,9 @@ TEST(PageSink, jpegFilesInSeveralSizesAreStoredOnce)
 {
     const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> grass(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 64, 64));
-    unsigned char* const dots = cairo_image_surface_get_data(grass.get());
+    unsigned char* const pixels = cairo_image_surface_get_data(grass.get());
     for (unsigned i = 0; i < 64 * 64 * 4; ++i)
-        dots[i] = static_cast<unsigned char>(i * i * 31 >> 7);
+        pixels[i] = static_cast<unsigned char>(i * i * 31 >> 7);
     cairo_surface_mark_dirty(grass.get());
     const std::string photo = host::jpegFile(grass.get(), 20);
     writeFile(folder / "grass.jpg", photo);
@@ -353,19 +353,21 @@ TEST(PageSink, photosAreRotatedByTheirExifOrientation)
     }
     const std::string file = host::jpegFile(photo.get(), 95);
     DisplayList page = a4();
-    for (int held = 1; held <= 8; ++held) {
-        writeFile(folder / (std::to_string(held) + ".jpg"), heldAs(held, file));
-        addImage(page, folder / (std::to_string(held) + ".jpg"), 30 * held);
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        writeFile(folder / (std::to_string(orientation) + ".jpg"), withOrientation(orientation, file));
+        addImage(page, folder / (std::to_string(orientation) + ".jpg"), 30 * orientation);
     }
     const struct {
         uint32_t upperLeft, upperRight;
     } expected[] = {{0xFF0000, 0x00FF00}, {0x00FF00, 0xFF0000}, {0, 0x0000FF}, {0x0000FF, 0}, {0xFF0000, 0x0000FF},
         {0x0000FF, 0xFF0000}, {0, 0x00FF00}, {0x00FF00, 0}};
-    for (const std::string& form : formsOf(page, folder)) {
-        const PdfPage seen(form);
+    for (const std::string& output : writeAllFormats(page, folder)) {
+        const PdfPage rendered(output);
         for (int i = 0; i < 8; ++i) {
-            EXPECT_EQ(seen.color(35 + 30 * i, 27.5) & 0x808080, expected[i].upperLeft & 0x808080) << form << i + 1;
-            EXPECT_EQ(seen.color(45 + 30 * i, 27.5) & 0x808080, expected[i].upperRight & 0x808080) << form << i + 1;
+            EXPECT_EQ(rendered.color(35 + 30 * i, 27.5) & 0x808080, expected[i].upperLeft & 0x808080)
+                << output << i + 1;
+            EXPECT_EQ(rendered.color(45 + 30 * i, 27.5) & 0x808080, expected[i].upperRight & 0x808080)
+                << output << i + 1;
         }
     }
     // Textures are rotated in the same way.
@@ -396,9 +398,9 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
     page.monochromeLimit = 254; // a quarter of the scan's resolution
     const std::string file = pdfOf(page, folder / "page.pdf");
     EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 200   100  gray    1   1 "), std::string::npos);
-    const PdfPage seen(file);
+    const PdfPage rendered(file);
     for (int x = 10; x < 800; x += 57)
-        expectInk(seen, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
+        expectInk(rendered, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
             {50 + x / 4 * 0.1, 20, 50 + x / 4 * 0.1 + 0.1, 30}, 0.15);
     const host::PageMarkup markup = host::markUp(page, false);
     EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bit depth in the PNG header
@@ -417,12 +419,12 @@ TEST(PageSink, largeImagesAreCroppedToThePage)
     page.clips = {{50, 50, 250, 150}};
     page.items.push_back({{.clip = 0}, 0, DisplayList::image, 0});
     page.images.push_back({QVXCore::toUtf16(folder / "map.png"), {0, 4'000, -4'000, 0, 1'100, -1'900}}); // rotated
-    for (const std::string& form : formsOf(page, folder)) {
-        const PdfPage seen(form);
-        expectInk(seen, {0, 0, 297, 210}, {50, 50, 250, 150}, onWholeDots);
-        EXPECT_EQ(seen.color(80, 80), 0xFF0000u) << form;
-        EXPECT_EQ(seen.color(120, 80), 0u) << form;
-        EXPECT_EQ(seen.color(80, 120), 0u) << form;
+    for (const std::string& output : writeAllFormats(page, folder)) {
+        const PdfPage rendered(output);
+        expectInk(rendered, {0, 0, 297, 210}, {50, 50, 250, 150}, pixelTolerance);
+        EXPECT_EQ(rendered.color(80, 80), 0xFF0000u) << output;
+        EXPECT_EQ(rendered.color(120, 80), 0u) << output;
+        EXPECT_EQ(rendered.color(80, 120), 0u) << output;
     }
 }
 
@@ -479,20 +481,21 @@ TEST(PageSink, truncatedPhotosAreShownWithAWarning)
     writeFile(folder / "photo.jpg", bytes.substr(0, bytes.size() - 300));
     DisplayList page = a4();
     addImage(page, folder / "photo.jpg", 50);
-    std::string told;
+    std::string messages;
     for (const int limit : {0, 254}) { // as it is, and scaled down
         page.rasterLimit = limit;
         host::forgetImages();
         host::beginWarnings(true);
-        told.clear();
-        host::terminal().record = &told;
-        const auto forms = formsOf(page, folder);
+        messages.clear();
+        host::terminal().record = &messages;
+        const auto files = writeAllFormats(page, folder);
         host::terminal().record = nullptr;
-        EXPECT_EQ(told, "An image file ends too early, so a part of the image is missing: " + (folder / "photo.jpg\n"));
-        for (const std::string& form : forms) {
-            const PdfPage seen(form);
-            EXPECT_EQ(seen.color(60, 29), 0u) << form;
-            EXPECT_NEAR(seen.color(60, 21), 0x808080, 0x020202) << form;
+        EXPECT_EQ(
+            messages, "An image file ends too early, so a part of the image is missing: " + (folder / "photo.jpg\n"));
+        for (const std::string& file : files) {
+            const PdfPage rendered(file);
+            EXPECT_EQ(rendered.color(60, 29), 0u) << file;
+            EXPECT_NEAR(rendered.color(60, 21), 0x808080, 0x020202) << file;
         }
     }
 }

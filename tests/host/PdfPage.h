@@ -52,15 +52,15 @@ public:
                            : "pdftoppm -r 254 -f " + number + " -l " + number + " '" + file + "'");
         int start = 0;
         std::sscanf(picture.c_str(), "P6 %d %d 255%n", &width_, &height_, &start);
-        dots_ = picture.substr(std::min(picture.size(), size_t(start) + 1));
-        EXPECT_EQ(dots_.size(), size_t(width_) * height_ * 3);
+        pixels_ = picture.substr(std::min(picture.size(), size_t(start) + 1));
+        EXPECT_EQ(pixels_.size(), size_t(width_) * height_ * 3);
         if (isXps) addLastRows(file, page);
     }
 
     // Returns 0xRRGGBB.
     uint32_t color(double x, double y) const
     {
-        return dot(int(x * perMillimetre), height_ - 1 - int(y * perMillimetre));
+        return pixel(int(x * perMillimetre), height_ - 1 - int(y * perMillimetre));
     }
 
     struct Box {
@@ -73,7 +73,7 @@ public:
         int left = width_, right = 0, top = height_, bottom = 0;
         for (int y = height_ - int(area.top * perMillimetre); y < height_ - int(area.bottom * perMillimetre); ++y)
             for (int x = int(area.left * perMillimetre); x < std::min(width_, int(area.right * perMillimetre)); ++x)
-                if (dot(x, y) != 0xFFFFFF) {
+                if (pixel(x, y) != 0xFFFFFF) {
                     left = std::min(left, x), right = std::max(right, x + 1);
                     top = std::min(top, y), bottom = std::max(bottom, y + 1);
                 }
@@ -108,24 +108,24 @@ private:
         for (int i = 0; i < page; ++i)
             std::getline(heights, height);
         height_ = int(std::lround(std::stod(height.substr(height.find('"') + 1)) / 96 * 25.4 * perMillimetre));
-        dots_.resize(size_t(width_) * height_ * 3, '\xFF');
+        pixels_.resize(size_t(width_) * height_ * 3, '\xFF');
     }
 
     int brightness(int x, int y) const // from 0 for black to 765 for white
     {
-        const uint32_t rgb = dot(x, y);
+        const uint32_t rgb = pixel(x, y);
         return int((rgb >> 16) + (rgb >> 8 & 0xFF) + (rgb & 0xFF));
     }
 
-    uint32_t dot(int x, int y) const
+    uint32_t pixel(int x, int y) const
     {
-        const auto* const at = reinterpret_cast<const uint8_t*>(&dots_[(size_t(y) * width_ + x) * 3]);
+        const auto* const at = reinterpret_cast<const uint8_t*>(&pixels_[(size_t(y) * width_ + x) * 3]);
         return at[0] << 16 | at[1] << 8 | at[2];
     }
 
     int width_ = 0;
     int height_ = 0;
-    std::string dots_;
+    std::string pixels_;
 };
 
 // Expects that everything in `area` that is not white has `expected` as its bounding box.

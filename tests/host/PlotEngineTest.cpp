@@ -25,23 +25,23 @@ constexpr const char* twoSheets = R"(
 
 // Records the notifications of a plot, and changes the options of its plotter.
 struct Listener : ZqApSmartPlotReactor, ZqApPlotLayoutReactor {
-    std::string& heard;
+    std::string& events;
 
-    explicit Listener(std::string& heard) : heard(heard) {}
+    explicit Listener(std::string& events) : events(events) {}
 
     void plotBegins(ZqPlPlotObject& plot) override
     {
-        heard += "begins ";
+        events += "begins ";
         plot.addReactor(this);
     }
     void plotEnded(ZqPlPlotObject& plot) override
     {
-        heard += "ended ";
+        events += "ended ";
         plot.removeReactor(this);
     }
     void plotterReady(ZqPlPlotConfig& config) override
     {
-        heard += "ready ";
+        events += "ready ";
         *config.option(u"Sheet Name") = u"As heard";
         *config.option(u"Include_Layer") = true;
     }
@@ -68,10 +68,10 @@ protected:
 
 TEST_F(PlotEngine, plotsSheetsOfSeveralDrawingsToOneDocument)
 {
-    std::string heard;
+    std::string events;
     const std::string file = folder / "both.pdf";
     {
-        const Listener listener(heard);
+        const Listener listener(events);
         ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
         {
             ZqPlPlotInfo info = validInfo(u"Ground");
@@ -87,7 +87,7 @@ TEST_F(PlotEngine, plotsSheetsOfSeveralDrawingsToOneDocument)
         EXPECT_EQ(engine->endDocument(), zqOk);
         EXPECT_EQ(engine->endPlot(), zqOk);
     }
-    EXPECT_EQ(heard, "begins ready ready ended ");
+    EXPECT_EQ(events, "begins ready ready ended ");
     EXPECT_EQ(pdfText(file), "Ground\n\fFirst\n\f");
     EXPECT_NE(readFile(file).find("/OCProperties"), std::string::npos); // the layers that the listener asked for
     EXPECT_NEAR(pageSizes(file).at(1).first, 420, 0.01);
@@ -99,12 +99,12 @@ TEST_F(PlotEngine, finishesPlotsWhenReactorsThrow)
     struct Bad : ZqApSmartPlotReactor {
         void plotEnded(ZqPlPlotObject&) override { throw std::runtime_error("something odd"); }
     } bad;
-    std::string heard;
-    const Listener listener(heard);
+    std::string events;
+    const Listener listener(events);
     EXPECT_EQ(pdfText(plot(u"Ground")), "Ground\n\f");
     ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
     engine.reset();
-    EXPECT_EQ(heard, "begins ready ended begins ended ");
+    EXPECT_EQ(events, "begins ready ended begins ended ");
     EXPECT_NE(printed.find("something odd"), printed.npos) << printed;
 }
 
@@ -278,18 +278,18 @@ TEST_F(PlotEngine, sendsCompleteCopiesToDevices)
 
 TEST_F(PlotEngine, previewShowsThePageAndAsksWhatToDoNext)
 {
-    struct Way {
+    struct Case {
         int flags;
         ZqText answer;
         int status;
     };
-    for (const Way& way : {Way{6, u"N", 3}, {6, u"prev", 4}, {0, u"Export", 1}, {0, u"Close", 0}, {2, u"", 0}}) {
-        ASSERT_EQ(ZqPlPlotFactory::createPreviewEngine(engine, way.flags), zqOk);
+    for (const Case& expected : {Case{6, u"N", 3}, {6, u"prev", 4}, {0, u"Export", 1}, {0, u"Close", 0}, {2, u"", 0}}) {
+        ASSERT_EQ(ZqPlPlotFactory::createPreviewEngine(engine, expected.flags), zqOk);
         EXPECT_TRUE(engine->isPreview());
         ZqPlPlotInfo info = validInfo(u"Ground");
         ZqPlPlotPageInfo page;
         printed.clear();
-        answer({way.answer});
+        answer({expected.answer});
         int status = -1;
         ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
         EXPECT_EQ(engine->beginDocument(info, u"plan.krt", 1, false, u""), zqOk);
@@ -297,9 +297,9 @@ TEST_F(PlotEngine, previewShowsThePageAndAsksWhatToDoNext)
         EXPECT_EQ(engine->beginGenerateGraphics(), zqOk);
         EXPECT_EQ(engine->endGenerateGraphics(), zqOk);
         EXPECT_EQ(engine->endPage(&status), zqOk);
-        EXPECT_EQ(status, way.status) << printed;
-        EXPECT_EQ(printed.find("Next") != printed.npos, (way.flags & 2) != 0);
-        EXPECT_EQ(printed.find("Previous") != printed.npos, (way.flags & 4) != 0);
+        EXPECT_EQ(status, expected.status) << printed;
+        EXPECT_EQ(printed.find("Next") != printed.npos, (expected.flags & 2) != 0);
+        EXPECT_EQ(printed.find("Previous") != printed.npos, (expected.flags & 4) != 0);
 
         const size_t start = printed.find('/');
         const std::string file = printed.substr(start, printed.find('\n') - start);
@@ -357,11 +357,11 @@ TEST_F(PlotEngine, reportsMissingFontsImagesAndLinks)
             log.forgetProblems();
             plot(u"Model");
             EXPECT_EQ(printed, "");
-            const std::string told = QVXCore::toUtf8(log.problems());
-            EXPECT_EQ(std::ranges::count(told, '\n'), 4) << told;
+            const std::string problems = QVXCore::toUtf8(log.problems());
+            EXPECT_EQ(std::ranges::count(problems, '\n'), 4) << problems;
             for (const std::string& name :
                 {std::string("No Such Font"), std::string("\U0010FFFD"), folder / "logo.png", folder / "next.krt"})
-                EXPECT_NE(told.find(": " + name + '\n'), std::string::npos) << told;
+                EXPECT_NE(problems.find(": " + name + '\n'), std::string::npos) << problems;
         }
     }
     plot(u"Model");
@@ -426,9 +426,9 @@ TEST_F(PlotEngine, reportsMissingImagesForEachSheetOfAJob)
         const ZqPlPlotErrorHandlerLock lock(&handler);
         plotTwice();
     }
-    const std::string told = QVXCore::toUtf8(log.problems());
+    const std::string problems = QVXCore::toUtf8(log.problems());
     for (const char* name : {"gone.png", "damaged.png"})
-        EXPECT_NE(told.find(std::string(name) + " (2 times in all)\n"), std::string::npos) << told;
+        EXPECT_NE(problems.find(std::string(name) + " (2 times in all)\n"), std::string::npos) << problems;
     printed.clear();
     plotTwice();
     EXPECT_EQ(std::ranges::count(printed, '\n'), 2) << printed; // one message for each file, although two pages lack it

@@ -29,8 +29,8 @@ protected:
     std::string run(const std::string& arguments, const std::string& input = "") const
     {
         writeFile(folder / "input", input);
-        const std::string command = "cd " + folder.path().native() + " && " + surroundings + "\"" + program + "\" " +
-            arguments + " <input 2>&1";
+        const std::string command =
+            "cd " + folder.path().native() + " && " + shellPrefix + "\"" + program + "\" " + arguments + " <input 2>&1";
         FILE* const pipe = popen(command.c_str(), "r");
         std::string output;
         for (int c; (c = std::fgetc(pipe)) != EOF;)
@@ -39,7 +39,7 @@ protected:
     }
 
     const TempFolder folder;
-    std::string surroundings; // shell text before the command, such as environment variables
+    std::string shellPrefix; // put before the command, for example to set environment variables
     const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
     const std::string program = built / "bin/zqhost";
 };
@@ -93,14 +93,14 @@ TEST_F(Program, reportsErrorsAndReturnsTheirExitStatus)
 
 TEST_F(Program, continuesWhenAModuleFailsToLoad)
 {
-    surroundings = "NO_LICENCE=1 ";
+    shellPrefix = "NO_LICENCE=1 ";
     EXPECT_EQ(run("-c SETVAR -c SDI -c ''"),
         "Module not loaded: libzqhosttest.so failed: something odd\nVariable: SDI\nNew value <0>: \n0");
     writeFile(folder / "registry",
         "[Software\\zqhost\\Modules]\ntest=\"libzqhosttest.so\"\nagain=\"./lib/libzqhosttest.so\"\n");
     const std::string commands = run("-c '?'"); // the second name did not load the module again
     EXPECT_EQ(commands.find("GRUESSE"), commands.rfind("GRUESSE")) << commands;
-    surroundings = "NO_END=1 ";
+    shellPrefix = "NO_END=1 ";
     EXPECT_TRUE(run("-c '?'").ends_with("Bye\nlibzqhosttest.so failed: something odd\n0"));
 }
 
@@ -161,9 +161,10 @@ TEST_F(Program, plotsWithMissingFilesButReturnsAnError)
         R"(<drawing version="1"><block name="Site" path="site.krt"/>
              <layout name="Ground" media="A4" current="yes"><insert block="Site" at="0 0"/></layout></drawing>)");
     const std::string output = run("plan.krt -c PLOT -c a.pdf -c CLOSE plan.krt -c PLOT -c b.pdf");
-    const std::string_view told = "plan.krt:1: ";
-    EXPECT_NE(output.find(told), std::string::npos) << output;
-    EXPECT_EQ(output.find(told), output.rfind(told)) << output; // reported once, although the drawing is read twice
+    const std::string_view warning = "plan.krt:1: ";
+    EXPECT_NE(output.find(warning), std::string::npos) << output;
+    // Reported only once, although the drawing is read twice.
+    EXPECT_EQ(output.find(warning), output.rfind(warning)) << output;
     EXPECT_NE(output.find("Wrote b.pdf"), std::string::npos) << output;
     EXPECT_TRUE(output.ends_with("\n1")) << output;
 
@@ -172,7 +173,7 @@ TEST_F(Program, plotsWithMissingFilesButReturnsAnError)
         <layout name="Boxed" media="A4" config="QVXx Folio (XPS Compatible).kpc">
           <text at="9 9" height="5">Hall</text></layout></drawing>)");
     writeFile(folder / "fonts.conf", "<fontconfig/>");
-    surroundings = "FONTCONFIG_FILE=" + folder / "fonts.conf" + " ";
+    shellPrefix = "FONTCONFIG_FILE=" + folder / "fonts.conf" + " ";
     for (const auto& [layout, page] :
         {std::pair<std::string, std::string>{"Ground", "page.pdf"}, {"Boxed", "page.xps"}}) {
         const std::string shown = run("text.krt -c LAYOUT -c " + layout + " -c PLOT -c " + page);
@@ -220,7 +221,7 @@ TEST_F(Program, removesPartialFilesWhenAPlotGetsTooLarge)
     writeFile(folder / "plan.krt",
         R"(<drawing version="1"><layout name="Model"><text at="0 0" height="9">Kitchen</text></layout></drawing>)");
     std::filesystem::create_directory(folder / "tmp");
-    surroundings = "ulimit -f 4 && TMPDIR=$PWD/tmp env --default-signal=XFSZ ";
+    shellPrefix = "ulimit -f 4 && TMPDIR=$PWD/tmp env --default-signal=XFSZ ";
     const std::string shown = run("plan.krt -c PLOT -c plan.pdf");
     EXPECT_TRUE(shown.ends_with("plan.pdf: File too large\nBye\n1")) << shown;
     EXPECT_FALSE(std::filesystem::exists(folder / "plan.pdf"));
@@ -236,10 +237,10 @@ TEST_F(Program, stopsPlottingWhenNobodyReadsThePipe)
         R"(<drawing version="1"><layout name="Model" config="PostScript.kpc" media="A4">)" + lines +
             "</layout></drawing>");
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
-    surroundings = "{ head -c 1 pipe >/dev/null & } && env --default-signal=PIPE ";
+    shellPrefix = "{ head -c 1 pipe >/dev/null & } && env --default-signal=PIPE ";
     std::string shown = run("plan.krt -c PLOT -c pipe");
     EXPECT_TRUE(shown.ends_with("pipe: Broken pipe\nBye\n1")) << shown;
-    surroundings = "exec 3<>pipe && timeout --preserve-status -s INT -k 9 2 env --default-signal=INT ";
+    shellPrefix = "exec 3<>pipe && timeout --preserve-status -s INT -k 9 2 env --default-signal=INT ";
     shown = run("plan.krt -c PLOT -c pipe");
     EXPECT_TRUE(shown.ends_with("Cancelled\nBye\n1")) << shown;
 }

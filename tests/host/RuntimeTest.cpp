@@ -91,10 +91,10 @@ TEST_F(Runtime, damagedSettingsAreReportedAndSkipped)
     const std::string file = folder / "home/registry";
     writeFile(file, "; ours\n[A]\nx=1\nx\n=99999999999\n[A\\B]\n[A]\ny=\"2\"\nz=\"M\xFCller\"\n");
     EXPECT_EQ(zqRegValues(ZqCurrentUser, u"A"), (ZqArray<ZqString>{u"x", u"y"}));
-    std::string told;
+    std::string messages;
     for (const char* line : {"1", "4", "5", "9"})
-        told += file + ":" + line + ": ignored, because this is not a setting\n";
-    EXPECT_EQ(printed, told);
+        messages += file + ":" + line + ": ignored, because this is not a setting\n";
+    EXPECT_EQ(printed, messages);
     // Writing keeps the damaged lines, so that the user can repair them.
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"y", 3u));
     EXPECT_TRUE(readFile(file).starts_with("; ours\n[A]\nx=1\nx\n=99999999999\ny=3\nz=\"M\xFCller\"\n[A\\B]\n"))

@@ -247,11 +247,11 @@ TEST_F(Sheet, linesOfAllWidthsAndScalesAreDashed)
     ZqPlPlotInfo info = validInfo(u"Sheet");
     *info.validatedConfig->option(u"Hardcopy_Resolution") = 150;
     const PdfPage page(plot(info));
-    const auto gaps = [&page](const auto& way, double length) {
+    const auto gaps = [&page](const auto& pointAt, double length) {
         int count = 0;
         bool wasWhite = true;
         for (double at = 0.1; at < length; at += 0.1) {
-            const auto [x, y] = way(at);
+            const auto [x, y] = pointAt(at);
             const bool isWhite = page.color(x, y) == 0xFFFFFF;
             count += isWhite && !std::exchange(wasWhite, isWhite);
             wasWhite = isWhite;
@@ -369,11 +369,11 @@ TEST_F(Sheet, reactorsAreNotifiedOfEachEntityAndCanSetItsNode)
         void OnSheetMetadata(ZqQXRSheetInfo& sheet) override { sheet.isExcluded = excluded; }
         void OnEntityMetadata(ZqQXREntityInfo& info) override
         {
-            heard += info.uniqueId + u' ';
+            notifiedIds += info.uniqueId + u' ';
             if (zqrxCast<ZqDbLine>(info.entity)) info.addToNode(info.entity->objectId(), info.path, info.nextNodeId());
         }
         bool excluded = false;
-        ZqString heard;
+        ZqString notifiedIds;
     } reactor;
     open(R"(
         <layer name="Off" off="yes"/>
@@ -391,16 +391,16 @@ TEST_F(Sheet, reactorsAreNotifiedOfEachEntityAndCanSetItsNode)
     host::DisplayList page;
     ZqGlobAddQXRReactor(&reactor);
     ASSERT_EQ(host::drawSheet(sheet->objectId(), *sheet, *config, nullptr, page), zqOk);
-    EXPECT_EQ(reactor.heard, u"A B B-1 B-C D D-1 ");
+    EXPECT_EQ(reactor.notifiedIds, u"A B B-1 B-C D D-1 ");
     ZqArray<int> nodes;
     for (const auto& item : page.items)
         nodes.push_back(item.node);
     EXPECT_EQ(nodes, (ZqArray<int>{0, 1, 0, 2}));
 
-    reactor.heard.clear();
+    reactor.notifiedIds.clear();
     reactor.excluded = true;
     EXPECT_EQ(host::drawSheet(sheet->objectId(), *sheet, *config, nullptr, page), zqOk);
-    EXPECT_EQ(reactor.heard, u"");
+    EXPECT_EQ(reactor.notifiedIds, u"");
     ZqGlobRemoveQXRReactor(&reactor);
 }
 

@@ -8,17 +8,17 @@ class BackgroundPlot : public PublishFixture {
 protected:
     BackgroundPlot()
     {
-        told.clear();
+        calls.clear();
         zqrxRegisterService(u"BGPLOT");
         offer<bool(ZqPlDSDData&)>(u"zqbgPackageAndRun", [](ZqPlDSDData& given) {
-            told += number(given.entries.size()) + u" sheets of type " + number(size_t(given.sheetType)) + u"; ";
-            return takesLists;
+            calls += number(given.entries.size()) + u" sheets of type " + number(size_t(given.sheetType)) + u"; ";
+            return acceptsLists;
         });
         offer<void(const ZqPlDSDEntry&, int, int)>(
             u"zqbgCurrentSheetInfo", [](const ZqPlDSDEntry& sheet, int i, int count) {
-                told += sheet.title + u' ' + number(size_t(i)) + u'/' + number(size_t(count)) + u"; ";
+                calls += sheet.title + u' ' + number(size_t(i)) + u'/' + number(size_t(count)) + u"; ";
             });
-        offer<void(ZqText)>(u"zqbgQVXOutput", [](ZqText file) { told += file.substr(file.rfind(u'/') + 1); });
+        offer<void(ZqText)>(u"zqbgQVXOutput", [](ZqText file) { calls += file.substr(file.rfind(u'/') + 1); });
 
         writeFile(folder / "house.krt", R"(<drawing version="1">
             <pagesetup name="PDF" config="KRT To PDF.kpc" media="A4"/>
@@ -40,8 +40,8 @@ protected:
     }
     static ZqString number(size_t value) { return QVXCore::toUtf16(std::to_string(value)); }
 
-    static inline ZqString told;
-    static inline bool takesLists;
+    static inline ZqString calls;
+    static inline bool acceptsLists;
     ZqPlDSDData list;
 };
 
@@ -53,13 +53,13 @@ TEST_F(BackgroundPlot, receivesTheWholeList)
         sheet.setupType = 1;
         sheet.NPS = u"PDF"; // its device writes PDF, so the list becomes one PDF file
     }
-    for (const bool takes : {true, false}) {
-        takesLists = takes;
+    for (const bool accepts : {true, false}) {
+        acceptsLists = accepts;
         host::commands().failed = false;
         BgPackagingAndPublish(list, publish::Job(list).data, true);
-        EXPECT_EQ(host::commands().failed, !takes);
+        EXPECT_EQ(host::commands().failed, !accepts);
     }
-    EXPECT_EQ(told, u"2 sheets of type 6; 2 sheets of type 6; ");
+    EXPECT_EQ(calls, u"2 sheets of type 6; 2 sheets of type 6; ");
     EXPECT_FALSE(std::filesystem::exists(folder / "all.pdf"));
 }
 
@@ -68,6 +68,6 @@ TEST_F(BackgroundPlot, isNotifiedOfEachSheetAndFile)
     background().isThisProcess = true;
     publish::Job job(list);
     BgPackagingAndPublish(list, job.data, true);
-    EXPECT_EQ(told, u"Ground 1/2; Upper 2/2; all.pdf");
+    EXPECT_EQ(calls, u"Ground 1/2; Upper 2/2; all.pdf");
     EXPECT_EQ(printed.find("Wrote"), printed.npos) << printed;
 }

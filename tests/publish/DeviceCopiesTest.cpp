@@ -54,9 +54,9 @@ protected:
         PlotProgressHelper progress(nullptr, false, 2, &dialog, true, true);
         devices = publish::DeviceCopies{list, plots, true, log, progress}.send();
         log.isPublished = !devices.empty();
-        const bool goesOn = !log.isCancelled;
+        const bool isComplete = !log.isCancelled;
         result = log.finish();
-        return goesOn;
+        return isComplete;
     }
 
     std::string spooled() const

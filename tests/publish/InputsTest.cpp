@@ -14,28 +14,28 @@ class Inputs : public PublishFixture {
 protected:
     // What the user answers in the simulated dialogs, and how many dialogs were shown.
     static inline ZqString password;
-    static inline bool confirms;
-    static inline int asked;
+    static inline bool isPasswordConfirmed;
+    static inline int dialogsShown;
     static inline ZqString file; // chosen in each file dialog; empty: the user cancels
 
     Inputs()
     {
-        asked = 0;
+        dialogsShown = 0;
         for (const ZqText dialog : {publish::outputFileDialog, publish::pickListDialog})
             zqapOfferDialog(dialog, [](ZqApHostDialogParams* params) {
                 zqrxCast<ZqApHostDialogNavFileParams>(params)->fileName = file;
                 params->returnCode = !file.empty();
-                ++asked;
+                ++dialogsShown;
                 return zqOk;
             });
         zqapOfferDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
             zqrxCast<ZqApHostDialogQVXPasswordParams>(params)->qvxPwd = password;
             params->returnCode = 1;
-            ++asked;
+            ++dialogsShown;
             return zqOk;
         });
         zqapOfferDialog(publish::confirmPasswordDialog, [](ZqApHostDialogParams* params) {
-            params->returnCode = confirms;
+            params->returnCode = isPasswordConfirmed;
             return zqOk;
         });
     }
@@ -59,8 +59,8 @@ TEST_F(Inputs, protectedPackagesNeedAPassword)
         ZqText known, typed;
         bool confirmed;
         ZqText used;
-        bool goesOn;
-        int asked;
+        bool succeeds;
+        int dialogsShown;
     } cases[] = {
         {oneQvx, true, u"", u"new", true, u"new", true, 1},
         {qvxxFiles, true, u"", u"new", false, u"", false, 1},
@@ -76,13 +76,13 @@ TEST_F(Inputs, protectedPackagesNeedAPassword)
         list.pwdProtectPublishedQVX = expected.isProtected;
         list.password = expected.known;
         password = expected.typed;
-        confirms = expected.confirmed;
-        asked = 0;
+        isPasswordConfirmed = expected.confirmed;
+        dialogsShown = 0;
         host::commands().failed = false;
-        EXPECT_EQ(publish::promptForPassword(list), expected.goesOn) << expected.sheetType;
-        EXPECT_EQ(host::commands().failed, !expected.goesOn);
+        EXPECT_EQ(publish::promptForPassword(list), expected.succeeds) << expected.sheetType;
+        EXPECT_EQ(host::commands().failed, !expected.succeeds);
         EXPECT_EQ(list.password, expected.used);
-        EXPECT_EQ(asked, expected.asked);
+        EXPECT_EQ(dialogsShown, expected.dialogsShown);
         EXPECT_EQ(printed.find("Anybody can open") != printed.npos, expected.sheetType == onePdf);
     }
     EXPECT_EQ(printed.find("new"), printed.npos);
@@ -155,7 +155,7 @@ TEST_F(Inputs, determineTheOutputFile)
         bool asksForFile;
         ZqText destination, chosen;
         std::initializer_list<ZqText> answers;
-        bool goesOn;
+        bool succeeds;
         ZqText becomes;
     } cases[] = {
         {"the list asks", onePdf, true, u"", old, {}, true, old},
@@ -185,7 +185,7 @@ TEST_F(Inputs, determineTheOutputFile)
         }
         file = expected.chosen;
         answer(expected.answers);
-        EXPECT_EQ(publish::promptForInputs(list), expected.goesOn);
+        EXPECT_EQ(publish::promptForInputs(list), expected.succeeds);
         EXPECT_EQ(list.destinationName, expected.becomes);
         EXPECT_TRUE(host::terminal().typed.empty());
     }

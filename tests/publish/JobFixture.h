@@ -19,13 +19,13 @@
 
 class Dialog : public publish::HiddenPlotProgress {
 public:
-    std::function<bool()> wantsToStop = [] { return false; }, wantsNextSheet = wantsToStop;
+    std::function<bool()> cancelsPlot = [] { return false; }, cancelsSheet = cancelsPlot;
 
-    bool isPlotCancelled() override { return wantsToStop(); }
-    bool isSheetCancelled() override { return wantsNextSheet(); }
+    bool isPlotCancelled() override { return cancelsPlot(); }
+    bool isSheetCancelled() override { return cancelsSheet(); }
 };
 
-// Records the notifications that a job sends to other modules. `act` is called with each of them.
+// Records the notifications that a job sends to other modules. `onEvent` is called with each of them.
 class Listener : public ZqPublishReactor, public ZqBookmarkReactor {
 public:
     Listener()
@@ -41,23 +41,23 @@ public:
     Listener(const Listener&) = delete;
     Listener& operator=(const Listener&) = delete;
 
-    std::string heard;
-    std::function<void()> act = [] {};
+    std::string events;
+    std::function<void()> onEvent = [] {};
 
-    void OnAboutToBeginPublishing(ZqPublishBeginJobInfo&) override { hear("begin"); }
-    void OnBeginSheet(ZqPublishSheetInfo&) override { hear("sheet"); }
-    void OnCollectBookmarks(ZqBookmarkReactorInfo&) override { hear("bookmarks"); }
-    void OnBeginAggregation(ZqPublishAggregationInfo&) override { hear("aggregation"); }
-    void OnAboutToMoveFile(ZqPublishReactorInfo&) override { hear("move"); }
-    void OnAboutToEndPublishing(ZqPublishReactorInfo&) override { hear("ending"); }
-    void OnEndPublishing(ZqPublishReactorInfo&) override { hear("end"); }
-    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { hear("failed"); }
+    void OnAboutToBeginPublishing(ZqPublishBeginJobInfo&) override { record("begin"); }
+    void OnBeginSheet(ZqPublishSheetInfo&) override { record("sheet"); }
+    void OnCollectBookmarks(ZqBookmarkReactorInfo&) override { record("bookmarks"); }
+    void OnBeginAggregation(ZqPublishAggregationInfo&) override { record("aggregation"); }
+    void OnAboutToMoveFile(ZqPublishReactorInfo&) override { record("move"); }
+    void OnAboutToEndPublishing(ZqPublishReactorInfo&) override { record("ending"); }
+    void OnEndPublishing(ZqPublishReactorInfo&) override { record("end"); }
+    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { record("failed"); }
 
 private:
-    void hear(const char* what)
+    void record(const char* what)
     {
-        heard += (heard.empty() ? "" : " ") + std::string(what);
-        act();
+        events += (events.empty() ? "" : " ") + std::string(what);
+        onEvent();
     }
 };
 

@@ -198,7 +198,7 @@ TEST_F(PublishJob, notifiesReactorsOfEachStep)
 {
     const struct {
         std::function<void()> changeList;
-        const char* heard;
+        const char* events;
     } cases[] = {
         {[&] { list.sheetType = list.onePdf; }, "begin sheet sheet aggregation move ending end"},
         {[&] { list.includeSheetInfo = true; }, "begin sheet sheet bookmarks aggregation move ending end"},
@@ -215,7 +215,7 @@ TEST_F(PublishJob, notifiesReactorsOfEachStep)
         Listener listener;
         expected.changeList();
         publish();
-        EXPECT_EQ(listener.heard, expected.heard) << log();
+        EXPECT_EQ(listener.events, expected.events) << log();
     }
 }
 
@@ -334,10 +334,10 @@ TEST_F(PublishJob, publishesTheRestWhenPartOfAModelFails)
             zqPublishedWithWarnings, "Ground.qvx:\nUpper.qvx:\n", "Warning 6136: "},
         {list.qvxFiles,
             [&] {
-                dialog.wantsNextSheet = [&, isClicked = false]() mutable {
-                    return listener.heard == "begin sheet sheet" && !std::exchange(isClicked, true);
+                dialog.cancelsSheet = [&, isClicked = false]() mutable {
+                    return listener.events == "begin sheet sheet" && !std::exchange(isClicked, true);
                 };
-                listener.heard.clear();
+                listener.events.clear();
                 list.entries.push_back(list.entries[1]);
                 list.entries.back().title = u"Next"; // this sheet is not cancelled
             },
@@ -405,8 +405,8 @@ TEST_F(PublishJob, deliversSheetsPlottedBeforeCancelling)
         int sheet = 0;
         bool isClicked = false;
         Listener listener;
-        listener.act = [&] { isClicked = listener.heard.ends_with("sheet") && ++sheet == expected.sheet; };
-        (expected.wholeJob ? dialog.wantsToStop : dialog.wantsNextSheet) = [&] {
+        listener.onEvent = [&] { isClicked = listener.events.ends_with("sheet") && ++sheet == expected.sheet; };
+        (expected.wholeJob ? dialog.cancelsPlot : dialog.cancelsSheet) = [&] {
             return std::exchange(isClicked, false);
         };
         EXPECT_EQ(publish(), expected.result) << log();
@@ -418,13 +418,13 @@ TEST_F(PublishJob, deliversSheetsPlottedBeforeCancelling)
 // Ctrl-C stays pending until the command ends, but packages are still written with the sheets that were complete.
 TEST_F(PublishJob, writesPackagesOfSheetsPlottedBeforeCtrlC)
 {
-    dialog.wantsToStop = host::interrupted;
+    dialog.cancelsPlot = host::interrupted;
     host::catchInterrupts();
     for (const auto sheetType : {list.oneQvx, list.qvxxFiles}) {
         list.sheetType = sheetType;
         Listener listener;
-        listener.act = [&] {
-            if (listener.heard.ends_with("sheet sheet")) std::raise(SIGINT);
+        listener.onEvent = [&] {
+            if (listener.events.ends_with("sheet sheet")) std::raise(SIGINT);
         };
         EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
         EXPECT_TRUE(host::interrupted());
@@ -439,7 +439,7 @@ TEST_F(PublishJob, sendsNothingToTheDeviceWhenCancelled)
     list.entries[1].orgSheetPath = u"/second.krt";
     list.sheetType = list.devices;
     device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
-    dialog.wantsToStop = [] {
+    dialog.cancelsPlot = [] {
         ZqString sheet;
         return ZqPlGetCurrentPublishedSheetPath(sheet) && sheet == u"/second.krt";
     };
@@ -454,7 +454,7 @@ TEST_F(PublishJob, sendsNothingToTheDeviceWhenCancelled)
         EXPECT_EQ(cancelled, log().rfind(" 4074: ")) << log();
     }
 
-    dialog.wantsToStop = [] { return false; };
+    dialog.cancelsPlot = [] { return false; };
     failAt(2, "beginPage");
     EXPECT_EQ(publish(), zqPublishedWithErrors);
     EXPECT_TRUE(std::filesystem::exists(folder / "spool/house-Ground-1.ps"));
@@ -502,8 +502,8 @@ TEST_F(PublishJob, toleratesChangesByReactors)
     list.entries[0].layout = u"Model";
     list.entries[0].has3dQvxSetup = true;
     Listener listener;
-    listener.act = [&] {
-        if (!listener.heard.ends_with("sheet")) return;
+    listener.onEvent = [&] {
+        if (!listener.events.ends_with("sheet")) return;
         zqDocManagerPtr()->appContextOpenDocument(path("garden.krt"));
         ZqPublishGetReactorMgr()->sheetInfo.dsdEntry->finalFilePath = path("out/own.qvx");
     };
@@ -514,19 +514,19 @@ TEST_F(PublishJob, toleratesChangesByReactors)
     EXPECT_EQ(model.shapes[0].text, u"Space");
 
     list.sheetType = list.onePdf;
-    listener.heard.clear();
+    listener.events.clear();
     std::string files;
-    listener.act = [&] {
-        if (listener.heard == "begin") list.destinationName = path("out/other");
+    listener.onEvent = [&] {
+        if (listener.events == "begin") list.destinationName = path("out/other");
         const ZqPublishReactorInfo& info = ZqPublishGetReactorMgr()->reactorInfo;
         files += zqNativePath(info.destinationName).filename().string() + (info.temporaryFileName.empty() ? " " : "* ");
     };
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log(); // the model is left out
-    EXPECT_EQ(listener.heard, "begin sheet aggregation move ending end");
+    EXPECT_EQ(listener.events, "begin sheet aggregation move ending end");
     EXPECT_EQ(files, "all.pdf other.pdf other.pdf other.pdf* other.pdf* other.pdf* ");
 
     list.sheetType = list.qvxFiles;
-    listener.act = [&] { list.sheetType = list.pdfFiles; }; // PDF files cannot contain models
+    listener.onEvent = [&] { list.sheetType = list.pdfFiles; }; // PDF files cannot contain models
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
     EXPECT_FALSE(std::filesystem::exists(folder / "out/Ground.pdf"));
 }
@@ -541,8 +541,8 @@ TEST_F(PublishJob, plotsAllSheetsFromTheSameStateOfADrawing)
         writeFile(folder / "house.krt", house);
         if (isOpen) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
         Listener colleague;
-        colleague.act = [&] {
-            if (colleague.heard.ends_with("sheet")) writeFile(folder / "house.krt", later);
+        colleague.onEvent = [&] {
+            if (colleague.events.ends_with("sheet")) writeFile(folder / "house.krt", later);
         };
         EXPECT_EQ(publish(), zqPublished) << log();
         EXPECT_EQ(results(), "all.pdf: Kitchen Bedroom\n") << isOpen;
@@ -570,8 +570,8 @@ TEST_F(PublishJob, warnsWhenADrawingChangesBetweenItsSheets)
         list.entries[1].krtName = path(second);
         list.entries[2].krtName = path(third);
         Listener colleague;
-        colleague.act = [&, isSaved = isSaved] {
-            if (isSaved && colleague.heard == "begin sheet") writeFile(folder / "house.krt", house + " ");
+        colleague.onEvent = [&, isSaved = isSaved] {
+            if (isSaved && colleague.events == "begin sheet") writeFile(folder / "house.krt", house + " ");
         };
         std::filesystem::remove(folder / "home/plot.log");
         writeFile(folder / "house.krt", house);
@@ -590,7 +590,7 @@ TEST_F(PublishJob, restoresTheHostWhenAReactorThrows)
         writeFile(folder / "out/all.pdf", "old");
         Listener listener, other;
         int calls = 0;
-        listener.act = [&] {
+        listener.onEvent = [&] {
             if (++calls == call) throw std::runtime_error("listener");
         };
         try {
@@ -598,12 +598,12 @@ TEST_F(PublishJob, restoresTheHostWhenAReactorThrows)
         } catch (const std::runtime_error&) {
         }
         EXPECT_EQ(state(), before) << call;
-        EXPECT_EQ(other.heard.find("failed") == std::string::npos, call == 7)
-            << other.heard; // after call 7, the file is complete
+        EXPECT_EQ(other.events.find("failed") == std::string::npos, call == 7)
+            << other.events; // after call 7, the file is complete
         EXPECT_NE(log().find("Error"), std::string::npos);
 
         std::filesystem::remove(folder / "home/plot.log");
-        listener.act = [] {};
+        listener.onEvent = [] {};
         EXPECT_EQ(publish(), zqPublished);
         EXPECT_EQ(log().find("Error"), std::string::npos) << call << log();
     }
@@ -648,12 +648,12 @@ TEST_F(PublishJob, setsDeviceOptionsOnlyWhilePlotting)
 
     struct SheetListener : ZqQXRReactor {
         ZqPlPlotConfig* device;
-        ZqString heard;
+        ZqString optionValues;
 
         void OnSheetMetadata(ZqQXRSheetInfo&) override
         {
             for (const ZqText option : {u"Sheet Name", u"CurrentKrt", u"Password"})
-                heard += std::get<ZqString>(*device->option(option)) + u' ';
+                optionValues += std::get<ZqString>(*device->option(option)) + u' ';
         }
     } listener;
     listener.device = device.get();
@@ -677,7 +677,7 @@ TEST_F(PublishJob, setsDeviceOptionsOnlyWhilePlotting)
     EXPECT_EQ(publish(), zqPublished);
     ZqGlobRemoveQXRReactor(&listener);
     const ZqString house = path("house.krt");
-    EXPECT_EQ(listener.heard, u"Ground floor " + house + u" secret Upper floor " + house + u" secret ");
+    EXPECT_EQ(listener.optionValues, u"Ground floor " + house + u" secret Upper floor " + house + u" secret ");
     EXPECT_EQ(device->options, before);
 
     // If the device lacks an option that the list needs, the job fails.
@@ -709,10 +709,10 @@ TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
 {
     list.sheetType = list.onePdf;
     writeFile(folder / "out/all.pdf", "old");
-    dialog.wantsToStop = host::interrupted;
+    dialog.cancelsPlot = host::interrupted;
     Listener listener;
-    listener.act = [&] {
-        if (listener.heard.ends_with("sheet sheet")) std::raise(SIGTERM);
+    listener.onEvent = [&] {
+        if (listener.events.ends_with("sheet sheet")) std::raise(SIGTERM);
     };
     const auto endInAJob = [this] {
         host::catchInterrupts();

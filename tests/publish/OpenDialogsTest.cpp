@@ -68,17 +68,17 @@ TEST_F(OpenDialogs, plusPublishRemembersTheList)
     EXPECT_EQ(shown, u"house.dsd");
     shown.clear();
 
-    static bool othersAreAsked;
-    othersAreAsked = false;
+    static bool otherHelpWasCalled;
+    otherHelpWasCalled = false;
     const auto otherHelp = [](const ZqWinMsg&) {
-        othersAreAsked = true;
+        otherHelpWasCalled = true;
         return 0;
     };
     zqedRegisterFilterWinMsg(otherHelp);
     run({u"+PUBLISH", u"?", u""});
     zqedRemoveFilterWinMsg(otherHelp);
     EXPECT_EQ(shown, u"house.dsd");
-    EXPECT_FALSE(othersAreAsked); // other modules are not asked for help
+    EXPECT_FALSE(otherHelpWasCalled); // other modules are not asked for help
     EXPECT_NE(printed.find("Any text"), printed.npos);
 }
 

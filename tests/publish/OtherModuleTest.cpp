@@ -19,30 +19,30 @@ protected:
     }
 
     // Publishes both sheets, and returns what the other module prints about the job.
-    std::string follow(const std::string& target)
+    std::string messagesOfJob(const std::string& target)
     {
         std::string list = "[Target]\nprojectPath=.\npromptForQvxName=no\n" + target + "\n[Tags]\nreviewed=yes\n";
         for (const std::string layout : {"Ground", "Upper"})
             list += "[QVX6Sheet" + layout + "]\nkrtName=house.krt\nlayout=" + layout + "\ntitle=" + layout + '\n';
         writeFile(folder / "house.dsd", list);
-        return toldBy({u"PUBLISHLIST", path("house.dsd")});
+        return messagesOf({u"PUBLISHLIST", path("house.dsd")});
     }
 
-    std::string toldBy(std::initializer_list<ZqText> command)
+    std::string messagesOf(std::initializer_list<ZqText> command)
     {
         printed.clear();
         run(command);
         std::istringstream all(printed);
-        std::string told;
+        std::string messages;
         for (std::string line; std::getline(all, line);)
-            if (line.starts_with("> ")) told += line.substr(2) + '\n';
-        return told;
+            if (line.starts_with("> ")) messages += line.substr(2) + '\n';
+        return messages;
     }
 };
 
 TEST_F(OtherModule, isNotifiedOfJobsAndCanAddMetadata)
 {
-    EXPECT_EQ(follow("sheetType=6\ndestinationName=./house.pdf\nincludeSheetInfo=yes"),
+    EXPECT_EQ(messagesOfJob("sheetType=6\ndestinationName=./house.pdf\nincludeSheetInfo=yes"),
         "begins, reviewed yes\n"
         "sheet Ground of house.krt\n"
         "sheet Upper of house.krt\n"
@@ -53,7 +53,7 @@ TEST_F(OtherModule, isNotifiedOfJobsAndCanAddMetadata)
         "ends\n"
         "result: published\n")
         << printed;
-    EXPECT_EQ(follow("sheetType=5"),
+    EXPECT_EQ(messagesOfJob("sheetType=5"),
         "begins, reviewed yes\n"
         "sheet Ground of house.krt\n"
         "sheet Upper of house.krt\n"
@@ -61,13 +61,13 @@ TEST_F(OtherModule, isNotifiedOfJobsAndCanAddMetadata)
         "is about to end: \n"
         "result: published\n")
         << printed;
-    EXPECT_EQ(follow("sheetType=2"),
+    EXPECT_EQ(messagesOfJob("sheetType=2"),
         "begins, reviewed yes\n"
         "is about to end: \n"
         "result: published\n")
         << printed;
     std::filesystem::remove(folder / "house.krt");
-    EXPECT_EQ(follow("sheetType=5"),
+    EXPECT_EQ(messagesOfJob("sheetType=5"),
         "begins, reviewed yes\n"
         "fails\n"
         "is about to end: \n"
@@ -95,7 +95,7 @@ TEST_F(OtherModule, canPublishAndShowDialogs)
                                     "ends\n"
                                     "fails\n"
                                     "wants contents\n";
-    EXPECT_EQ(toldBy({u"PUBLISHSHEET"}), found + jobOfOthers + job + "result: published\n" + job + job) << printed;
+    EXPECT_EQ(messagesOf({u"PUBLISHSHEET"}), found + jobOfOthers + job + "result: published\n" + job + job) << printed;
     EXPECT_TRUE(std::filesystem::exists(folder / "Ground.pdf"));
 
     const std::string dialogs = "loads ZqPublishDlg\n"
@@ -104,7 +104,7 @@ TEST_F(OtherModule, canPublishAndShowDialogs)
                                 "shows auto-publish\n"
                                 "loads ZqQuickPublishOpts\n"
                                 "shows exports\n";
-    EXPECT_EQ(toldBy({u"SHOWDIALOGS"}), found + dialogs) << printed;
+    EXPECT_EQ(messagesOf({u"SHOWDIALOGS"}), found + dialogs) << printed;
 }
 
 TEST_F(OtherModule, canExportSelectedEntitiesAsAModel)
@@ -112,6 +112,6 @@ TEST_F(OtherModule, canExportSelectedEntitiesAsAModel)
     writeFile(folder / "post.krt", R"(<drawing version="1"><layout name="Model">
         <circle handle="1" at="0 0" radius="1"/><line from="0 0" to="1 0"/></layout></drawing>)");
     zqDocManagerPtr()->appContextOpenDocument(path("post.krt"));
-    EXPECT_EQ(toldBy({u"EXPORTMODEL", u"No"}), "sheet post.krt\nends\n") << printed;
+    EXPECT_EQ(messagesOf({u"EXPORTMODEL", u"No"}), "sheet post.krt\nends\n") << printed;
     EXPECT_EQ(SeenModel(folder / "post.krt.qvx").shapes.back().path, "0 (1)/Circle [1]"); // without the line
 }

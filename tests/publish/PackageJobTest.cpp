@@ -97,23 +97,23 @@ TEST_F(PackageJob, neverWritesAProtectedPackageWithoutPassword)
     list.pwdProtectPublishedQVX = true;
     Listener listener;
     EXPECT_EQ(publish(), zqNothingPublished);
-    EXPECT_EQ(listener.heard, "begin failed ending"); // before a sheet is plotted
+    EXPECT_EQ(listener.events, "begin failed ending"); // before a sheet is plotted
     EXPECT_NE(log().find("none was given"), std::string::npos) << log();
     EXPECT_EQ(results(), "");
 
     // Another module can switch the protection on after the job has begun.
     list.pwdProtectPublishedQVX = false;
-    ZqString told;
-    listener.act = [&] {
+    ZqString reportedPassword;
+    listener.onEvent = [&] {
         list.pwdProtectPublishedQVX = true;
         list.password = u"secret";
-        told = ZqPublishGetReactorMgr()->reactorInfo.GetPassword();
+        reportedPassword = ZqPublishGetReactorMgr()->reactorInfo.GetPassword();
     };
     EXPECT_EQ(publish(), zqPublished);
-    EXPECT_EQ(told, u"secret");
+    EXPECT_EQ(reportedPassword, u"secret");
     EXPECT_THROW(Package(folder / "out/all.qvx"), QVXCore::QVXException);
     EXPECT_EQ(Package(folder / "out/all.qvx", u"secret").manifest.sections().size(), 2u);
-    listener.act = [] {};
+    listener.onEvent = [] {};
 
     // The sheets' own device can write packages, too.
     list.sheetType = list.devices;
@@ -237,7 +237,7 @@ TEST_F(PackageJob, containsItsListWhenTheFirstSheetIsCancelled)
     ZqGlobAddQXRReactor(&counter);
     // Cancels twice: while the sheet is drawn, and when the job asks why drawing failed.
     int answers = 2;
-    dialog.wantsNextSheet = [&] { return counter.sheets == 1 && answers-- > 0; };
+    dialog.cancelsSheet = [&] { return counter.sheets == 1 && answers-- > 0; };
     EXPECT_EQ(publish(), zqPublishedWithErrors) << log();
     ZqGlobRemoveQXRReactor(&counter);
     const Package package(folder / "out/all.qvx");
@@ -357,16 +357,16 @@ TEST_F(PackageJob, otherModulesCanPublishOnlyAfterTheJob)
         const bool isOneFile = type == list.oneQvx;
         Listener listener, last;
         bool isOthers = false;
-        listener.act = [&] {
+        listener.onEvent = [&] {
             if (std::exchange(isOthers, true)) return;
             publish::Job job(other);
             const auto result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
             isOthers = result != zqNothingPublished; // tries again until it works
         };
         ZqString file;
-        last.act = [&] { file = ZqPublishGetReactorMgr()->reactorInfo.destinationName; };
+        last.onEvent = [&] { file = ZqPublishGetReactorMgr()->reactorInfo.destinationName; };
         EXPECT_EQ(publish(), zqPublished) << log();
-        EXPECT_EQ(listener.heard,
+        EXPECT_EQ(listener.events,
             isOneFile ? "begin sheet sheet aggregation move ending end" + others
                       : "begin sheet sheet aggregation move move end" + others + " ending");
         EXPECT_EQ(file, isOneFile ? list.destinationName : path("out/Upper.qvx"));

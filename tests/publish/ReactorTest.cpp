@@ -6,15 +6,18 @@ class Reactors : public PublishFixture {};
 TEST_F(Reactors, areNotifiedOfAJobAndCanAddMetadata)
 {
     struct Listener : ZqPublishReactor {
-        ZqString heard;
-        void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override { heard += info.dsdData->destinationName; }
+        ZqString received;
+        void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
+        {
+            received += info.dsdData->destinationName;
+        }
         void OnBeginAggregation(ZqPublishAggregationInfo& info) override
         {
             info.AddGlobalProperties({{u"author", u"me"}});
             info.AddGlobalResources({{u"role", u"text/plain", u"/a.txt"}});
-            heard += info.GetPassword();
+            received += info.GetPassword();
         }
-        void OnEndPublishing(ZqPublishReactorInfo& info) override { heard += info.destinationName; }
+        void OnEndPublishing(ZqPublishReactorInfo& info) override { received += info.destinationName; }
     } listener;
     struct Bookmarks : ZqBookmarkReactor {
         const ZqQXRBookmark tree{u"all", u"", {}};
@@ -38,7 +41,7 @@ TEST_F(Reactors, areNotifiedOfAJobAndCanAddMetadata)
     manager.SendBeginAggregation();
     ZqBookmarkGetReactorMgr()->SendBookmarkNotification();
     manager.SendEndNotification();
-    EXPECT_EQ(listener.heard, u"list secret result");
+    EXPECT_EQ(listener.received, u"list secret result");
     ASSERT_EQ(metadata.properties.size(), 1u);
     EXPECT_EQ(metadata.properties[0].value, u"me");
     EXPECT_EQ(metadata.resources.size(), 1u);
@@ -48,20 +51,20 @@ TEST_F(Reactors, areNotifiedOfAJobAndCanAddMetadata)
 TEST_F(Reactors, publishOptionsNotifyOnlyNewerReactors)
 {
     struct Older : ZqPublishUIReactor {
-        ZqString heard;
-        void PersistenceRegistryForExportOptionsDialog(ZqText key, bool) override { heard += key; }
+        ZqString received;
+        void PersistenceRegistryForExportOptionsDialog(ZqText key, bool) override { received += key; }
     } older;
     struct Newer : ZqPublishUIReactor2 {
-        ZqString heard;
-        void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool) override { heard += key; }
+        ZqString received;
+        void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool) override { received += key; }
     } newer;
     ZqGlobAddPublishUIReactor(nullptr);
     ZqGlobAddPublishUIReactor(&older);
     ZqGlobAddPublishUIReactor(&newer);
     GetPublishUIReactorMgr()->PersistenceRegistryForPublishOptionsDialog(u"publish", true);
     GetPublishUIReactorMgr()->PersistenceRegistryForExportOptionsDialog(u"export", true);
-    EXPECT_EQ(older.heard, u"export");
-    EXPECT_EQ(newer.heard, u"publish");
+    EXPECT_EQ(older.received, u"export");
+    EXPECT_EQ(newer.received, u"publish");
 }
 
 TEST(PrivateData, isStoredBySection)

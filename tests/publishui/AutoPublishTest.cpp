@@ -94,7 +94,7 @@ TEST_F(AutoPublish, publishesTheSavedStateWhenClosing)
     for (const auto& [publishOn, saves, expected] : cases) {
         set(u"PublishOn", publishOn);
         if (zqDocManagerPtr()->documents.empty()) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
-        turnKitchenIntoWorkshop();
+        changeKitchenToWorkshop();
         EXPECT_EQ(published({u"CLOSE", saves}), expected) << publishOn << printed;
         EXPECT_TRUE(zqDocManagerPtr()->documents.empty());
     }

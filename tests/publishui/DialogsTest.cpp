@@ -103,10 +103,10 @@ TEST_F(Dialogs, askForFilesToOpenAndSave)
 TEST_F(Dialogs, saveOptionsAndNotifyReactors)
 {
     struct Other : ZqPublishUIReactor2 {
-        ZqString heard;
-        void note(ZqText what, bool saves) { heard += ZqString(what) + (saves ? u" saved " : u" loaded "); }
+        ZqString events;
+        void note(ZqText what, bool saves) { events += ZqString(what) + (saves ? u" saved " : u" loaded "); }
         void PersistenceRegistryForAutoPublishDialog(ZqText, bool saves) override { note(u"auto", saves); }
-        void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { heard += u"begins "; }
+        void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { events += u"begins "; }
         void PersistenceRegistryForPublishOptionsDialog(ZqText, bool saves) override { note(u"publish", saves); }
         void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo& info) override
         {
@@ -120,7 +120,7 @@ TEST_F(Dialogs, saveOptionsAndNotifyReactors)
     EXPECT_EQ(show(publish::autoPublishOptionsDialog, params,
                   {u"Yes", u"Close", u"Yes", u"Layouts", u"Folder", out, u"Pdf", u"", u"No", u"Yes"}),
         1);
-    EXPECT_EQ(other.heard, u"auto loaded begins auto saved ");
+    EXPECT_EQ(other.events, u"auto loaded begins auto saved ");
     ZqValue isAutomatic;
     zqedGetVar(u"AUTOMATICPUB", isAutomatic);
     EXPECT_EQ(isAutomatic, ZqValue(int16_t(1)));
@@ -134,14 +134,14 @@ TEST_F(Dialogs, saveOptionsAndNotifyReactors)
     EXPECT_TRUE(saved.isMultiSheetFolio && saved.isLineMerge);
     EXPECT_FALSE(saved.includeLayerInfo);
 
-    other.heard.clear();
+    other.events.clear();
     ZqPlDSDData list;
     list.sheetType = list.oneQvxx;
     list.destinationName = path("house.qvxx");
     params.dsdData = &list;
     EXPECT_EQ(show(publish::publishOptionsDialog, params, {u"No"}), 0);
     EXPECT_EQ(list.sheetType, list.oneQvxx);
-    EXPECT_EQ(other.heard, u"publish loaded ");
+    EXPECT_EQ(other.events, u"publish loaded ");
     EXPECT_EQ(show(publish::publishOptionsDialog, params,
                   {u"", u"", u"No", u"", u"2", u"", u"", u"Type", u"secret", u"secret", u"Yes", u"/blocks", u"Yes", u"",
                       u"", u""}),

@@ -197,7 +197,7 @@ TEST_F(Execute, reportsTheDeviceThatReceivedTheSheets)
 TEST_F(Execute, publishesUnsavedChanges)
 {
     run({u"-PUBLISH", writeList("sheetType=6\ndestinationName=out/all.pdf")});
-    turnKitchenIntoWorkshop();
+    changeKitchenToWorkshop();
     std::filesystem::create_directory_symlink(folder.path(), folder / "link");
     run({u"-PUBLISH", path("link/list.dsd")}); // the same list through a symbolic link
     EXPECT_EQ(words("out/all.pdf"), "Workshop Bedroom");

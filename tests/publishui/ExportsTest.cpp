@@ -55,7 +55,7 @@ TEST_F(Exports, containTheCurrentLayoutAndDoNotChangeTheDrawing)
     }
     EXPECT_EQ(variable(u"BACKGROUNDPLOT"), u"2");
     show(u"Ground");
-    turnKitchenIntoWorkshop();
+    changeKitchenToWorkshop();
     run({u"EXPORTPDF", target});
     EXPECT_EQ(words("out/export.pdf"), "Workshop");
 

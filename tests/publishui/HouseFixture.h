@@ -47,7 +47,7 @@ protected:
     static ZqString variable(ZqText name) { return *host::variableText(name); }
 
     // Changes the open drawing, but not its file, which still contains "Kitchen".
-    static void turnKitchenIntoWorkshop()
+    static void changeKitchenToWorkshop()
     {
         const auto ground =
             zqdbOpen<ZqDbLayout>(zqdbHostApplicationServices()->layoutManager()->findLayoutNamed(u"Ground"));

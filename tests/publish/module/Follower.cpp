@@ -7,7 +7,7 @@
 
 namespace {
 
-void tell(ZqText what, ZqText more = {}) { zqutPrintf(u"> " + ZqString(what) + ZqString(more) + u'\n'); }
+void print(ZqText what, ZqText more = {}) { zqutPrintf(u"> " + ZqString(what) + ZqString(more) + u'\n'); }
 
 ZqString nameOf(ZqText path) { return ZqString(path.substr(path.rfind(u'/') + 1)); }
 
@@ -19,22 +19,22 @@ public:
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
         for (const auto& [name, value] : info.GetPrivateData(u"Tags"))
-            tell(u"begins, ", name + u' ' + value);
+            print(u"begins, ", name + u' ' + value);
     }
-    void OnAboutToBeginBackgroundPublishing(ZqPublishBeforeJobInfo&) override { tell(u"goes to the background"); }
+    void OnAboutToBeginBackgroundPublishing(ZqPublishBeforeJobInfo&) override { print(u"goes to the background"); }
     void OnBeginSheet(ZqPublishSheetInfo& info) override
     {
         ZqString drawing;
         const bool isPublished = ZqPlGetCurrentPublishedSheetPath(drawing);
-        tell(u"sheet ", info.dsdEntry->title + (isPublished ? u" of " + nameOf(drawing) : ZqString()));
+        print(u"sheet ", info.dsdEntry->title + (isPublished ? u" of " + nameOf(drawing) : ZqString()));
     }
     void OnBeginAggregation(ZqPublishAggregationInfo& info) override
     {
         info.AddGlobalProperties({{u"Author", u"Follower"}});
         info.AddGlobalResources({{u"notes", u"text/plain", u"/notes.txt"}});
-        tell(u"gathers ", nameOf(info.destinationName));
+        print(u"gathers ", nameOf(info.destinationName));
     }
-    void OnAboutToMoveFile(ZqPublishReactorInfo& info) override { tell(u"moves ", nameOf(info.destinationName)); }
+    void OnAboutToMoveFile(ZqPublishReactorInfo& info) override { print(u"moves ", nameOf(info.destinationName)); }
     void OnAboutToEndPublishing(ZqPublishReactorInfo& info) override
     {
         ZqString all = nameOf(info.destinationName);
@@ -43,10 +43,10 @@ public:
                 all += u' ' + property.value;
             if (const ZqQXRBookmark* const tree = info.globalMetadata->bookmarks) all += u' ' + tree->name;
         }
-        tell(u"is about to end: ", all);
+        print(u"is about to end: ", all);
     }
-    void OnEndPublishing(ZqPublishReactorInfo&) override { tell(u"ends"); }
-    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { tell(u"fails"); }
+    void OnEndPublishing(ZqPublishReactorInfo&) override { print(u"ends"); }
+    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { print(u"fails"); }
 };
 
 class Contents : public ZqBookmarkReactor {
@@ -56,7 +56,7 @@ public:
 
     void OnCollectBookmarks(ZqBookmarkReactorInfo& info) override
     {
-        tell(u"wants contents");
+        print(u"wants contents");
         info.SetBookmarks(&tree_);
     }
 
@@ -73,12 +73,12 @@ public:
     void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool saves) override { keep(key, saves); }
     void PersistenceRegistryForAutoPublishDialog(ZqText key, bool saves) override { keep(key, saves); }
     void PersistenceRegistryForExportOptionsDialog(ZqText key, bool saves) override { keep(key, saves); }
-    void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { tell(u"shows publishing"); }
-    void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { tell(u"shows auto-publish"); }
-    void OnInitExportOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { tell(u"shows exports"); }
+    void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows publishing"); }
+    void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows auto-publish"); }
+    void OnInitExportOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows exports"); }
 
 private:
-    static void keep(ZqText key, bool saves) { tell(saves ? u"saves " : u"loads ", key.substr(key.rfind(u'\\') + 1)); }
+    static void keep(ZqText key, bool saves) { print(saves ? u"saves " : u"loads ", key.substr(key.rfind(u'\\') + 1)); }
 };
 
 struct Reactors {
@@ -95,7 +95,7 @@ void* symbol(ZqText name)
 {
     const auto* const linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
     void* const function = linker->symbol(u"CvanPublish", name);
-    if (!function) tell(u"misses ", name);
+    if (!function) print(u"misses ", name);
     return function;
 }
 
@@ -104,7 +104,7 @@ void publishList()
     ZqString path;
     if (zqedGetString(true, u"List: ", path) != zqNormal) return;
     const auto publish = reinterpret_cast<decltype(&publishDSD)>(symbol(u"publishDSD"));
-    tell(u"result: ", results[publish(path, nullptr)]);
+    print(u"result: ", results[publish(path, nullptr)]);
 }
 
 // Returns a list with the first sheet of the current drawing and its page setup.
@@ -129,22 +129,24 @@ ZqPlDSDData findSheet()
 
     const unsigned status = ZqPublishSheetValidator(drawings).validateEntry(&sheet, false);
     const bool isOld = IsOutOfDateLayout(sheet.krtName, sheet.layout, drawings);
-    tell(isOld ? u"finds an old " : u"finds ", sheet.layout + u", " + sheet.NPS + u": " + GetStatusDescription(status));
-    if (IsValidPath(sheet.finalFilePath)) tell(zqplGetQvxConfigName(list), u" makes " + nameOf(sheet.finalFilePath));
+    print(
+        isOld ? u"finds an old " : u"finds ", sheet.layout + u", " + sheet.NPS + u": " + GetStatusDescription(status));
+    if (IsValidPath(sheet.finalFilePath)) print(zqplGetQvxConfigName(list), u" makes " + nameOf(sheet.finalFilePath));
     return list;
 }
 
 // Sends the notifications of a job, like a module that publishes in its own way.
-void tellOfJob(ZqPlDSDData& list)
+void sendJobNotifications(ZqPlDSDData& list)
 {
-    using Tell = ZqPublishReactorManagerWrapper;
+    using Notifications = ZqPublishReactorManagerWrapper;
     ZqPublishListInfo{&list}.WritePrivateSection(u"Tags", {{u"reviewed", u"yes"}});
     ZqPublishGetReactorMgr()->sheetInfo.dsdEntry = &list.entries.front();
     ZqPlDSDData* const before = zqplSetDSDData(&list);
-    for (const auto notification : {Tell::SendAboutToBeginBackgroundPublishingNotification,
-             Tell::SendAboutToBeginPublishingNotification, Tell::SendBeginSheet, Tell::SendBeginAggregation,
-             Tell::SendAboutToMoveFileNotification, Tell::SendAboutToEndPublishingNotification,
-             Tell::SendEndNotification, Tell::SendOnCancelledOrFailedNotification})
+    for (const auto notification : {Notifications::SendAboutToBeginBackgroundPublishingNotification,
+             Notifications::SendAboutToBeginPublishingNotification, Notifications::SendBeginSheet,
+             Notifications::SendBeginAggregation, Notifications::SendAboutToMoveFileNotification,
+             Notifications::SendAboutToEndPublishingNotification, Notifications::SendEndNotification,
+             Notifications::SendOnCancelledOrFailedNotification})
         notification();
     ZqBookmarkGetReactorMgr()->SendBookmarkNotification();
     zqplSetDSDData(before);
@@ -154,9 +156,9 @@ void tellOfJob(ZqPlDSDData& list)
 void publishSheet()
 {
     ZqPlDSDData list = findSheet();
-    tellOfJob(list);
+    sendJobNotifications(list);
     publish::Job job(list);
-    tell(u"result: ", results[ZqPublishProxyPlotter().plotIt(job.data, false, 0, nullptr)]);
+    print(u"result: ", results[ZqPublishProxyPlotter().plotIt(job.data, false, 0, nullptr)]);
     zqplPublishExecute(list, nullptr, true);
     const ZqString copy = zqTempFileName(u"copy", u".krt");
     if (zqdbDatabaseWblockToTemp(zqdbHostApplicationServices()->workingDatabase(), copy) != zqOk) return;
