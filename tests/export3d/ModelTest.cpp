@@ -83,7 +83,7 @@ std::string describe(const SeenModel& model)
         if (shape.opacity < 1) add(" clear %.2g", 1 - shape.opacity);
         if (!shape.edges.empty()) text += " edges " + shape.edges;
         if (!shape.image.empty()) text += " image " + shape.image;
-        for (const ZqGePoint3d& p : shape.onImage)
+        for (const ZqGePoint3d& p : shape.textureCoordinates)
             add(" %.4g,%.4g", rounded(p.x), rounded(p.y));
         if (!shape.pattern.empty()) text += " " + shape.pattern;
         if (shape.weight != 0) add(" weight %g", shape.weight);
@@ -377,7 +377,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     std::set<std::string> shown;
     for (const SeenModel::Shape& shape : model.shapes) {
         if (shape.image.empty()) continue;
-        EXPECT_EQ(shape.onImage.size(), 3u);
+        EXPECT_EQ(shape.textureCoordinates.size(), 3u);
         shown.insert(shape.image);
     }
     EXPECT_EQ(shown.size(), model.images.size());

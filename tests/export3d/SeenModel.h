@@ -20,7 +20,7 @@ struct SeenModel {
         // along the line, and one letter above.
         ZqArray<ZqGePoint3d> points;
         ZqArray<ZqGeVector3d> normals;
-        ZqArray<ZqGePoint3d> onImage;
+        ZqArray<ZqGePoint3d> textureCoordinates;
         std::string edges; // '1' for each visible edge, '0' for the others; empty: all are visible
 
         std::array<float, 3> color{};
@@ -59,11 +59,11 @@ template<class Point = ZqGePoint3d> Point toDrawing(const float* p) { return {p[
 // The attributes of a segment. Its subsegments inherit them.
 struct State {
     SeenModel::Shape look;
-    std::array<float, 3> faces{};
+    std::array<float, 3> faceColor{};
     bool hasFaceColor = false;
     float textSize = 0, textWidth = 1, textSlant = 0;
-    std::array<float, 3> textAt{};
-    std::string inLibrary; // name of the enclosing library segment, which other segments include
+    std::array<float, 3> textPosition{};
+    std::string librarySegment; // name of the enclosing library segment, which other segments include
 };
 
 class Reader {
@@ -78,14 +78,14 @@ public:
         case '(': {
             const std::string name(static_cast<TK_Open_Segment&>(handler).name.view());
             states_.push_back(now);
-            if (name.starts_with('?')) states_.back().inLibrary = name;
+            if (name.starts_with('?')) states_.back().librarySegment = name;
             break;
         }
         case ')':
             states_.pop_back();
             break;
         case 'q':
-            if (const auto label = labels_.find(node); label != labels_.end() && now.inLibrary.empty())
+            if (const auto label = labels_.find(node); label != labels_.end() && now.librarySegment.empty())
                 look.path += (look.path.empty() ? "" : "/") + label->second;
             break;
         case '<':
@@ -118,7 +118,7 @@ public:
             if (!(color.channels & TK_Color::has_diffuse)) break;
             look.image = color.diffuse.name.view();
             now.hasFaceColor = look.image.empty();
-            std::ranges::copy(color.diffuse.rgb, now.faces.begin());
+            std::ranges::copy(color.diffuse.rgb, now.faceColor.begin());
             break;
         }
         case '=':
@@ -157,7 +157,7 @@ public:
             break;
         case 'x': {
             const auto& text = static_cast<TK_Text&>(handler);
-            std::ranges::copy(text.position, now.textAt.begin());
+            std::ranges::copy(text.position, now.textPosition.begin());
             look.text.clear();
             for (size_t i = 0; i + 1 < text.string.size(); i += 2)
                 look.text += char16_t(uint8_t(text.string[i]) | uint8_t(text.string[i + 1]) << 8);
@@ -175,7 +175,7 @@ private:
     SeenModel::Shape& add(char kind, const ZqArray<ZqGePoint3d>& points)
     {
         const State& now = states_.back();
-        auto& shapes = now.inLibrary.empty() ? model_.shapes : library_[now.inLibrary];
+        auto& shapes = now.librarySegment.empty() ? model_.shapes : library_[now.librarySegment];
         shapes.push_back(now.look);
         shapes.back().kind = kind;
         shapes.back().points = points;
@@ -199,9 +199,9 @@ private:
                     shape.edges += shown.bytes[size_t(edge)] ? '1' : '0';
                 }
                 if (const auto& places = shell.vertex_parameters; !places.empty())
-                    shape.onImage.push_back({places.floats[point], places.floats[point + 1], 0});
+                    shape.textureCoordinates.push_back({places.floats[point], places.floats[point + 1], 0});
             }
-            shape.color = states_.back().faces;
+            shape.color = states_.back().faceColor;
             if (!states_.back().hasFaceColor) std::copy_n(&shell.face_colors.floats[face * 3], 3, shape.color.begin());
         }
     }
@@ -211,8 +211,8 @@ private:
     {
         const State& now = states_.back();
         const auto at = [&](float right, float up) {
-            const float p[] = {now.textAt[0] + (right * now.textWidth + up * now.textSlant) * now.textSize,
-                now.textAt[1] + (up - (now.look.alignment ? 1 : 0)) * now.textSize, now.textAt[2], 1};
+            const float p[] = {now.textPosition[0] + (right * now.textWidth + up * now.textSlant) * now.textSize,
+                now.textPosition[1] + (up - (now.look.alignment ? 1 : 0)) * now.textSize, now.textPosition[2], 1};
             float q[3] = {};
             for (int i = 0; i < 12; ++i)
                 q[i % 3] += p[i / 3] * matrix[i / 3 * 4 + i % 3];

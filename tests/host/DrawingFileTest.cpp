@@ -82,7 +82,7 @@ TEST_F(DrawingFile, isSavedExactlyAsItWasRead)
 
 TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
 {
-    const std::pair<std::string_view, std::string_view> slips[] = {
+    const std::pair<std::string_view, std::string_view> errors[] = {
         {"<line from=\"0 0\"/>", R"(missing attribute "to")"},
         {"<line from=\"0 0\" to=\"1 1\" colour=\"3\"/>", R"(unknown attribute "colour")"},
         {"<line\n\n from=\"0 0\"/>", R"(missing attribute "to")"}, // reported at the element's first line
@@ -141,11 +141,11 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
         {"<?php?>", "a drawing has no processing instructions"},
         {"<line from=\"0 0\" to=\"1 1\">", "mismatched tag"},
     };
-    for (const auto& [slip, message] : slips) {
+    for (const auto& [error, message] : errors) {
         printed.clear();
         const std::string text =
-            "<drawing version=\"1\">\n<layout name=\"Model\">\n" + std::string(slip) + "\n</layout>\n</drawing>\n";
-        EXPECT_EQ(read(text), zqFailed) << slip;
+            "<drawing version=\"1\">\n<layout name=\"Model\">\n" + std::string(error) + "\n</layout>\n</drawing>\n";
+        EXPECT_EQ(read(text), zqFailed) << error;
         const size_t line = message == "mismatched tag" ? 4 : 3; // found at the next end tag
         EXPECT_EQ(printed, folder / "plan.krt:" + std::to_string(line) + ": " + std::string(message) + '\n');
     }
@@ -173,9 +173,9 @@ TEST_F(DrawingFile, suspiciousValuesCauseWarningsWithFileAndLine)
         {R"(<layout name="a"><polyline points="0 0 1 1" width="1" widths="0 0 1 1"/></layout>)",
             "\"width\" is ignored, because \"widths\" is given"},
     };
-    for (const auto& [odd, message] : cases) {
+    for (const auto& [suspicious, message] : cases) {
         printed.clear();
-        EXPECT_EQ(read("<drawing version=\"1\">\n" + std::string(odd) + "\n</drawing>"), zqOk);
+        EXPECT_EQ(read("<drawing version=\"1\">\n" + std::string(suspicious) + "\n</drawing>"), zqOk);
         EXPECT_EQ(printed, folder / "plan.krt:2: " + std::string(message) + '\n');
 
         // It can be saved and read again, too.

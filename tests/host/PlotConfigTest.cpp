@@ -50,10 +50,10 @@ TEST_F(PlotConfig, canBeWrittenByHand)
 
 TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
 {
-    struct Slip {
+    struct Case {
         const char *text, *reason;
     };
-    for (const Slip& slip : {Slip{"", ":1: this is not a plot configuration"},
+    for (const Case& expected : {Case{"", ":1: this is not a plot configuration"},
              {"folder=/srv", ":1: base=... must come first"}, {"base=Nothing.kpc", ":1: unknown base"},
              {"base=PostScript.kpc\n\nHardcopy_Resolution=-5", ":3: a whole number from 1 to 10000 is expected"},
              {"base=KRT To PDF.kpc\nRaster_Limit=0\nHardcopy_Resolution=0",
@@ -61,9 +61,9 @@ TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
              {"base=KRT To PDF.kpc\nInclude_Layer=on", ":2: not a valid value for this option"},
              {"base=KRT To PDF.kpc\nInclude_Layers=yes", ":2: unknown option"}}) {
         printed.clear();
-        writeFile(host::folder() / "Slip.kpc", slip.text);
+        writeFile(host::folder() / "Slip.kpc", expected.text);
         EXPECT_EQ(configs.config(u"Slip.kpc"), nullptr);
-        EXPECT_EQ(printed, folder / "home/Slip.kpc" + slip.reason + "\n");
+        EXPECT_EQ(printed, folder / "home/Slip.kpc" + expected.reason + "\n");
     }
 }
 

@@ -407,21 +407,21 @@ TEST_F(Sheet, reactorsAreNotifiedOfEachEntityAndCanSetItsNode)
 TEST_F(Sheet, isDrawnWithoutEntitiesThatThrow)
 {
     struct Bad : ZqDbEntity {
-        int places;
-        explicit Bad(int places) : places(places) {}
+        int pushes; // transforms that are pushed before it throws; -1: one too many is popped
+        explicit Bad(int pushes) : pushes(pushes) {}
         bool worldDraw(ZqGiWorldDraw* draw) const override
         {
             ZqGeMatrix3d aside;
-            if (places > 0) draw->geometry().pushModelTransform(aside.setToTranslation({50, 0, 0}));
-            if (places < 0) draw->geometry().popModelTransform();
+            if (pushes > 0) draw->geometry().pushModelTransform(aside.setToTranslation({50, 0, 0}));
+            if (pushes < 0) draw->geometry().popModelTransform();
             throw 7;
         }
     };
     open(R"(<layout name="Sheet" config="KRT To PDF.kpc" paper="100 100" scale="1:1">
               <hatch points="10 10 20 10 20 20 10 20"/></layout>)");
     const auto sheet = zqdbOpen<ZqDbBlockTableRecord>(zqdbOpen<ZqDbLayout>(layout(u"Sheet"))->blockTableRecordId);
-    for (const int places : {0, 1, -1})
-        sheet->entities.insert(sheet->entities.begin(), drawing->contents().add(std::make_unique<Bad>(places)));
+    for (const int pushes : {0, 1, -1})
+        sheet->entities.insert(sheet->entities.begin(), drawing->contents().add(std::make_unique<Bad>(pushes)));
     expectInk(PdfPage(plot(u"Sheet")), {0, 0, 100, 100}, {10, 10, 20, 20});
     EXPECT_NE(printed.find("An entity was left out"), printed.npos) << printed;
 }

@@ -10,8 +10,8 @@ protected:
     {
         calls.clear();
         zqrxRegisterService(u"BGPLOT");
-        offer<bool(ZqPlDSDData&)>(u"zqbgPackageAndRun", [](ZqPlDSDData& given) {
-            calls += number(given.entries.size()) + u" sheets of type " + number(size_t(given.sheetType)) + u"; ";
+        offer<bool(ZqPlDSDData&)>(u"zqbgPackageAndRun", [](ZqPlDSDData& received) {
+            calls += number(received.entries.size()) + u" sheets of type " + number(size_t(received.sheetType)) + u"; ";
             return acceptsLists;
         });
         offer<void(const ZqPlDSDEntry&, int, int)>(

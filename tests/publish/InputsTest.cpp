@@ -41,7 +41,7 @@ protected:
     }
 
     // Calls the function from a command. In tests, all commands run as a script.
-    void inScript(const std::function<void()>& function)
+    void runInScript(const std::function<void()>& function)
     {
         static const std::function<void()>* called;
         called = &function;
@@ -196,7 +196,7 @@ TEST_F(Inputs, determineTheOutputFile)
     list.destinationName = old;
     list.entries.emplace_back();
     bool replaces = false;
-    inScript([&] { replaces = publish::promptForInputs(list); });
+    runInScript([&] { replaces = publish::promptForInputs(list); });
     EXPECT_TRUE(replaces);
     background().state = 2;
     EXPECT_FALSE(publish::promptForInputs(list));
@@ -204,7 +204,7 @@ TEST_F(Inputs, determineTheOutputFile)
 
 TEST_F(Inputs, askForThePublishList)
 {
-    const ZqString plain = path("house.dsd"), loud = path("LOUD.DSD");
+    const ZqString plain = path("house.dsd"), upperCase = path("LOUD.DSD");
     const ZqString name = path("house"), missing = path("none"), plan = path("house.pdf");
     writeFile(folder / "house.dsd", "");
     writeFile(folder / "LOUD.DSD", "");
@@ -215,7 +215,7 @@ TEST_F(Inputs, askForThePublishList)
     } cases[] = {
         {{name}, plain, ""},
         {{u""}, plain, ""}, // Enter chooses the previous list
-        {{missing, loud}, loud, "Not found"},
+        {{missing, upperCase}, upperCase, "Not found"},
         {{plan}, u"", "Not a publish list"},
         {{u"~"}, u"/picked.dsd", ""},
         {{}, u"", ""},
@@ -236,7 +236,7 @@ TEST_F(Inputs, askForThePublishList)
     EXPECT_TRUE(publish::promptForListFile(last));
     EXPECT_EQ(last, file);
     answer({u"~"});
-    inScript([&] { EXPECT_FALSE(publish::promptForListFile(last)); }); // in a script, "~" is just a file name
+    runInScript([&] { EXPECT_FALSE(publish::promptForListFile(last)); }); // in a script, "~" is just a file name
 }
 
 TEST_F(Inputs, buildTheExportListFromTheDrawing)

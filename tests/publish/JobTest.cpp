@@ -14,7 +14,7 @@
 namespace {
 
 // A complete archive ends with its end record.
-bool isWholeArchive(std::string_view bytes)
+bool isCompleteArchive(std::string_view bytes)
 {
     constexpr size_t lastRecord = 22;
     return bytes.size() > lastRecord && bytes.substr(bytes.size() - lastRecord).starts_with("PK\5\6");
@@ -173,7 +173,7 @@ TEST_F(PublishJob, restoresTheHostWhenAnyStepFails)
             int written = 0;
             for (const char* name : files) {
                 const std::string bytes = readFile(folder / name);
-                const bool isNew = bytes.ends_with("%%EOF\n") || isWholeArchive(bytes);
+                const bool isNew = bytes.ends_with("%%EOF\n") || isCompleteArchive(bytes);
                 EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : "")) << trace;
                 written += isNew;
             }
@@ -482,7 +482,7 @@ TEST_F(PublishJob, usesTheDeviceThatComesWithTheList)
     } cases[] = {
         {list.devices, "job/gone.kpc", zqNothingPublished, ""},
         {list.devices, "job/OneOffPlotCfg.KPC", zqPublishedWithWarnings,
-            "Ground.ps:\nUpper.ps:\n"}, // a device that older hosts had
+            "Ground.ps:\nUpper.ps:\n"}, // a temporary file of an earlier session
         {list.onePdf, "job/gone.kpc", zqPublishedWithWarnings, "Ground.ps:\nUpper.ps:\nall.pdf: Kitchen Bedroom\n"},
     };
     for (const auto& expected : cases) {

@@ -3,7 +3,10 @@
 
 namespace {
 
-bool isClassThere(ZqText name) { return zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ClassDictionary"))->at(name); }
+bool isClassRegistered(ZqText name)
+{
+    return zqrxCast<ZqRxDictionary>(zqrxSysRegistry()->at(u"ClassDictionary"))->at(name);
+}
 
 // Some of the base classes that the module registers.
 constexpr ZqText classes[] = {u"ZqApPublishDialogParams", u"ZqGiDrawableTraits3dQvx", u"ZqStreamBrix", u"ZqStreamZqGi"};
@@ -20,12 +23,12 @@ TEST_F(ModuleFile, isLoadedAndUnloadedByTheHost)
     ASSERT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true));
     EXPECT_TRUE(zqrxServiceIsRegistered(u"CvanPublish"));
     for (const ZqText name : classes)
-        EXPECT_TRUE(isClassThere(name));
+        EXPECT_TRUE(isClassRegistered(name));
     run({u"_QVXFORMAT", u"Qvx"});
     EXPECT_EQ(zqRegRead(ZqCurrentUser, general, u"QvxxFormat"), ZqRegValue(0u));
     host::end();
     for (const ZqText name : classes)
-        EXPECT_FALSE(isClassThere(name));
+        EXPECT_FALSE(isClassRegistered(name));
 }
 
 class Module : public PublishFixture {};

@@ -78,7 +78,7 @@ TEST_F(AutoPublish, savingSucceedsWhenSheetsHaveNoPaper)
 
 TEST_F(AutoPublish, stopsAScriptWhenItFails)
 {
-    create_directory(folder.path() / "house.pdf"); // a folder blocks the name of the PDF
+    create_directory(folder.path() / "house.pdf"); // a folder already has the name of the PDF
     run({u"SETVAR", u"ATTMODE", u"1", u"QSAVE", u"LAYOUT", u"Upper"});
     EXPECT_TRUE(printed.ends_with("The script ends at this line: QSAVE\n")) << printed;
 }

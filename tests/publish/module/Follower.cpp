@@ -70,15 +70,18 @@ public:
     Settings() { ZqGlobAddPublishUIReactor(this); }
     ~Settings() override { ZqGlobRemovePublishUIReactor(this); }
 
-    void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool saves) override { keep(key, saves); }
-    void PersistenceRegistryForAutoPublishDialog(ZqText key, bool saves) override { keep(key, saves); }
-    void PersistenceRegistryForExportOptionsDialog(ZqText key, bool saves) override { keep(key, saves); }
+    void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool saves) override { printSettings(key, saves); }
+    void PersistenceRegistryForAutoPublishDialog(ZqText key, bool saves) override { printSettings(key, saves); }
+    void PersistenceRegistryForExportOptionsDialog(ZqText key, bool saves) override { printSettings(key, saves); }
     void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows publishing"); }
     void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows auto-publish"); }
     void OnInitExportOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows exports"); }
 
 private:
-    static void keep(ZqText key, bool saves) { print(saves ? u"saves " : u"loads ", key.substr(key.rfind(u'\\') + 1)); }
+    static void printSettings(ZqText key, bool saves)
+    {
+        print(saves ? u"saves " : u"loads ", key.substr(key.rfind(u'\\') + 1));
+    }
 };
 
 struct Reactors {
