@@ -17,8 +17,8 @@ std::string_view trimmed(std::string_view text)
 
 std::string inQuotes(std::string_view text)
 {
-    constexpr size_t longest = 40;
-    return '"' + std::string(text.substr(0, longest)) + (text.size() > longest ? "...\"" : "\"");
+    constexpr size_t maxLength = 40;
+    return '"' + std::string(text.substr(0, maxLength)) + (text.size() > maxLength ? "...\"" : "\"");
 }
 
 ZqDbObjectId& Names::define(Kind kind, std::string_view name)

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int mostChords = 10'000; // for a full circle: more are not visible, but take memory in huge circles
+constexpr int maxChords = 10'000; // for a full circle: more are not visible, but take memory in huge circles
 
 }
 
@@ -39,7 +39,7 @@ ZqArray<ZqGePoint3d> ZqGeCircArc3d::getSamplePoints(double from, double to, doub
     const double whole = 2 * std::numbers::pi;
     const double sweep = std::clamp(to - from, -whole, whole);
     const double flat = radius > distance ? 1 - distance / radius : 0;
-    const double wanted = std::abs(sweep) / std::max(2 * std::acos(std::min(flat, 1.0)), whole / mostChords);
+    const double wanted = std::abs(sweep) / std::max(2 * std::acos(std::min(flat, 1.0)), whole / maxChords);
     const int chords = std::max(1, int(std::ceil(wanted)));
 
     const ZqGeVector3d x = refVec * radius, y = normal.crossProduct(refVec) * radius;

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr double mostLines = 100'000; // a hatch with more lines is filled: on paper they would merge anyway
+constexpr double maxLines = 100'000; // a hatch with more lines is filled: on paper they would merge anyway
 
 using Vertex = ZqDbPolyline::Vertex;
 
@@ -70,7 +70,7 @@ private:
     {
         const auto [low, high] = std::minmax(from.line, to.line);
         const double first = std::ceil(low), count = std::ceil(high) - first;
-        if (!(double(crossings.size()) + count <= 2 * mostLines)) return false;
+        if (!(double(crossings.size()) + count <= 2 * maxLines)) return false;
         for (int i = 0; i < int(count); ++i)
             crossings.push_back({first + i, alongAt(first + i)});
         return true;
@@ -121,7 +121,7 @@ double host::strokesOf(const ZqDbHatch& hatch)
         length += bulge > 0 ? chord * (1 / bulge + bulge) * std::atan(bulge) : chord;
     }
     // Only half of the length counts, because each line crosses the boundary at least twice.
-    const double lines = hatch.spacing > 0 ? std::min(length / 2 / hatch.spacing, mostLines) : 0;
+    const double lines = hatch.spacing > 0 ? std::min(length / 2 / hatch.spacing, maxLines) : 0;
     return double(hatch.boundary.size()) + lines;
 }
 

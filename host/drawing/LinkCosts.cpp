@@ -58,7 +58,7 @@ double LinkCosts::strokesOf(ZqDbObjectId link, const Use& use) const
     const auto& linked = block(link).externalDatabase;
     if (!linked) return 0;
     const Contents::Cost& cost = linked->contents().modelCost;
-    if (use.depth + cost.depth > mostBlocks) return std::numeric_limits<double>::infinity();
+    if (use.depth + cost.depth > maxBlockDepth) return std::numeric_limits<double>::infinity();
     return use.times * double(cost.strokes);
 }
 
@@ -72,7 +72,7 @@ void LinkCosts::leaveOutLargest(const ZqDbLayout& layout, const Uses& uses)
             all += strokes;
             if (strokes > most) largest = link, most = strokes;
         }
-        if (all <= double(mostStrokes) || largest.isNull()) return;
+        if (all <= double(maxStrokes) || largest.isNull()) return;
         leftOut_.push_back(block(largest).activePathName);
         block(largest).externalDatabase = nullptr;
     }

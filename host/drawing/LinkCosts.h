@@ -5,10 +5,10 @@
 
 namespace host {
 
-constexpr int mostBlocks = 64; // inside each other
+constexpr int maxBlockDepth = 64; // inside each other
 
 // On a layout. Without this limit, a tiny file with nested blocks could keep the host drawing forever.
-constexpr uint64_t mostStrokes = 10'000'000;
+constexpr uint64_t maxStrokes = 10'000'000;
 
 // The strokes of a layout, including what its viewports show, but without linked drawings.
 uint64_t strokesWithoutLinks(const ZqDbLayout& layout);

@@ -13,8 +13,8 @@ Plane::Plane(const ZqGeVector3d& normal, double elevation)
 
 ZqGeCircArc3d Plane::arc(const ZqDbPolyline::Vertex& from, const ZqDbPolyline::Vertex& to) const
 {
-    constexpr double leastBulge = 1e-8; // with less, the centre is too far away for exact results
-    const double size = std::max(std::abs(from.bulge), leastBulge), bulge = std::copysign(size, from.bulge);
+    constexpr double minBulge = 1e-8; // with less, the centre is too far away for exact results
+    const double size = std::max(std::abs(from.bulge), minBulge), bulge = std::copysign(size, from.bulge);
     const double dx = to.x - from.x, dy = to.y - from.y;
     const double aside = (1 - bulge * bulge) / (4 * bulge); // how far left of the chord the centre is, in chord lengths
     const ZqGePoint3d center = at((from.x + to.x) / 2 - dy * aside, (from.y + to.y) / 2 + dx * aside);
@@ -29,8 +29,8 @@ ZqGeCircArc3d Plane::arc(const ZqDbPolyline::Vertex& from, const ZqDbPolyline::V
 
 ZqArray<ZqGePoint3d> chordsOf(const ZqGeCircArc3d& arc, double distance, size_t arcs)
 {
-    constexpr double mostChords = 1'000'000; // for a whole outline
-    const double most = std::max(mostChords / double(arcs), 4.0);
+    constexpr double maxChords = 1'000'000; // for a whole outline
+    const double most = std::max(maxChords / double(arcs), 4.0);
     return arc.getSamplePoints(0, arc.endAng, std::max(distance, arc.radius * (1 - std::cos(arc.endAng / most / 2))));
 }
 

@@ -20,14 +20,14 @@
 namespace host {
 namespace {
 
-constexpr size_t mostLinks = 16; // inside each other
+constexpr size_t maxLinkDepth = 16; // inside each other
 
 // Drawings that link to each other in a circle may be read several times (see linkedDrawing), but only as long as the
 // bytes read so far, multiplied by the number of circles, are below this limit.
 constexpr uint64_t rereadLimit = 32 << 20;
 
 constexpr size_t lettersPerStroke = 16; // longer texts count as several strokes
-constexpr int mostWarnings = 20;        // for a drawing and its linked ones; nobody would read more
+constexpr int maxWarnings = 20;         // for a drawing and its linked ones; nobody would read more
 
 using ReadError = std::runtime_error;
 
@@ -198,7 +198,7 @@ void Reader::read()
     shared_.files[drawing_.fileName] = ZqFileState::of(drawing_.fileName);
     std::string bytes;
     try {
-        bytes = wholeFile(path_, longestDrawing - shared_.bytes);
+        bytes = wholeFile(path_, maxDrawingSize - shared_.bytes);
     } catch (const ReadError& error) {
         throw ReadError(QVXCore::toUtf8(path_) + ": " + error.what());
     }
@@ -296,7 +296,7 @@ void Reader::finish()
                 throw ReadError(at(line) + "the handle " + QVXCore::toUtf8(id.handle()) + " occurs twice");
 
     for (const auto& [line, id] : sheets_)
-        if (strokesWithoutLinks(contents_.get<ZqDbLayout>(id)) > mostStrokes)
+        if (strokesWithoutLinks(contents_.get<ZqDbLayout>(id)) > maxStrokes)
             throw ReadError(at(line) + "its viewports show more than can be drawn");
     fitLinks();
 }
@@ -543,8 +543,8 @@ void Reader::count(const Contents::Cost& cost)
 {
     cost_.strokes += cost.strokes;
     cost_.depth = std::max(cost_.depth, cost.depth);
-    if (cost_.strokes > mostStrokes) throw ReadError("there is more to draw than can be drawn");
-    if (cost_.depth > mostBlocks) throw ReadError("too many blocks inside each other");
+    if (cost_.strokes > maxStrokes) throw ReadError("there is more to draw than can be drawn");
+    if (cost_.depth > maxBlockDepth) throw ReadError("too many blocks inside each other");
 }
 
 void Reader::finishEntity(ZqDbPolyline& line)
@@ -589,7 +589,7 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
     auto& open = shared_.open;
     const bool isCircle =
         std::ranges::any_of(open, [&path](const ZqString& outer) { return zqIsSameFile(outer, path); });
-    if (isCircle || open.size() > mostLinks) {
+    if (isCircle || open.size() > maxLinkDepth) {
         ++shared_.circles;
         warn(isCircle ? "a drawing contains itself, and is left out there"
                       : "too many linked drawings inside each other");
@@ -629,7 +629,7 @@ void Reader::warn(const std::string& what) const
     const ZqFileState state = ZqFileState::of(drawing_.fileName);
     const auto [shown, isNew] = the<ShownWarnings>().shown.try_emplace(text, state);
     if (!isNew && std::exchange(shown->second, state) == state) return;
-    if (++shared_.warnings <= mostWarnings) terminal().complain(text);
+    if (++shared_.warnings <= maxWarnings) terminal().complain(text);
 }
 
 }
@@ -669,7 +669,7 @@ void readLinks(ZqDbDatabase& drawing)
 size_t zqFileHash(ZqText path)
 {
     const int64_t size = ZqFileState::of(path).size;
-    if (size <= 0 || size > int64_t(host::longestDrawing)) return 0; // a pipe has no size
+    if (size <= 0 || size > int64_t(host::maxDrawingSize)) return 0; // a pipe has no size
     try {
         return std::hash<std::string>()(host::wholeFile(path, uint64_t(size)));
     } catch (const std::runtime_error&) {

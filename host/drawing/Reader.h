@@ -5,7 +5,7 @@
 
 namespace host {
 
-inline constexpr uint64_t longestDrawing = 256 << 20; // bytes, including linked drawings
+inline constexpr uint64_t maxDrawingSize = 256 << 20; // bytes, including linked drawings
 
 // Reads a file and its linked drawings into an empty drawing. An error is reported to the user, in one line with the
 // file and the line number. The drawing is incomplete then, and must not be used.

@@ -31,7 +31,7 @@ void join(ZqArray<ZqGePoint2d>& outline, const Edge& edge, const Edge& next, con
     const bool isInside = turn * cross(edge.way, edge.end - corner) > 0;
     const ZqGePoint2d tip = edge.end + edge.way * beyond;
     const bool meets = isInside ? beyond <= 0 && before <= 0 && beyond > -0.5 && before > -0.5
-                                : beyond >= 0 && before >= 0 && size(tip - corner) <= longestTip * reach;
+                                : beyond >= 0 && before >= 0 && size(tip - corner) <= maxTipLength * reach;
     if (meets) return outline.push_back(tip);
     outline.push_back(edge.end);
     if (isInside) outline.push_back(corner); // otherwise a part of the outline would run in the opposite direction

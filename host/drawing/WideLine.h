@@ -5,7 +5,7 @@
 
 namespace host {
 
-inline constexpr double longestTip = 10; // in half widths; sharper corners are cut off, as viewers do it
+inline constexpr double maxTipLength = 10; // in half widths; sharper corners are cut off, as viewers do it
 
 struct WideCorner {
     ZqGePoint2d at;

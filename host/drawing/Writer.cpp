@@ -141,14 +141,14 @@ void Writer::noteUnwritten(ZqDbObjectId dictionary)
 
 std::string Writer::leftOut() const
 {
-    constexpr size_t most = 10;
+    constexpr size_t maxNames = 10;
     std::string names;
     size_t count = 0;
     for (const ZqDbObjectId id : unwritten_)
-        if (++count <= most)
+        if (++count <= maxNames)
             names +=
                 (names.empty() ? "" : ", ") + QVXCore::toUtf8(contents_.find(id)->isA()->name + u' ' + id.handle());
-    return names + (count > most ? " and " + std::to_string(count - most) + " more" : "");
+    return names + (count > maxNames ? " and " + std::to_string(count - maxNames) + " more" : "");
 }
 
 const std::string& Writer::nameOf(ZqDbObjectId id) const
@@ -397,7 +397,7 @@ bool fitsIntoFile(const ZqDbDatabase& drawing)
 {
     try {
         Writer writer(drawing, drawing.fileName);
-        writer.write(longestDrawing);
+        writer.write(maxDrawingSize);
         return writer.leftOut().empty();
     } catch (const std::exception&) {
         return true; // saving will report the error

@@ -90,10 +90,10 @@ bool findNested(ZqText handles, ZqPicked& picked)
 // Returns a line for each entity in a block that can be picked.
 ZqString listPickable(ZqDbObjectId block, const ZqString& around = {}, int depth = 0)
 {
-    constexpr int deepest = 3; // blocks may contain themselves
+    constexpr int maxDepth = 3; // blocks may contain themselves
     ZqString lines;
     const auto contents = zqdbOpen<ZqDbBlockTableRecord>(block);
-    if (!contents || depth > deepest) return lines;
+    if (!contents || depth > maxDepth) return lines;
     for (const ZqDbObjectId id : contents->shownEntities()) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
         if (!canBePicked(entity.get(), depth > 0)) continue;

@@ -152,8 +152,9 @@ private:
     // The resolution of the images that cairo makes of transparent areas. Such an image may cover the whole page.
     static double dotsPerInch(double width, double height)
     {
-        constexpr double finest = 300, most = 100'000'000, mostInARow = 30'000;
-        return std::min({finest, std::sqrt(most / (width * height)), mostInARow / std::max(width, height)});
+        constexpr double maxDotsPerInch = 300, maxPixels = 100'000'000, maxPixelsPerSide = 30'000;
+        return std::min(
+            {maxDotsPerInch, std::sqrt(maxPixels / (width * height)), maxPixelsPerSide / std::max(width, height)});
     }
 };
 

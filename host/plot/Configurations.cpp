@@ -16,7 +16,7 @@
 namespace host {
 namespace {
 
-constexpr uintmax_t longestFile = 1 << 20;
+constexpr uintmax_t maxFileSize = 1 << 20;
 
 template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
 {
@@ -99,11 +99,11 @@ bool read(ZqText text, bool& value)
     return value || text == u"no";
 }
 
-constexpr int32_t mostDotsPerInch = 10'000;
+constexpr int32_t maxDotsPerInch = 10'000;
 
 bool read(ZqText text, int32_t& value)
 {
-    return readNumber(QVXCore::toUtf8(text), value) && value >= 0 && value <= mostDotsPerInch;
+    return readNumber(QVXCore::toUtf8(text), value) && value >= 0 && value <= maxDotsPerInch;
 }
 
 bool read(ZqText text, ZqString& value)
@@ -184,7 +184,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     std::error_code none;
     if (!exists(file, none)) return nullptr; // reported by the callers
     std::ifstream in;
-    if (std::filesystem::is_regular_file(file, none) && std::filesystem::file_size(file, none) <= longestFile)
+    if (std::filesystem::is_regular_file(file, none) && std::filesystem::file_size(file, none) <= maxFileSize)
         in.open(file);
 
     ZqText wrong;

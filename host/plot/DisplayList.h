@@ -104,10 +104,10 @@ struct DisplayList {
 // long path than for several short ones.
 inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool shinesThrough, bool sameNode)
 {
-    constexpr size_t longest = 1000; // points
+    constexpr size_t maxPathPoints = 1000; // points
     const DisplayList::Item& first = items.front();
     size_t count = 1;
-    for (size_t points = first.count; !shinesThrough && count < items.size() && points < longest; ++count) {
+    for (size_t points = first.count; !shinesThrough && count < items.size() && points < maxPathPoints; ++count) {
         const DisplayList::Item& next = items[count];
         if (next.kind > DisplayList::closedStroke || next.pen != first.pen) break;
         if (sameNode && next.node != first.node) break;

@@ -17,22 +17,22 @@
 namespace host {
 namespace {
 
-constexpr size_t longestFile = 256 << 20;
+constexpr size_t maxFileSize = 256 << 20;
 constexpr size_t cacheSize = 64 << 20; // bytes of dots
 
 // Larger images are cropped to the page, because viewers need memory for the whole of an image. In millimetres.
-constexpr double largestUncropped = 1'000;
+constexpr double maxUncroppedSize = 1'000;
 
 constexpr int plotQuality = 85; // the JPEG quality of photos that are scaled down
 
 // Scaling an image down may give a larger file. Then the original is used, unless it has more than this many times the
 // dots that are wanted: it would be slow to show, however small the file is.
-constexpr uint64_t mostOriginalDots = 4;
+constexpr uint64_t maxPixelRatio = 4;
 
 std::string readFile(const std::filesystem::path& path)
 {
     std::error_code none;
-    if (!std::filesystem::is_regular_file(path, none) || std::filesystem::file_size(path, none) > longestFile)
+    if (!std::filesystem::is_regular_file(path, none) || std::filesystem::file_size(path, none) > maxFileSize)
         return {};
     std::ifstream in(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(in), {}};
@@ -148,7 +148,7 @@ private:
                 : header.bitsPerPixel == 1       ? twoColorPng(dots.get())
                                                  : pngFile(dots.get());
             if (encoded.empty()) return nullptr;
-            const uint64_t most = std::min(mostDots, mostOriginalDots * uint64_t(width) * uint64_t(height));
+            const uint64_t most = std::min(maxPixels, maxPixelRatio * uint64_t(width) * uint64_t(height));
             const bool usesOriginal = !header.isIncomplete && area == all && encoded.size() >= file.size() &&
                 uint64_t(all.width) * uint64_t(all.height) <= most;
             if (CairoPtr<cairo_surface_t> whole = usesOriginal ? readDots(file, all, all.width, all.height) : nullptr) {
@@ -198,7 +198,7 @@ Picture readPicture(const std::filesystem::path& path)
 {
     const std::string file = readFile(path);
     const ImageHeader header = readHeader(file);
-    if (header.width == 0 || uint64_t(header.width) * uint64_t(header.height) > mostDots) return {};
+    if (header.width == 0 || uint64_t(header.width) * uint64_t(header.height) > maxPixels) return {};
     CairoPtr<cairo_surface_t> dots = readDots(file, {0, 0, header.width, header.height}, header.width, header.height);
     return {turned(std::move(dots), header.orientation), header.bitsPerPixel};
 }
@@ -223,7 +223,7 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const PlaneMatrix turned = upright(header.orientation), m = image.matrix * turned;
     const double width = std::hypot(m.xx, m.yx), height = std::hypot(m.xy, m.yy);
     DotArea area{0, 0, header.width, header.height};
-    if (std::max(width, height) > largestUncropped) {
+    if (std::max(width, height) > maxUncroppedSize) {
         const DisplayList::Rectangle paper{0, 0, page_.width, page_.height};
         area = seenPart(area, m, clip < 0 ? paper : intersection(paper, page_.clips[size_t(clip)]));
         if (area.width <= 0 || area.height <= 0) return {};
@@ -236,7 +236,7 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double perMillimetre = limit > 0 ? limit / 25.4 : std::numeric_limits<double>::max();
     const double across = std::clamp(std::ceil(width * right * perMillimetre), 1.0, double(area.width));
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
-    const double portion = std::min(std::sqrt(double(mostDots) / (across * down)), 1.0);
+    const double portion = std::min(std::sqrt(double(maxPixels) / (across * down)), 1.0);
     cairo_surface_t* const dots = the<ImageCache>().dots(
         image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
     if (!dots)

@@ -12,8 +12,8 @@
 namespace host {
 namespace {
 
-constexpr uint64_t mostRead = 1'000'000'000; // dots of a file: an A0 sheet at 800 dpi
-constexpr int mostScans = 100;               // of a progressive JPEG; no camera makes so many
+constexpr uint64_t maxPixelsInFile = 1'000'000'000; // dots of a file: an A0 sheet at 800 dpi
+constexpr int maxScans = 100;                       // of a progressive JPEG; no camera makes so many
 
 bool isSane(uint64_t width, uint64_t height, uint64_t most)
 {
@@ -214,13 +214,13 @@ bool readJpeg(const std::string& file, Rows& rows)
     jpeg_create_decompress(&jpeg);
     jpeg_progress_mgr progress{};
     progress.progress_monitor = [](j_common_ptr read) {
-        if (reinterpret_cast<j_decompress_ptr>(read)->input_scan_number > mostScans) read->err->error_exit(read);
+        if (reinterpret_cast<j_decompress_ptr>(read)->input_scan_number > maxScans) read->err->error_exit(read);
     };
     jpeg.progress = &progress;
     jpeg_save_markers(&jpeg, JPEG_APP0 + 1, 0xFFFF);
     jpeg_mem_src(&jpeg, reinterpret_cast<const unsigned char*>(file.data()), file.size());
     jpeg_read_header(&jpeg, TRUE);
-    const uint64_t most = jpeg_has_multiple_scans(&jpeg) ? mostDots : mostRead;
+    const uint64_t most = jpeg_has_multiple_scans(&jpeg) ? maxPixels : maxPixelsInFile;
     if (!isSane(jpeg.image_width, jpeg.image_height, most)) std::longjmp(errors.back, 1);
     if (!rows.shrinker) {
         rows.header = {int(jpeg.image_width), int(jpeg.image_height), 24, true};
@@ -259,7 +259,7 @@ bool readPng(std::string_view file, Rows& rows)
     png_read_info(png, info);
     const uint32_t width = png_get_image_width(png, info), height = png_get_image_height(png, info);
     rows.isInterlaced = png_get_interlace_type(png, info) != PNG_INTERLACE_NONE;
-    if (!isSane(width, height, rows.isInterlaced ? mostDots : mostRead)) png_error(png, "too large");
+    if (!isSane(width, height, rows.isInterlaced ? maxPixels : maxPixelsInFile)) png_error(png, "too large");
     rows.header = {int(width), int(height), png_get_bit_depth(png, info) * png_get_channels(png, info)};
     rows.hasAlpha =
         (png_get_color_type(png, info) & PNG_COLOR_MASK_ALPHA) != 0 || png_get_valid(png, info, PNG_INFO_tRNS) != 0;

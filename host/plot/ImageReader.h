@@ -25,7 +25,7 @@ struct DotArea { // from the upper left corner
     bool operator==(const DotArea&) const = default;
 };
 
-constexpr uint64_t mostDots = 150'000'000; // in memory: an A0 sheet at 300 dpi
+constexpr uint64_t maxPixels = 150'000'000; // in memory: an A0 sheet at 300 dpi
 
 // Reads an area of the file and scales it to this width and height. Each dot gets the average colour of what it covers.
 // If the file has one bit per dot, it gets one of the two colours. Returns null if the file is damaged, or interlaced

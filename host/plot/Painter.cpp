@@ -13,13 +13,13 @@
 namespace host {
 namespace {
 
-constexpr size_t pointsOfAText = 16;            // a text counts as 16 points plus its letters, an image as 16 points
-constexpr size_t mostDrawnPoints = 500'000'000; // on the page or outside
-constexpr int entitiesPerCheck = 100;           // after this many, it is checked whether the user has cancelled
-constexpr size_t deepestNesting = 100;          // of blocks
-constexpr double thinnestWall = 0.01;           // millimetres on paper
-constexpr double largestLetter = 5'000;  // millimetres; larger letters are too much for the libraries that draw them
-constexpr double largestImage = 100'000; // millimetres; larger images are too much for viewers
+constexpr size_t pointsOfAText = 16;           // a text counts as 16 points plus its letters, an image as 16 points
+constexpr size_t maxDrawnPoints = 500'000'000; // on the page or outside
+constexpr int entitiesPerCheck = 100;          // after this many, it is checked whether the user has cancelled
+constexpr size_t maxNesting = 100;             // of blocks
+constexpr double thinnestWall = 0.01;          // millimetres on paper
+constexpr double maxFontSize = 5'000;    // millimetres; larger letters are too much for the libraries that draw them
+constexpr double maxImageSize = 100'000; // millimetres; larger images are too much for viewers
 
 using Rectangle = DisplayList::Rectangle;
 
@@ -68,7 +68,7 @@ void Painter::setVisibleArea(const Rectangle& area)
 bool Painter::isFull() const
 {
     const size_t pictures = page_.texts.size() + page_.images.size();
-    return strokes_.points() + letters_ + pointsOfAText * pictures > mostPoints || drawnPoints_ > mostDrawnPoints;
+    return strokes_.points() + letters_ + pointsOfAText * pictures > maxPoints || drawnPoints_ > maxDrawnPoints;
 }
 
 double Painter::scale() const
@@ -92,7 +92,7 @@ bool Painter::draw(const ZqGiDrawable* drawable)
     const Look outer = look_;
     look_ = looks_.of(*entity, outer);
     look_.pen.clip = clip_;
-    if (entity->visibility == 0 && !look_.layer->isFrozen && path_.size() < deepestNesting) {
+    if (entity->visibility == 0 && !look_.layer->isFrozen && path_.size() < maxNesting) {
         if (const auto viewport = zqrxCast<ZqDbViewport>(entity))
             drawModel(*viewport);
         else
@@ -266,7 +266,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
     const double height = std::hypot(matrix.xy, matrix.yy), width = std::hypot(matrix.xx, matrix.yx);
     const double reach = 2 * height + 3 * width * double(text.size()); // no letter is wider than that
     const Rectangle around = grown({matrix.x0, matrix.y0, matrix.x0, matrix.y0}, reach);
-    if (isHidden() || text.empty() || isFlat(matrix) || std::max(width, height) > largestLetter ||
+    if (isHidden() || text.empty() || isFlat(matrix) || std::max(width, height) > maxFontSize ||
         !overlap(around, strokes_.seen))
         return isStopped();
     if (!contains(strokes_.seen, around)) {
@@ -287,7 +287,7 @@ bool Painter::image(const ZqDbImage& image)
     if (isHidden() || isFlat(matrix) || !isSeen(matrix, {0, 0, 1, 1})) return isStopped();
     const auto file = zqdbOpen<ZqDbFileReference>(image.definition);
     const double size = std::max(std::hypot(matrix.xx, matrix.yx), std::hypot(matrix.xy, matrix.yy));
-    if (file && file->isLoaded && size <= largestImage) {
+    if (file && file->isLoaded && size <= maxImageSize) {
         page_.items.push_back({look_.pen, node_, DisplayList::image, uint32_t(page_.images.size())});
         page_.images.push_back({file->activeFileName, matrix});
         return isStopped();

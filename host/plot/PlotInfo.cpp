@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double longestPaper = 100'000; // millimetres
+constexpr double maxPaperLength = 100'000; // millimetres
 
 // The reasons why a device cannot use a paper.
 constexpr unsigned noSuchPaper = 0x1, noValidSize = 0x10;
@@ -31,7 +31,7 @@ std::shared_ptr<ZqPlPlotConfig> deviceOf(const ZqPlPlotInfo& info, const ZqDbPlo
 unsigned problems(const ZqDbPlotSettings& settings, const ZqPlPlotConfig& device)
 {
     const host::PaperSize paper = host::paperSize(settings);
-    const auto isValid = [](double length) { return length > 0 && length <= longestPaper; };
+    const auto isValid = [](double length) { return length > 0 && length <= maxPaperLength; };
     if (!isValid(paper.width) || !isValid(paper.height)) return noValidSize;
     const bool takesAny = device.modelName != zqPlModel::postScript; // PDF files and packages do
     return takesAny || host::findPaper(settings.canonicalMediaName) ? 0 : noSuchPaper;

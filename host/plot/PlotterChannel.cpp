@@ -11,7 +11,7 @@
 namespace {
 
 // The longest name of a job, in characters. File names may have 255 bytes, and a character may take three of them.
-constexpr size_t longestName = 80;
+constexpr size_t maxNameLength = 80;
 
 // Puts each job as a file into the device's folder, where the program that drives the device picks it up. The file gets
 // its name only when it is complete.
@@ -31,7 +31,7 @@ public:
         CKqUiPathname path;
         path.Parse(document);
         ZqString name = path.GetFilename() + u"-" + ZqString(layout);
-        name.resize(std::min(name.size(), longestName));
+        name.resize(std::min(name.size(), maxNameLength));
         std::replace_if(
             name.begin(), name.end(), [](char16_t c) { return c < u' ' || c == u'/'; }, u'_');
         if (name.front() == u'.') name.front() = u'_';

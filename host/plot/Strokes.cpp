@@ -236,7 +236,7 @@ template<class Corner> ZqArray<Stretch> dashesOf(ZqArray<Corner>& line, ZqArray<
         const double whole = lengthOf(pattern) * stretch;
         for (const Stretch& part : within(area, line, lengths, start, end, whole)) {
             const double patterns = whole > 0 ? std::ceil((part.to - part.from - samePoint) / whole) : 0;
-            for (double done = 0; done < patterns && dashes.size() < mostPoints / 4; ++done) {
+            for (double done = 0; done < patterns && dashes.size() < maxPoints / 4; ++done) {
                 double at = part.from + done * whole;
                 for (size_t i = 0; i < pattern.size(); i += 2) {
                     add({at, std::min(at + pattern[i] * stretch, lengths[end])});
@@ -349,7 +349,7 @@ void Strokes::addDashed(DisplayList::Item item)
     if (ends.size() > 1 && shinesThrough(item.pen)) {
         const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
         item.kind = DisplayList::stroke;
-        const Rectangle near = grown(seen, item.pen.width * longestTip / 2);
+        const Rectangle near = grown(seen, item.pen.width * maxTipLength / 2);
         for (const Stretch& dash : dashesOf(line, lengths, ends, closed, pattern, near))
             append(item, cutOut(line, lengths, dash));
         return;
@@ -443,7 +443,7 @@ void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners
     ZqArray<double> lengths = lengthsTo(way);
     if (stretchFor(pattern, lengths.back(), closed) == 0) return append(item, outlineOf(line, closed));
     const ZqArray<size_t> ends = patternEnds(lengths, turns, pattern);
-    for (const Stretch& dash : dashesOf(way, lengths, ends, closed, pattern, grown(seen, longestTip * halfWidth)))
+    for (const Stretch& dash : dashesOf(way, lengths, ends, closed, pattern, grown(seen, maxTipLength * halfWidth)))
         append(item, outlineOf(cutOut(way, lengths, dash), false));
 }
 
@@ -456,7 +456,7 @@ void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points
 
 bool Strokes::isOutside(const DisplayList::Item& item, const Rectangle& box) const
 {
-    const Rectangle near = grown(seen, item.pen.width * (item.pen.angular ? longestTip / 2 : 1));
+    const Rectangle near = grown(seen, item.pen.width * (item.pen.angular ? maxTipLength / 2 : 1));
     return !overlap(near, box) ||
         (!contains(near, box) && !meets(item.kind, std::span(page_.points).subspan(item.first), near));
 }

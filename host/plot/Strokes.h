@@ -11,7 +11,7 @@
 
 namespace host {
 
-inline constexpr size_t mostPoints = 50'000'000; // of a page
+inline constexpr size_t maxPoints = 50'000'000; // of a page
 
 // Whether a line has a real corner where it turns by this angle. Chords that replace a curve turn as well, but only as
 // much as the allowed deviation from the curve explains.

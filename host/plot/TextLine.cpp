@@ -20,12 +20,12 @@ namespace {
 // Pango stores the width of a text as a 32-bit number of 1/1024. With this font size, that is enough for the longest
 // text even if it has the widest letters.
 constexpr int fontSize = 16;
-constexpr size_t longestText = 30000;
+constexpr size_t maxTextLength = 30000;
 
-constexpr size_t mostFonts = 500;
+constexpr size_t maxFonts = 500;
 constexpr int boxWidth = fontSize * PANGO_SCALE * 6 / 10; // of the box for a missing letter, as in most fonts
 
-constexpr double largestLetter = 1'000; // points; larger letters become outlines, because viewers may leave them out
+constexpr double maxFontSize = 1'000; // points; larger letters become outlines, because viewers may leave them out
 
 struct Unref {
     void operator()(gpointer object) const { g_object_unref(object); }
@@ -65,7 +65,7 @@ public:
     PangoLayoutLine* layOut(ZqText text, ZqText font, bool plots)
     {
         if (!font_ || fontName_ != font) choose(font);
-        ZqString shown(text.substr(0, longestText));
+        ZqString shown(text.substr(0, maxTextLength));
         const auto breaks = [](char16_t c) { return c < u' ' || c == 0x85 || c == 0x2028 || c == 0x2029; };
         std::ranges::replace_if(shown, breaks, u' '); // texts in files may have line breaks
         std::ranges::replace_if(
@@ -155,7 +155,7 @@ private:
 
     void choose(ZqText name)
     {
-        if (fonts_.size() >= mostFonts) fonts_.clear();
+        if (fonts_.size() >= maxFonts) fonts_.clear();
         fontName_ = name;
         const auto [found, isNew] =
             fonts_.try_emplace(fontName_, Font{{nullptr, pango_font_description_free}, fontSize * 0.7});
@@ -220,7 +220,7 @@ void drawText(cairo_t* cairo, ZqText text, ZqText font)
     cairo_move_to(cairo, 0, 0);
     cairo_matrix_t m;
     cairo_get_matrix(cairo, &m);
-    if (fontSize * std::max(std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy)) > largestLetter) {
+    if (fontSize * std::max(std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy)) > maxFontSize) {
         pango_cairo_layout_line_path(cairo, line);
         cairo_fill(cairo);
     } else {

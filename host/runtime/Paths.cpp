@@ -70,10 +70,10 @@ ZqFileState ZqFileState::of(ZqText path)
 
 ZqString zqFollowLinks(ZqText path)
 {
-    constexpr int most = 40; // links can form a circle
+    constexpr int maxLinks = 40; // links can form a circle
     std::error_code none;
     std::filesystem::path file = zqNativePath(path);
-    for (int i = 0; i < most && is_symlink(file, none); ++i)
+    for (int i = 0; i < maxLinks && is_symlink(file, none); ++i)
         file = file.parent_path() / read_symlink(file, none);
     return QVXCore::toUtf16(file.native());
 }

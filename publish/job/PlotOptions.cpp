@@ -9,7 +9,7 @@
 namespace publish {
 namespace {
 
-constexpr int lowestResolution = 150, highestResolution = 40000;
+constexpr int minResolution = 150, maxResolution = 40000;
 
 // Returns how many drawing units one inch of paper shows.
 double unitsPerInch(const ZqDbLayout& layout)
@@ -50,14 +50,14 @@ double viewportScale(const ZqDbLayout& layout)
 Resolutions resolutionsFor(const ZqPlDSDData& list, const ZqDbLayout* layout, int unit)
 {
     const ZqPlPrecisionEntry entry = currentPrecision(list);
-    Resolutions result{lowestResolution, entry.gradientResolution, entry.colorResolution, entry.monoResolution};
+    Resolutions result{minResolution, entry.gradientResolution, entry.colorResolution, entry.monoResolution};
     if (!layout) return result;
     // This is not finite if there is no scale or no precision. Then only the other resolutions count.
     const double smallest = entry.desiredPrecision / inchesPerUnit(unit);
     const double wanted = viewportScale(*layout) * unitsPerInch(*layout) * 2 / smallest + 0.5;
-    const int vector = std::isfinite(wanted) ? int(std::clamp<double>(wanted, 0, highestResolution)) : 0;
+    const int vector = std::isfinite(wanted) ? int(std::clamp<double>(wanted, 0, maxResolution)) : 0;
     result.vector =
-        std::clamp(std::max({vector, result.gradient, result.color, result.mono}), lowestResolution, highestResolution);
+        std::clamp(std::max({vector, result.gradient, result.color, result.mono}), minResolution, maxResolution);
     return result;
 }
 

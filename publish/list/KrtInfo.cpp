@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr int highestTab = 9999; // a higher number counts as no tab
+constexpr int maxTab = 9999; // a higher number counts as no tab
 
 bool anyViewportOutOfDate(const ZqDbLayout& layout, bool flag)
 {
@@ -133,7 +133,7 @@ bool ZqPublishKrtInfo::readLayouts(const ZqDbDatabase& drawing, ZqArray<ZqPublis
             readSettings(*layout, info);
         }
         const int tab = layout->tabOrder;
-        const bool hasTab = tab >= 0 && tab <= highestTab;
+        const bool hasTab = tab >= 0 && tab <= maxTab;
         if (hasTab && layouts.size() <= size_t(tab)) layouts.resize(size_t(tab) + 1);
         if (hasTab && layouts[size_t(tab)].name.empty()) {
             info.copyBitmap(layout->thumbnail);

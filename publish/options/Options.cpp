@@ -147,21 +147,21 @@ void ZqPublishOptionsBase::InitializeFromRegistry(ZqText key)
 
 void ZqPublishOptionsBase::InitializeUnrecognizedDataFromRegistry(ZqText key)
 {
-    constexpr size_t longestName = 1024, longestText = 511; // reading stops at a longer one
+    constexpr size_t maxNameLength = 1024, maxTextLength = 511; // reading stops at a longer one
 
     privateSections.clear();
     privateLines.clear();
     for (const ZqString& section : zqRegSubkeys(ZqCurrentUser, key)) {
-        if (section.size() > longestName) break;
+        if (section.size() > maxNameLength) break;
         const ZqString subkey = ZqString(key) + u'\\' + section;
         if (zqRegRead(ZqCurrentUser, subkey, u"MRU")) continue; // a list of recent files
         for (const ZqString& name : zqRegValues(ZqCurrentUser, subkey)) {
             const auto value = zqRegRead(ZqCurrentUser, subkey, name);
-            if (!value || name.size() > longestName) break;
+            if (!value || name.size() > maxNameLength) break;
             const auto* const number = std::get_if<uint32_t>(&*value);
             const ZqString text =
                 number ? QVXCore::toUtf16(std::to_string(int32_t(*number))) : std::get<ZqString>(*value);
-            if (text.size() > longestText) break;
+            if (text.size() > maxTextLength) break;
             privateSections.push_back(section);
             privateLines.push_back(name + u'=' + text);
         }

@@ -109,12 +109,12 @@ void choosePageSetup(Form& form, ZqPlDSDData& list, const ZqApPublishDialogParam
 void chooseType(Form& form, ZqPlDSDData& list)
 {
     constexpr int device = std::size(publish::outputFormats); // the keyword after those of the formats
-    constexpr int mostCopies = 9999;                          // the limit of publish lists
+    constexpr int maxCopies = 9999;                           // the limit of publish lists
     int type = publish::plotsToDevices(list) ? device : int(FolioFormatOfList(list));
     bool oneFile = IsMultiSheetDSD(list);
     form.choose(u"Type", formatKeywords() + u" Device", type);
     if (type == device) {
-        form.number(u"Copies", 0, mostCopies, list.noOfCopies);
+        form.number(u"Copies", 0, maxCopies, list.noOfCopies);
         list.sheetType = list.devices;
     } else {
         form.decide(u"All sheets in one file", oneFile);

@@ -567,7 +567,7 @@ TEST(Shell, mergesManyEqualPointsQuickly)
 TEST(FaceList, rejectsTooManyNumbers)
 {
     BArray<char> packed;
-    const std::size_t size = std::size_t(longest_face_list) + 2; // one byte each, after the number of bits
+    const std::size_t size = std::size_t(max_face_list_length) + 2; // one byte each, after the number of bits
     ASSERT_TRUE(packed.reserve(size));
     packed.set_size(size);
     packed[0] = 8;

@@ -276,8 +276,8 @@ TEST_F(Stream, writesNothingOfInvalidOpcodes)
         const std::pair<BBaseOpcodeHandler&, BArray<char>&> endless[] = {
             {data, data.data}, {xml, xml.data}, {url, url.string}, {note, note.string}, {texture, texture.image}};
         for (const auto& [handler, bytes] : endless) {
-            ASSERT_TRUE(bytes.reserve(largest_array + 1));
-            bytes.set_size(largest_array + 1);
+            ASSERT_TRUE(bytes.reserve(max_array_bytes + 1));
+            bytes.set_size(max_array_bytes + 1);
             EXPECT_EQ(write(tk, handler), "failed: a text is longer than its length field can say");
             bytes = {};
         }

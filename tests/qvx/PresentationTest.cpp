@@ -238,7 +238,7 @@ TEST(Presentations, canBeReadAgainAfterAFailure)
 {
     QVXContentPresentationDocument document;
     std::string tooMany;
-    for (int i = 0; i < mostLargeElements; ++i)
+    for (int i = 0; i < maxLargeXMLElements; ++i)
         tooMany += "<x/>";
     const std::string wrong[] = {
         documentOf("<Node id=\"\"/>"),

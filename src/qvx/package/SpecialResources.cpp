@@ -123,7 +123,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
     if (flags & instancesForm) {
         if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
         readStored();
-        DocumentMemory::limit(xml, mostElements);
+        DocumentMemory::limit(xml, maxXMLElements);
         xml.startElement("SectionContent"_x.text, namespaceXML(flags));
         declareSchema(xml, u"QVX-ContentResource:", version_, u"sectioncontent.xsd");
         xml.addAttribute("version"_x.text, version_);

@@ -181,7 +181,7 @@ public:
 
     // The number of elements that follow. If a value is impossible, this function and those below fail with the message
     // `error`.
-    TK_Status count(const char* tag, std::int32_t& n, const char* error, std::int32_t max = largest_count)
+    TK_Status count(const char* tag, std::int32_t& n, const char* error, std::int32_t max = max_count)
     {
         const TK_Status s = i32(tag, n);
         return s == TK_Ok && (n < 0 || n > max) ? fail(error) : s;
@@ -287,7 +287,7 @@ public:
         } else {
             BSF_STEP(i32(second, n));
         }
-        if (n < 0 || n > largest_array) return fail(error);
+        if (n < 0 || n > max_array_bytes) return fail(error);
         BSF_END;
     }
     // A text, preceded by its length. If `always` is false, the text form leaves out empty texts. If the length has
@@ -390,7 +390,7 @@ private:
     // Only a BArray that is being read can get more values than it has.
     template<class T> static bool fits(const BValues<T>& v, std::int64_t n)
     {
-        return n >= 0 && n <= largest_array / std::int64_t(sizeof(T)) && (n <= v.size || (reading && v.owner));
+        return n >= 0 && n <= max_array_bytes / std::int64_t(sizeof(T)) && (n <= v.size || (reading && v.owner));
     }
     template<class T> TK_Status array(const BValues<T>& v, std::int64_t n)
     {
@@ -485,7 +485,7 @@ template<class Handler, class Base> template<bool Writing, bool Text>
 TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
 {
     if (this->is_running_) return tk.Error("a handler within itself");
-    if (tk.nesting >= deepest_nesting) return tk.Error("handlers nested too deep");
+    if (tk.nesting >= max_nesting_depth) return tk.Error("handlers nested too deep");
     struct RunGuard {
         int& nesting;
         bool& is_running;

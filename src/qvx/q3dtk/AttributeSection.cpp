@@ -342,7 +342,7 @@ template<class Ar> TK_Status AttributeSection::width(Ar& ar, ElementValues& para
     const TK_Status s = ar.u8("Parameter_Width", parameters.width);
     // All elements take up memory, even if few are listed.
     const std::int64_t size = std::int64_t(sizeof(float)) * parameters.width * total;
-    if (s != TK_Ok || (parameters.width >= 1 && parameters.width <= widest_parameters && size <= largest_array))
+    if (s != TK_Ok || (parameters.width >= 1 && parameters.width <= max_parameter_width && size <= max_array_bytes))
         return s;
     parameters.width = 3;
     return ar.fail(bad_parameter_width);
@@ -449,7 +449,7 @@ template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total,
     number_ = 3 * value_count(total);
     if (are_normals && scheme_ != trivial && !is_listed_) number_ = std::int32_t((std::int64_t{bits_} * total + 7) / 8);
     if (ar.writing) number_ = std::int32_t(bytes_.size());
-    if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(largest_array)));
+    if (!old) BSF_STEP(ar.count(nullptr, number_, nullptr, std::int32_t(max_array_bytes)));
     BSF_STEP(ar.u8s(nullptr, bytes_, number_));
     if (ar.reading) {
         // Normals with an unknown scheme are ignored.

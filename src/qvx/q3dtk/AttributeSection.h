@@ -14,7 +14,7 @@ namespace q3dtk {
 
 struct ElementValues;
 
-constexpr int widest_parameters = 127; // floats per vertex
+constexpr int max_parameter_width = 127; // floats per vertex
 constexpr const char* bad_parameter_width = "invalid vertex parameter width";
 
 class AttributeSection {

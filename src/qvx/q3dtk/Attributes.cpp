@@ -298,7 +298,7 @@ void TK_User_Index::Reset()
 
 TK_Status TK_User_Index::before_write(BStreamFileToolkit& tk)
 {
-    const bool good = indices.size() == values.size() && indices.size() <= std::size_t(largest_count);
+    const bool good = indices.size() == values.size() && indices.size() <= std::size_t(max_count);
     return good ? TK_Ok : tk.Error("bad User Index count");
 }
 

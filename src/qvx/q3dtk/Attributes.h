@@ -130,7 +130,7 @@ public:
     void Reset() override;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 1150, string, q3dtk::largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 1150, string, q3dtk::max_array_bytes); }
 };
 
 class TK_User_Options final : public q3dtk::OpcodeWithFields<TK_User_Options> {
@@ -151,7 +151,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk)
     {
-        return string.empty() ? TK_Not_Applicable : fits(tk, string, q3dtk::largest_array);
+        return string.empty() ? TK_Not_Applicable : fits(tk, string, q3dtk::max_array_bytes);
     }
 
 private:
@@ -170,7 +170,7 @@ public:
     template<class Ar> TK_Status fields(Ar& ar);
     TK_Status before_write(BStreamFileToolkit& tk)
     {
-        return string.empty() ? TK_Not_Applicable : since(tk, 905, string, q3dtk::largest_array / sizeof(char16_t));
+        return string.empty() ? TK_Not_Applicable : since(tk, 905, string, q3dtk::max_array_bytes / sizeof(char16_t));
     }
 
 private:

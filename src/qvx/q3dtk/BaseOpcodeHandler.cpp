@@ -60,9 +60,9 @@ TK_Status BBaseOpcodeHandler::clone(BStreamFileToolkit& tk, std::unique_ptr<BBas
 
 std::string_view BBaseOpcodeHandler::shorten_name(std::string_view name)
 {
-    constexpr std::size_t max = 255, longest_character = 4;
+    constexpr std::size_t max = 255, max_character_bytes = 4;
     std::size_t end = std::min(name.size(), max);
-    while (end < name.size() && end > max - longest_character && (name[end] & 0xC0) == 0x80)
+    while (end < name.size() && end > max - max_character_bytes && (name[end] & 0xC0) == 0x80)
         --end;
     return name.substr(0, end);
 }

@@ -84,7 +84,7 @@ protected:
         return TK_Ok;
     }
     // For before_write: refuses a text that is too long for its length field. If the field has 32 bits, pass
-    // largest_array.
+    // max_array_bytes.
     template<class T> static TK_Status fits(BStreamFileToolkit& tk, const BArray<T>& text, std::size_t max = 255)
     {
         return text.size() <= max ? TK_Ok : tk.Error("a text is longer than its length field can say");
@@ -102,7 +102,7 @@ protected:
     // For before_write: whether the array has the n values that the opcode announces.
     static bool holds(const BArray<float>& values, std::int64_t n)
     {
-        return n >= 0 && n <= std::int64_t(values.size()) && n <= q3dtk::largest_array / std::int64_t(sizeof(float));
+        return n >= 0 && n <= std::int64_t(values.size()) && n <= q3dtk::max_array_bytes / std::int64_t(sizeof(float));
     }
     // For after_write: tags the object if wants_tag or the write options ask for it.
     TK_Status tag_object(BStreamFileToolkit& tk, int variant = -1);

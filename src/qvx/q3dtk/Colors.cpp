@@ -71,7 +71,7 @@ TK_Status TK_Color::before_write(BStreamFileToolkit& tk)
     };
     for (const auto& [channel, name, error] : names)
         if (channels & channel && name.size() > 255) return tk.Error(error);
-    const TK_Status s = fits(tk, diffuse.name, largest_array);
+    const TK_Status s = fits(tk, diffuse.name, max_array_bytes);
     return s == TK_Ok ? TK_Masked_Color::before_write(tk) : s;
 }
 
@@ -169,7 +169,7 @@ TK_Status TK_Color_Map::before_write(BStreamFileToolkit& tk)
 {
     if (format != text) return length < 0 || length > max_colors ? tk.Error("bad Color Map length") : TK_Ok;
     if (since(tk, 1345) != TK_Ok) return tk.Error("String Color Maps not supported in this file version");
-    return fits(tk, string, largest_array);
+    return fits(tk, string, max_array_bytes);
 }
 
 template<class Ar> TK_Status TK_Color_Map::fields(Ar& ar)

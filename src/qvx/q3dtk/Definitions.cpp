@@ -27,7 +27,7 @@ TK_Status TK_Texture::before_write(BStreamFileToolkit& tk)
 {
     if (flags == 0 && name.view() == image.view()) return TK_Not_Applicable;
     for (const BArray<char>* text : {&name, &image})
-        if (const TK_Status s = fits(tk, *text, largest_array); s != TK_Ok) return s;
+        if (const TK_Status s = fits(tk, *text, max_array_bytes); s != TK_Ok) return s;
     return fits(tk, transform);
 }
 

@@ -24,7 +24,7 @@ TK_Status TK_Default::Read(BStreamFileToolkit& tk)
 
 TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
 {
-    constexpr std::size_t longest_element = 1024;
+    constexpr std::size_t max_element_length = 1024;
     constexpr std::string_view start_of_name = "<TKE_";
     if (!tk.ascii_mode) return tk.get_bytes(&opcode, 1);
     for (char c = 0;;) { // ends, because each turn reads a byte and the length of an element is limited
@@ -35,7 +35,7 @@ TK_Status NextOpcode::find(BStreamFileToolkit& tk, unsigned char& opcode)
         }
         if (element_.empty() && (c == '\r' || c == '\n' || c == '\t' || c == '\0')) continue;
         element_ += c;
-        if (element_.size() > longest_element) return tk.Error("an element is too long");
+        if (element_.size() > max_element_length) return tk.Error("an element is too long");
         if (c != '>') continue;
 
         const std::string element = std::exchange(element_, {});

@@ -129,7 +129,7 @@ bool trivial_decompress_faces(const BArray<char>& packed, bool has_negative_coun
     const int bits = packed.empty() ? 0 : packed[0];
     if (bits != 8 && bits != 16 && bits != 32) return false;
     const std::size_t n = (packed.size() - 1) / std::size_t(bits / 8);
-    if (n > std::size_t(longest_face_list)) return false;
+    if (n > std::size_t(max_face_list_length)) return false;
     resize(faces, n);
     widen(packed.data() + 1, bits / 8, has_negative_counts, faces);
     return true;

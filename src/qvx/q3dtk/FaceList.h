@@ -14,7 +14,7 @@
 
 namespace q3dtk {
 
-constexpr std::int64_t longest_face_list = largest_array / std::int64_t(sizeof(std::int32_t)) - 1; // integers
+constexpr std::int64_t max_face_list_length = max_array_bytes / std::int64_t(sizeof(std::int32_t)) - 1; // integers
 
 // Returns the number of faces. Returns nothing when the list ends within a face or contains a vertex that does not
 // exist.

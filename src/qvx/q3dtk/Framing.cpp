@@ -71,7 +71,7 @@ TK_Status TK_Comment::read_text(BStreamFileToolkit& tk)
 TK_Status TK_Comment::Execute(BStreamFileToolkit& tk)
 {
     constexpr std::string_view start = "; BSF V";
-    constexpr int highest = 99999;
+    constexpr int max = 99999;
     if (tk.header_seen) return TK_Ok;
     tk.header_seen = true;
     if (!text().starts_with(start)) return tk.Error("file does not appear to be BSF format");
@@ -81,7 +81,7 @@ TK_Status TK_Comment::Execute(BStreamFileToolkit& tk)
         const char c = i < comment_.size() ? comment_[i] : '\0';
         if (c == ' ') break;
         if (c == '.') continue;
-        if (c < '0' || c > '9' || version > highest) return tk.Error("error reading version number");
+        if (c < '0' || c > '9' || version > max) return tk.Error("error reading version number");
         version = 10 * version + (c - '0');
     }
     tk.stream_version = version;

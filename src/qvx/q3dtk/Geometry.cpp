@@ -65,7 +65,7 @@ void TK_Polypoint::Reset()
 
 TK_Status TK_Polypoint::before_write(BStreamFileToolkit& tk)
 {
-    const bool good = opcode() == 'L' || (count >= 0 && count <= largest_count);
+    const bool good = opcode() == 'L' || (count >= 0 && count <= max_count);
     return good && holds(points, 3 * std::abs(std::int64_t(count))) ? TK_Ok : tk.Error(bad_polypoint);
 }
 
@@ -167,7 +167,7 @@ void TK_Area_Light::Reset()
 
 TK_Status TK_Area_Light::before_write(BStreamFileToolkit& tk)
 {
-    return count <= largest_count && holds(points, 3 * std::int64_t(count)) ? TK_Ok : tk.Error(bad_area_light);
+    return count <= max_count && holds(points, 3 * std::int64_t(count)) ? TK_Ok : tk.Error(bad_area_light);
 }
 
 template<class Ar> TK_Status TK_Area_Light::fields(Ar& ar)
@@ -210,7 +210,7 @@ void TK_Cutting_Plane::Reset()
 TK_Status TK_Cutting_Plane::before_write(BStreamFileToolkit& tk)
 {
     if (tk.target_version < 1305 && count < 1) return TK_Not_Applicable;
-    return count <= largest_count && holds(planes, 4 * std::int64_t(count)) ? TK_Ok : tk.Error(nullptr);
+    return count <= max_count && holds(planes, 4 * std::int64_t(count)) ? TK_Ok : tk.Error(nullptr);
 }
 
 template<class Ar> TK_Status TK_Cutting_Plane::fields(Ar& ar)

@@ -123,7 +123,7 @@ Coding decompress(std::string_view jpeg, int width, int height, BArray<char>& rg
     return Coding::done;
 }
 
-constexpr std::size_t shortest_run = 4, longest_run = 131, longest_literal = 127;
+constexpr std::size_t min_run = 4, max_run = 131, max_literal = 127;
 
 std::size_t run_length(std::string_view bytes)
 {
@@ -158,13 +158,13 @@ bool encode_runs(std::string_view bytes, BArray<char>& coded)
     };
     while (!bytes.empty()) {
         std::size_t run = run_length(bytes);
-        if (run < shortest_run) {
+        if (run < min_run) {
             // Literal bytes, up to the next run that is long enough.
             std::size_t literal = run;
-            while (literal < bytes.size() && (run = run_length(bytes.substr(literal))) < shortest_run)
+            while (literal < bytes.size() && (run = run_length(bytes.substr(literal))) < min_run)
                 literal += run;
             for (std::string_view rest = bytes.substr(0, literal); !rest.empty();) {
-                const std::string_view record = rest.substr(0, longest_literal);
+                const std::string_view record = rest.substr(0, max_literal);
                 if (!put(record.size(), record)) return false;
                 rest.remove_prefix(record.size());
             }
@@ -172,7 +172,7 @@ bool encode_runs(std::string_view bytes, BArray<char>& coded)
             continue;
         }
         // Splits a long run so that the rest is long enough for a run of its own.
-        if (run > longest_run) run = run < longest_run + shortest_run ? 128 : longest_run;
+        if (run > max_run) run = run < max_run + min_run ? 128 : max_run;
         if (!put(3 - run, bytes.substr(0, 1))) return false;
         bytes.remove_prefix(run);
     }
@@ -182,7 +182,7 @@ bool encode_runs(std::string_view bytes, BArray<char>& coded)
 const char* decode_runs(std::string_view coded, std::size_t n, BArray<char>& bytes)
 {
     bytes.clear();
-    if (n > coded.size() * longest_run / 2) return "RLE did not fill image"; // too few bytes for this
+    if (n > coded.size() * max_run / 2) return "RLE did not fill image"; // too few bytes for this
     if (!bytes.reserve(n)) return no_memory;
     char* to = bytes.data();
     std::size_t left = n;

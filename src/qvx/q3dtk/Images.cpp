@@ -60,7 +60,7 @@ bool TK_Image::paint_placeholder()
 bool TK_Image::has_good_size() const
 {
     const std::int64_t bytes = Count{width, height, 4};
-    return bytes >= 0 && bytes <= largest_array;
+    return bytes >= 0 && bytes <= max_array_bytes;
 }
 
 // Compresses the image already here, since nothing may fail after the first byte.
@@ -190,7 +190,7 @@ template<class Ar> TK_Status TK_Image::fields(Ar& ar)
         BSF_STEP(ar.hex_bytes("Data", pixels, {width, height, bytes_per_pixel(format)}));
     } else {
         coded_size_ = std::int32_t(coded_.size());
-        BSF_STEP(ar.count("Reference_Length_Or_Used_Work_Area", coded_size_, "bad image length", largest_array));
+        BSF_STEP(ar.count("Reference_Length_Or_Used_Work_Area", coded_size_, "bad image length", max_array_bytes));
         BSF_STEP(ar.hex_bytes("Data", coded_, coded_size_));
         if (coding_ == jpeg && has_alpha()) {
             alpha_size_ = std::int32_t(alpha_.size());
@@ -199,7 +199,7 @@ template<class Ar> TK_Status TK_Image::fields(Ar& ar)
             if (alpha_kind_ == 0) {
                 alpha_size_ = 1;
             } else {
-                BSF_STEP(ar.count("Alpha_RLE_Length", alpha_size_, "bad image length", largest_array));
+                BSF_STEP(ar.count("Alpha_RLE_Length", alpha_size_, "bad image length", max_array_bytes));
                 if (alpha_size_ < 2) return ar.fail("bad image length");
             }
             BSF_STEP(ar.hex_bytes("Alpha_Data", alpha_, alpha_size_));

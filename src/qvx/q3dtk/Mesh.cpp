@@ -15,7 +15,7 @@ static constexpr const char *bad_mesh = "bad Mesh Point count", *bad_count = "ba
 bool TK_Mesh::set_size(std::int32_t rows, std::int32_t columns)
 {
     const std::int64_t n = std::int64_t(rows) * columns;
-    if (rows < 0 || columns < 0 || n > largest_count || !points.resize(3 * std::size_t(n))) return false;
+    if (rows < 0 || columns < 0 || n > max_count || !points.resize(3 * std::size_t(n))) return false;
     rows_ = rows;
     columns_ = columns;
     set_face_count(n > 0 ? 2 * (columns - 1) * (rows - 1) : 0);
@@ -80,7 +80,7 @@ template<class Ar> TK_Status TK_Mesh::fields(Ar& ar)
     if (ar.reading) {
         suboptions = wire_suboptions_;
         suboptions2 = wire_suboptions2_;
-        if (rows_ < 0 || columns_ < 0 || std::int64_t(rows_) * columns_ > largest_count) return ar.fail(bad_mesh);
+        if (rows_ < 0 || columns_ < 0 || std::int64_t(rows_) * columns_ > max_count) return ar.fail(bad_mesh);
     }
     if (wire_suboptions_ & compressed_points && !ar.text) {
         scheme_ = 1;
@@ -108,8 +108,8 @@ TK_Status TK_PolyCylinder::before_write(BStreamFileToolkit& tk)
     if (const TK_Status s = since(tk, 705); s != TK_Ok) return s;
     wire_flags_ = tk.target_version < 805 ? flags & 0x3 : flags;
     if (wire_flags_ > 0x3) needs(805);
-    if (point_count() > largest_count) return tk.Error(bad_count);
-    if (radii.size() > std::size_t(largest_count)) return tk.Error(bad_radius_count);
+    if (point_count() > max_count) return tk.Error(bad_count);
+    if (radii.size() > std::size_t(max_count)) return tk.Error(bad_radius_count);
     return check(tk);
 }
 

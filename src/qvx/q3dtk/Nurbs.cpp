@@ -74,7 +74,7 @@ void TK_NURBS_Curve::Reset()
 TK_Status TK_NURBS_Curve::before_write(BStreamFileToolkit& tk)
 {
     const std::int64_t n = count;
-    const bool good = n <= largest_count && holds(control_points, 3 * n) &&
+    const bool good = n <= max_count && holds(control_points, 3 * n) &&
         (!(optionals & has_weights) || holds(weights, n)) && (!(optionals & has_knots) || holds(knots, degree + n + 1));
     return good ? TK_Ok : tk.Error(bad_curve);
 }
@@ -98,7 +98,7 @@ bool SV_NURBS_Trim::is_valid() const
     const std::int64_t n = count;
     if (type == collection) return are_valid(children);
     if (type != polyline && type != curve) return false;
-    return n <= largest_count && holds(points, 2 * n) &&
+    return n <= max_count && holds(points, 2 * n) &&
         (type == polyline ||
             ((!(options & has_weights) || holds(weights, n)) &&
                 (!(options & has_knots) || holds(knots, degree + n + 1))));
@@ -161,8 +161,8 @@ void TK_NURBS_Surface::Reset()
 
 bool TK_NURBS_Surface::has_good_size() const
 {
-    return size[0] >= 0 && size[1] >= 0 && size[0] <= largest_count && size[1] <= largest_count &&
-        size[0] * std::int64_t(size[1]) <= largest_count;
+    return size[0] >= 0 && size[1] >= 0 && size[0] <= max_count && size[1] <= max_count &&
+        size[0] * std::int64_t(size[1]) <= max_count;
 }
 
 TK_Status TK_NURBS_Surface::before_write(BStreamFileToolkit& tk)

@@ -79,7 +79,7 @@ void TK_Clip_Region::Reset()
 
 TK_Status TK_Clip_Region::before_write(BStreamFileToolkit& tk)
 {
-    const bool good = count <= largest_count && Count{3, count} == std::int64_t(points.size());
+    const bool good = count <= max_count && Count{3, count} == std::int64_t(points.size());
     return good ? TK_Ok : tk.Error(bad_count);
 }
 

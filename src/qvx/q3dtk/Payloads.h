@@ -37,7 +37,7 @@ public:
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, data, q3dtk::largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return fits(tk, data, q3dtk::max_array_bytes); }
 
 private:
     std::uint8_t end_ = 0;
@@ -52,7 +52,7 @@ public:
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
     void Reset() override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705, data, q3dtk::largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 705, data, q3dtk::max_array_bytes); }
 };
 
 class TK_URL final : public q3dtk::OpcodeWithFields<TK_URL> {
@@ -62,7 +62,7 @@ public:
     BArray<char> string;
 
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, q3dtk::largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, q3dtk::max_array_bytes); }
 };
 
 // Names another stream that belongs to this one. The toolkit lists the name but does not open the stream.
@@ -74,5 +74,5 @@ public:
 
     TK_Status Execute(BStreamFileToolkit& tk) override;
     template<class Ar> TK_Status fields(Ar& ar);
-    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, q3dtk::largest_array); }
+    TK_Status before_write(BStreamFileToolkit& tk) { return since(tk, 805, string, q3dtk::max_array_bytes); }
 };

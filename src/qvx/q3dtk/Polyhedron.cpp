@@ -152,8 +152,8 @@ bool TK_Polyhedron::fits_elements()
 TK_Status TK_Polyhedron::check(BStreamFileToolkit& tk)
 {
     if (!fits_elements()) return tk.Error("the attributes of a polyhedron do not fit its elements");
-    if (vertex_parameters.width < 1 || vertex_parameters.width > widest_parameters ||
-        vertex_parameters.floats.size() > largest_array / sizeof(float))
+    if (vertex_parameters.width < 1 || vertex_parameters.width > max_parameter_width ||
+        vertex_parameters.floats.size() > max_array_bytes / sizeof(float))
         return tk.Error(bad_parameter_width);
     if (collection.size() > std::size_t(max_parts)) return tk.Error(too_many_nested);
     for (const auto values : attributes)
@@ -256,7 +256,7 @@ template<class Ar> TK_Status TK_Polyhedron::quantized_points(Ar& ar, const char*
         }
         BSF_STEP(ar.u8(nullptr, bits_));
         coded_size_ = ar.writing ? std::int32_t(coded_points_.size()) : 3 * number_;
-        if (ar.version() >= 650) BSF_STEP(ar.count(nullptr, coded_size_, bad_count, std::int32_t(largest_array)));
+        if (ar.version() >= 650) BSF_STEP(ar.count(nullptr, coded_size_, bad_count, std::int32_t(max_array_bytes)));
         BSF_STEP(ar.u8s(nullptr, coded_points_, coded_size_));
         if (ar.reading) {
             if (ar.version() < 650) bits_ = 8;

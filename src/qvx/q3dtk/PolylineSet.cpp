@@ -13,7 +13,7 @@ const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPol
 constexpr std::uint16_t x_mode = 0x300;
 constexpr std::int32_t max_points =
     // A point takes 12 bytes in memory, but perhaps only a single bit in the stream.
-    largest_array / 12;
+    max_array_bytes / 12;
 // Points without any data in the stream. 32 of them take as much memory as one part, see max_parts.
 constexpr std::int64_t max_points_without_data = 1 << 14, points_per_part = 32;
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";
@@ -84,7 +84,7 @@ TK_Status TK_PolyPolypoint::before_write(BStreamFileToolkit& tk)
         sum = length < 0 ? INT64_MIN / 8 : sum + length;
     if (3 * sum != std::int64_t(points.size()) || (suboptions & is_single && lengths.size() != 1))
         return tk.Error(bad_counts);
-    if (sum > max_points || lengths.size() > std::size_t(largest_count)) return tk.Error("too many polylines");
+    if (sum > max_points || lengths.size() > std::size_t(max_count)) return tk.Error("too many polylines");
 
     point_count_ = std::int32_t(sum);
     primitive_count_ = std::int32_t(lengths.size());
@@ -240,7 +240,7 @@ template<class Ar> TK_Status TK_PolyPolypoint::coded_points(Ar& ar)
     }
     BSF_STEP(ar.i32("Bits_Per_Sample", bits_));
     coded_size_ = std::int32_t(coded_.size());
-    BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, largest_array));
+    BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, max_array_bytes));
     BSF_STEP(ar.u8s("Packed", coded_, coded_size_));
     if (ar.reading)
         if (const TK_Status s = decode(tk); s != TK_Ok) return s;
@@ -252,7 +252,7 @@ template<class Ar> TK_Status TK_PolyPolypoint::coded_points(Ar& ar)
         if (wire_suboptions_ & global_quantization) return ar.fail("shared coordinates without a range");
         BSF_STEP(ar.floats("Range", leftover_range_, 2));
         coded_size_ = std::int32_t(coded_leftovers_.size());
-        BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, largest_array));
+        BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, max_array_bytes));
         BSF_STEP(ar.u8s("Packed", coded_leftovers_, coded_size_));
         if (ar.reading)
             if (const TK_Status s = decode_leftovers(tk); s != TK_Ok) return s;
@@ -265,7 +265,7 @@ template<class Ar> TK_Status TK_PolyPolypoint::fields(Ar& ar)
     const auto more_lengths = [this] {
         for (; summed_ < lengths.size(); ++summed_)
             sum_ = lengths[summed_] < 0 ? INT64_MAX / 2 : sum_ + lengths[summed_];
-        return sum_ < point_count_ && lengths.size() < std::size_t(largest_count);
+        return sum_ < point_count_ && lengths.size() < std::size_t(max_count);
     };
 
     BSF_FIELDS

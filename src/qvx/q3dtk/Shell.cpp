@@ -111,9 +111,9 @@ bool TK_Shell::renumber(const Renumbering& numbers, TK_Shell& into, bool cuts_fa
 
 void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
 {
-    constexpr std::size_t shortest_list = 150, max_per_point = 8;
+    constexpr std::size_t min_face_list_length = 150, max_per_point = 8;
     const std::size_t n = std::size_t(point_count());
-    if (face_list.size() < shortest_list || face_list.size() / n > max_per_point) return;
+    if (face_list.size() < min_face_list_length || face_list.size() / n > max_per_point) return;
     if (!face_colors.empty() || !face_indices.empty() || !face_regions.empty()) return;
     // Before version 651, the points are always in the block.
     const bool with_points = wire_suboptions_ & compressed_points;
@@ -192,7 +192,7 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
         if (scheme_ == quantized) quantize_points(tk);
     }
     if (has_optional_attributes() || (coded_ && coded_->has_optional_attributes())) wire_suboptions_ |= has_optionals;
-    if (!coded_ && point_count() > largest_count) return tk.Error(bad_points);
+    if (!coded_ && point_count() > max_count) return tk.Error(bad_points);
     const auto has_negative_count = [this] {
         for (std::size_t at = 0; at < face_list.size(); at += std::size_t(std::abs(face_list[at])) + 1)
             if (face_list[at] < 0) return true;
@@ -200,7 +200,7 @@ TK_Status TK_Shell::before_write(BStreamFileToolkit& tk)
     };
     if (has_negative_count()) wire_suboptions2_ |= negative_faces;
     if (!coded_) trivial_compress_faces(face_list, has_signed_faces(tk.target_version), block_);
-    if (coded_ ? block_.size() > largest_array : face_list.size() > std::size_t(longest_face_list))
+    if (coded_ ? block_.size() > max_array_bytes : face_list.size() > std::size_t(max_face_list_length))
         return tk.Error(bad_faces);
     wire_suboptions_ =
         std::uint8_t(wire_suboptions2_ ? wire_suboptions_ | has_suboptions2 : wire_suboptions_ & ~has_suboptions2);
@@ -257,7 +257,7 @@ template<class Ar> TK_Status TK_Shell::geometry(Ar& ar)
     if (wire_suboptions_ & (compressed_points | edgebreaker)) BSF_STEP(ar.u8(nullptr, scheme_));
     if (scheme_ == coded) {
         number_ = std::int32_t(block_.size());
-        BSF_STEP(ar.count(nullptr, number_, bad_faces, std::int32_t(largest_array)));
+        BSF_STEP(ar.count(nullptr, number_, bad_faces, std::int32_t(max_array_bytes)));
         BSF_STEP(ar.u8s(nullptr, block_, number_));
         if (ar.writing) number_ = coded_->point_count();
         if (ar.reading && !read_advanced(ar.toolkit()))
@@ -277,7 +277,7 @@ template<class Ar> TK_Status TK_Shell::geometry(Ar& ar)
         scheme_ = quantized;
         BSF_STEP(ar.u8(nullptr, scheme_));
         number_ = std::int32_t(block_.size());
-        BSF_STEP(ar.count(nullptr, number_, bad_faces, std::int32_t(largest_array)));
+        BSF_STEP(ar.count(nullptr, number_, bad_faces, std::int32_t(max_array_bytes)));
         BSF_STEP(ar.u8s(nullptr, block_, number_));
         if (ar.reading && !trivial_decompress_faces(block_, has_signed_faces(ar.version()), face_list))
             return ar.fail("Invalid bits_per_sample detected in trivial_decompress_faces.");
@@ -316,7 +316,7 @@ template<class Ar> TK_Status TK_Shell::text_geometry(Ar& ar)
     scheme_ = quantized;
     BSF_STEP(ar.u8("Compression_Scheme", scheme_));
     number_ = std::int32_t(face_list.size());
-    BSF_STEP(ar.count("Face_List_Length", number_, bad_faces, std::int32_t(longest_face_list)));
+    BSF_STEP(ar.count("Face_List_Length", number_, bad_faces, std::int32_t(max_face_list_length)));
     if (number_ > 0) BSF_STEP(ar.i32s("Face_List", face_list, number_));
     BSF_STEP(ar.end_group("Faces"));
     BSF_END;

@@ -19,9 +19,9 @@ namespace q3dtk {
 
 constexpr unsigned char end_opcode = 0x00, pause_opcode = 0x01;
 constexpr int newest_version = 1555;
-constexpr std::int64_t largest_array = 1 << 30;   // bytes
-constexpr std::int32_t largest_count = 0x1000000; // elements, if a field has no limit of its own
-constexpr int deepest_nesting = 64;               // handlers within handlers
+constexpr std::int64_t max_array_bytes = 1 << 30; // bytes
+constexpr std::int32_t max_count = 0x1000000;     // elements, if a field has no limit of its own
+constexpr int max_nesting_depth = 64;             // handlers within handlers
 // The most parts (nested opcodes, trims and the like) that one opcode may have, at all depths together. Each takes more
 // memory than its bytes in the stream, so a small file could otherwise use up all memory.
 constexpr int max_parts = 1 << 18;

@@ -56,14 +56,14 @@ std::size_t BStreamAccumulator::copy_out(const char* data, std::size_t n)
 std::size_t BStreamAccumulator::deflate_out(const char* data, std::size_t n)
 {
     zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data));
-    zlib_->avail_in = uInt(std::min<std::size_t>(n, largest_array));
+    zlib_->avail_in = uInt(std::min<std::size_t>(n, max_array_bytes));
     run_deflate(Z_NO_FLUSH);
     return std::size_t(reinterpret_cast<const char*>(zlib_->next_in) - data);
 }
 
 int BStreamAccumulator::run_deflate(int flush)
 {
-    const uInt room = uInt(std::min<std::size_t>(room_, largest_array));
+    const uInt room = uInt(std::min<std::size_t>(room_, max_array_bytes));
     zlib_->next_out = reinterpret_cast<Bytef*>(out_);
     zlib_->avail_out = room;
     const int result = deflate(zlib_.get(), flush);
@@ -237,7 +237,7 @@ TK_Status BStreamAccumulator::inflate_more()
     if (from.empty()) return TK_Pending;
 
     zlib_->next_in = reinterpret_cast<Bytef*>(const_cast<char*>(from.data()));
-    zlib_->avail_in = uInt(std::min<std::size_t>(from.size(), largest_array));
+    zlib_->avail_in = uInt(std::min<std::size_t>(from.size(), max_array_bytes));
     zlib_->next_out = reinterpret_cast<Bytef*>(block_.get());
     zlib_->avail_out = block_size;
     const int result = inflate(zlib_.get(), Z_NO_FLUSH);

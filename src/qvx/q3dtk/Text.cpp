@@ -47,8 +47,8 @@ TK_Status TK_Text::before_write(BStreamFileToolkit& tk)
     if (options & has_region && region_count > std::size(region)) return tk.Error(bad_region);
     if (attributes.size() > std::size_t(max_parts)) return tk.Error(bad_attribute_count);
     for (const Attribute& attribute : attributes)
-        if (const TK_Status s = fits(tk, attribute.name, largest_array); s != TK_Ok) return s;
-    return fits(tk, string, largest_array);
+        if (const TK_Status s = fits(tk, attribute.name, max_array_bytes); s != TK_Ok) return s;
+    return fits(tk, string, max_array_bytes);
 }
 
 template<class Ar> TK_Status TK_Text::attribute_fields(Ar& ar, Attribute& attribute)
@@ -134,7 +134,7 @@ TK_Status TK_Font::before_write(BStreamFileToolkit& tk)
         if (const TK_Status s = since(tk, 1210); s != TK_Ok) return s;
     for (const BArray<char>* text : {&name, &lookup})
         if (const TK_Status s = fits(tk, *text); s != TK_Ok) return s;
-    return fits(tk, data, largest_array);
+    return fits(tk, data, max_array_bytes);
 }
 
 template<class Ar> TK_Status TK_Font::fields(Ar& ar)

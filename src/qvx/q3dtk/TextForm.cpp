@@ -8,7 +8,7 @@ namespace q3dtk {
 
 namespace {
 
-constexpr std::size_t longest_word = 1024;
+constexpr std::size_t max_word_length = 1024;
 
 // Formats like printf, but does not depend on the locale.
 template<class... How> void append_number(std::string& to, auto v, How... how)
@@ -116,7 +116,7 @@ TK_Status TextForm::write_closing(BStreamFileToolkit& tk, const char* tag)
 
 inline TK_Status TextForm::get_character(BStreamFileToolkit& tk, char& c)
 {
-    return text_.size() > longest_word ? tk.Error("a word is too long") : tk.get_bytes(&c, 1);
+    return text_.size() > max_word_length ? tk.Error("a word is too long") : tk.get_bytes(&c, 1);
 }
 
 // Reads a tag, with the white space before it and the blank or line end after its '>'. Tags can contain blanks.

@@ -139,7 +139,7 @@ void QVXXQVXDocumentSequence::read(QVXInputStream& stream)
         void notifyStartElement(const char* element, const char** attributes) override
         {
             if (std::strcmp(element, "ManifestReference") != 0) return;
-            if (to.size() >= mostLargeElements) QVX_THROW(QVXIOException, u"The document has too many elements");
+            if (to.size() >= maxLargeXMLElements) QVX_THROW(QVXIOException, u"The document has too many elements");
             AttributeReader(attributes, noPrefix).text("Source"_x, to.emplace_back());
         }
         std::vector<QVXString>& to;

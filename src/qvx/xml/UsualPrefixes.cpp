@@ -10,7 +10,7 @@ using namespace QVXCore;
 namespace QVXToolkit {
 namespace {
 
-constexpr std::size_t longestURI = 2000; // longer ones are dropped, because very many elements may repeat them
+constexpr std::size_t maxURILength = 2000; // longer ones are dropped, because very many elements may repeat them
 
 // The prefix that readers expect for a namespace, or null if it is unknown.
 const char* usualPrefix(std::string_view name)
@@ -48,7 +48,7 @@ void UsualPrefixes::declare(std::string_view attribute, const char* uri)
     else if (prefix.empty() && *uri && uri != rootNamespace_)
         declaration.prefix = "_:"; // not empty, because readers take elements without a prefix for ours
     const bool isForeign = *withoutPrefix(declaration.prefix.c_str(), allPrefixes);
-    if (isForeign && declaration.uri.size() <= longestURI)
+    if (isForeign && declaration.uri.size() <= maxURILength)
         declaration.name = "xmlns:" + declaration.prefix.substr(0, declaration.prefix.size() - 1);
     const auto place = declarations_.try_emplace(prefix).first;
     place->second.push_back(std::move(declaration));

@@ -95,7 +95,7 @@ public:
         content.parse();
         std::unique_ptr<QVXInputStream> markup(content.getFixedPageStream());
         size_ += markup->available();
-        if (size_ > longestDocument)
+        if (size_ > maxDocumentSize)
             QVX_THROW_FOR(file_.reader, QVXIOException, u"The pages of the XPS document are too long");
         for (const auto& [reference, named] : content.parts())
             if (named.kind != XPSPartKind::dictionary)
@@ -134,8 +134,8 @@ private:
     }
     void keep(std::unique_ptr<QVXResource> resource, const QVXString& name, QVXInputStream* bytes)
     {
-        constexpr std::uint64_t longestName = 200;
-        resource->setPinnedName(name.length() > longestName ? QVXString() : name);
+        constexpr std::uint64_t maxNameLength = 200;
+        resource->setPinnedName(name.length() > maxNameLength ? QVXString() : name);
         resource->setInputStream(bytes, 0);
         sheet_.addResource(std::move(resource));
     }
