@@ -99,7 +99,7 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
     output_->entities.leaveOut = [this](const ZqDbEntity& entity) { leaveOut(entity); };
     output_->model.leaveOut = [this](const ZqString& image) {
         leftOut_.insert(image);
-        zqedLackContent();
+        zqedReportIncompleteResult();
     };
     output_->model.checkCancelled = [this] {
         if (isStopped()) throw NoModel(QVXCore::toUtf8(text(zqMsg::cancelled)));
@@ -119,7 +119,7 @@ bool Zq3dQvxPublisher::isInTree() const
 void Zq3dQvxPublisher::leaveOut(const ZqDbEntity& entity)
 {
     const auto link = linkShownBy(&entity);
-    if (!zqrxCast<ZqDbImage>(&entity)) zqedLackContent(); // models never have images
+    if (!zqrxCast<ZqDbImage>(&entity)) zqedReportIncompleteResult(); // models never have images
     leftOut_.insert(link
             ? link->activePathName
             : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");

@@ -32,7 +32,7 @@ public:
     {
         const auto block = zqdbOpen<ZqDbBlockTableRecord>(reference.blockTableRecord);
         const bool isInsideItself = std::ranges::count(path, reference.objectId());
-        if (!block || reference.visibility == 1 || isInsideItself || block->isShownAround(path)) return;
+        if (!block || reference.visibility == 1 || isInsideItself || block->isCyclicLink(path)) return;
         if (!block->externalDatabase) { // missing; the publisher reports this
             config_.refPaths.push_back(path);
             config_.entityRefs.push_back({reference.objectId(), int(config_.refPaths.size()) - 1});

@@ -44,7 +44,7 @@ const bench::SizeRow packages("write 200 finished sheets into a package", "s", "
     const std::vector<host::DisplayList> pages = sheetsOfTheHouse();
     std::vector<std::string> parts;
     for (const host::DisplayList& page : pages) {
-        const host::PageMarkup markup = markUp(page, true);
+        const host::PageMarkup markup = createPageMarkup(page, true);
         parts.push_back(markup.text);
         for (const auto& part : markup.parts)
             parts.push_back(part.bytes);

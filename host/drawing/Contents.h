@@ -59,7 +59,7 @@ struct ZqDbDatabase::Contents {
     size_t fileHash = 0; // of the drawing's own file, when it was last read or saved
 
     // The values to save for variables that have another value during this run only.
-    std::map<ZqText, int> ownValues;
+    std::map<ZqText, int> valuesToSave;
 
     ZqDbObject* find(ZqDbObjectId id) const; // null when there is none
     void erase(ZqDbObjectId id);

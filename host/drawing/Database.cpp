@@ -144,7 +144,7 @@ static void restoreView(const ZqDbDatabase& old, ZqDbDatabase& now)
 ZqStatus ZqDbDatabase::refresh()
 {
     // Unsaved changes win over the file on disk. If the file was deleted, the loaded drawing stays as it is.
-    const bool isKept = (zqdbGetDbmod(this) & ~zqedGetDbModIgnoreMask()) || !ZqFileState::of(fileName).isThere();
+    const bool isKept = (zqdbGetDbmod(this) & ~zqedGetDbModIgnoreMask()) || !ZqFileState::of(fileName).exists();
     const auto isOld = [&](const auto& file) {
         return !(isKept && file.first == fileName) && ZqFileState::of(file.first) != file.second;
     };

@@ -22,7 +22,7 @@ ZqString absolutePath(ZqText path, ZqText folder)
     return zqIsSameFile(name, shorter) ? shorter : name; // different files if ".." follows a symbolic link
 }
 
-ZqString findNamed(ZqText path, ZqText folder)
+ZqString findReferencedFile(ZqText path, ZqText folder)
 {
     const ZqString name = absolutePath(path, folder);
     std::error_code none;
@@ -33,7 +33,7 @@ ZqString findNamed(ZqText path, ZqText folder)
 
 ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/') + 1)); }
 
-ZqString nameFrom(ZqText folder, ZqText path, bool isRelative)
+ZqString pathToStore(ZqText folder, ZqText path, bool isRelative)
 {
     if (!isRelative || folder.starts_with(zqdbHostApplicationServices()->tempFolder())) return ZqString(path);
     const std::filesystem::path here = zqNativePath(folder), there = zqNativePath(path);
@@ -52,9 +52,9 @@ std::map<ZqString, ZqString>& originals()
     return the<Originals>();
 }
 
-const ZqString& knownFile(const ZqDbDatabase& drawing)
+const ZqString& originalFileOf(const ZqDbDatabase& drawing)
 {
-    return drawing.knownAs.empty() ? drawing.fileName : drawing.knownAs;
+    return drawing.originalFileName.empty() ? drawing.fileName : drawing.originalFileName;
 }
 
 std::map<const ZqDbDatabase*, ZqString> linkNames(const ZqDbDatabase& drawing)
@@ -106,7 +106,7 @@ ZqString zqFindTexture(const ZqString& path)
 ZqStatus ZqDbFileReference::load()
 {
     const ZqDbDatabase* const drawing = objectId().database();
-    activeFileName = host::findNamed(sourceFileName, drawing ? host::folderOf(drawing->fileName) : ZqString());
+    activeFileName = host::findReferencedFile(sourceFileName, drawing ? host::folderOf(drawing->fileName) : ZqString());
     isLoaded = isFile(activeFileName);
     return isLoaded ? zqOk : zqFailed;
 }
@@ -126,11 +126,11 @@ ZqArray<ZqDbObjectId> zqdbGetHostKrtXrefGraph(const ZqDbDatabase* database)
     return links;
 }
 
-bool ZqDbBlockTableRecord::isShownAround(const ZqArray<ZqDbObjectId>& references) const
+bool ZqDbBlockTableRecord::isCyclicLink(const ZqArray<ZqDbObjectId>& references) const
 {
     const auto isThis = [this](ZqDbObjectId inDrawing) {
         const ZqDbDatabase* const drawing = inDrawing.database();
-        return drawing && zqIsSameFile(host::knownFile(*drawing), activePathName);
+        return drawing && zqIsSameFile(host::originalFileOf(*drawing), activePathName);
     };
     return !externalDatabase && (isThis(objectId()) || std::ranges::any_of(references, isThis));
 }

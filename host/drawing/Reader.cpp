@@ -383,7 +383,7 @@ void Reader::startBlock()
     cost_ = {};
     if (!space_->isFromExternalReference()) return;
     places_.back() = place::leaf;
-    space_->activePathName = findNamed(space_->pathName, folderOf(drawing_.fileName));
+    space_->activePathName = findReferencedFile(space_->pathName, folderOf(drawing_.fileName));
     if (!drawing_.readsLinks) return;
     space_->externalDatabase = linkedDrawing(space_->activePathName);
 }
@@ -624,12 +624,12 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
 
 void Reader::warn(const std::string& what) const
 {
-    if (!drawing_.knownAs.empty()) return; // a temporary copy: the user was told when the original was opened
+    if (!drawing_.originalFileName.empty()) return; // a temporary copy: the user was told when the original was opened
     const ZqString text = QVXCore::toUtf16(at(line()) + what);
     const ZqFileState state = ZqFileState::of(drawing_.fileName);
     const auto [shown, isNew] = the<ShownWarnings>().shown.try_emplace(text, state);
     if (!isNew && std::exchange(shown->second, state) == state) return;
-    if (++shared_.warnings <= maxWarnings) terminal().complain(text);
+    if (++shared_.warnings <= maxWarnings) terminal().printError(text);
 }
 
 }
@@ -639,16 +639,16 @@ ZqStatus readDrawing(ZqDbDatabase& drawing, ZqText path)
     SharedState shared;
     shared.shownIn = drawing.modelSpace;
     const auto original = originals().find(ZqString(path));
-    drawing.knownAs = original == originals().end() ? ZqString() : original->second;
+    drawing.originalFileName = original == originals().end() ? ZqString() : original->second;
     // In a temporary copy, a link to the original counts as circular: it would show the drawing without the unsaved
     // changes.
-    shared.open.push_back(drawing.knownAs.empty() ? absolutePath(path, {}) : drawing.knownAs);
+    shared.open.push_back(drawing.originalFileName.empty() ? absolutePath(path, {}) : drawing.originalFileName);
     try {
         Reader(drawing, path, shared).read();
         drawing.contents().files = std::move(shared.files);
         return zqOk;
     } catch (const std::exception& error) {
-        terminal().complain(QVXCore::toUtf16(error.what()));
+        terminal().printError(QVXCore::toUtf16(error.what()));
         return zqFailed;
     }
 }
@@ -657,7 +657,7 @@ void readLinks(ZqDbDatabase& drawing)
 {
     SharedState shared;
     shared.shownIn = drawing.modelSpace;
-    shared.open.push_back(knownFile(drawing));
+    shared.open.push_back(originalFileOf(drawing));
     Reader(drawing, drawing.fileName, shared).readLinks();
     auto& files = drawing.contents().files;
     shared.files[drawing.fileName] = files[drawing.fileName]; // the drawing itself was not read again

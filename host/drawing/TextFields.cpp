@@ -37,7 +37,7 @@ ZqStatus ZqDbDatabase::evaluateFields(int occasion, ZqDbObjectId layout)
 {
     if (!(fieldEval & occasion)) return zqOk;
     Values values{{u"date", today()}};
-    if (const ZqString& name = host::knownFile(*this); !name.empty()) {
+    if (const ZqString& name = host::originalFileOf(*this); !name.empty()) {
         CKqUiPathname path;
         path.Parse(name);
         values[u"file"] = path.GetBasename();

@@ -162,7 +162,7 @@ const std::string& Writer::nameOf(ZqDbObjectId id) const
 std::string Writer::pathOf(const FilePath& file) const
 {
     const bool leadsThere = file.found.empty() || absolutePath(file.path, folder_) == file.found;
-    return QVXCore::toUtf8(leadsThere ? file.path : nameFrom(folder_, file.found, !file.path.starts_with(u'/')));
+    return QVXCore::toUtf8(leadsThere ? file.path : pathToStore(folder_, file.found, !file.path.starts_with(u'/')));
 }
 
 void Writer::optional(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids)
@@ -237,8 +237,8 @@ std::string Writer::writeOnce()
         },
         [this] {
             for (const DrawingVariable& variable : drawingVariables) {
-                const auto own = contents_.ownValues.find(variable.name);
-                const int value = own == contents_.ownValues.end() ? drawing_.*variable.value : own->second;
+                const auto own = contents_.valuesToSave.find(variable.name);
+                const int value = own == contents_.valuesToSave.end() ? drawing_.*variable.value : own->second;
                 if (value != variable.start)
                     element("variable", [&] { required("name", ZqString(variable.name)), required("value", value); });
             }
@@ -368,7 +368,7 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
 {
     QVXCore::SavedFile file;
     const auto fail = [&](ZqStatus status, const char* why) {
-        terminal().complain(ZqString(path) + u": " + QVXCore::toUtf16(why));
+        terminal().printError(ZqString(path) + u": " + QVXCore::toUtf16(why));
         return status;
     };
     try {
@@ -380,7 +380,7 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
         if (path.starts_with(zqdbHostApplicationServices()->tempFolder())) {
             const ZqApDocument* const open = zqDocManagerPtr()->document(&drawing);
             // In a new document, only the document has a file name, not the drawing.
-            originals()[ZqString(path)] = open ? open->fileName : knownFile(drawing);
+            originals()[ZqString(path)] = open ? open->fileName : originalFileOf(drawing);
         } else {
             drawing.contents().fileHash = std::hash<std::string>()(text);
         }

@@ -51,7 +51,7 @@ void Commands::runAll()
         if (line && isUsers) typedLine_ = zqTrim(*line);
         if (line) run(zqTrim(*line));
         if (interrupted() && !terminal().isAttended()) {
-            if (!line || !cancelled_) terminal().complain(u"Interrupted"); // otherwise the command has reported it
+            if (!line || !cancelled_) terminal().printError(u"Interrupted"); // otherwise the command has reported it
             failed = true;
             stop();
         } else if (interrupted()) {
@@ -96,7 +96,7 @@ void Commands::guard(ZqText name, const std::function<void()>& work)
     try {
         return work();
     } catch (...) {
-        terminal().complain(ZqString(name) + u" failed: " + currentExceptionMessage());
+        terminal().printError(ZqString(name) + u" failed: " + currentExceptionMessage());
     }
     fail();
 }
@@ -117,7 +117,7 @@ void Commands::refuse(ZqText line)
 {
     ZqString reason = u"Unknown command: " + ZqString(line);
     if (find(line.substr(0, line.find(u' ')))) reason += u" (type each of its answers on a line of its own)";
-    terminal().complain(reason);
+    terminal().printError(reason);
     failed = true;
     stopScript({});
 }
@@ -128,7 +128,7 @@ void Commands::stopScript(ZqText message)
     const bool hasMore = !terminal().typed.empty() || terminal().readsInput;
     terminal().typed.clear();
     if (terminal().isAttended()) return;
-    if (hasMore && !message.empty()) terminal().complain(message);
+    if (hasMore && !message.empty()) terminal().printError(message);
     stop();
 }
 
@@ -163,4 +163,4 @@ ZQRX_CLASS(ZqEditorReactor, ZqRxObject);
 
 void zqedSetFunHelp(ZqText command, ZqText topic) { host::commands().setHelp(command, topic); }
 void zqedFailCommand() { host::commands().failed = true; }
-void zqedLackContent() { host::commands().lacksContent = true; }
+void zqedReportIncompleteResult() { host::commands().isResultIncomplete = true; }

@@ -38,9 +38,9 @@ public:
     // name is for the message.
     void guard(ZqText name, const std::function<void()>& work);
 
-    bool failed = false;       // a command has failed: the host will exit with status 1
-    bool lacksContent = false; // a result is incomplete: the host will exit with status 1, but scripts continue
-    bool stopped = false;      // no more commands are run
+    bool failed = false;             // a command has failed: the host will exit with status 1
+    bool isResultIncomplete = false; // a result is incomplete: the host will exit with status 1, but scripts continue
+    bool stopped = false;            // no more commands are run
 
 private:
     struct Command {

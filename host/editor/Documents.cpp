@@ -26,7 +26,7 @@ ZqStatus OpenDrawing::refresh()
 {
     if (locks > 0) return zqOk; // its objects are in use
     const ZqStatus status = database_->refresh();
-    if (database_->contents().ownValues.empty()) applyValuesOfThisRun(*database_); // the drawing was read again
+    if (database_->contents().valuesToSave.empty()) applyValuesOfThisRun(*database_); // the drawing was read again
     return status;
 }
 
@@ -91,7 +91,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
     if (failsHere("openDocument")) return zqFailed;
     const ZqString module = the<Linker>().singleDrawingModule();
     if (!documents.empty() && !module.empty()) {
-        terminal().complain(module + u" works with one drawing only");
+        terminal().printError(module + u" works with one drawing only");
         return zqNotApplicable;
     }
 
@@ -106,7 +106,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
         name = absolutePath(path, {});
         const ZqStatus status = database->readKrtFile(name);
         if (status != zqOk && name.find(u'\uFFFD') != name.npos)
-            terminal().complain(u"Only drawings whose names and folders are in UTF-8 can be opened");
+            terminal().printError(u"Only drawings whose names and folders are in UTF-8 can be opened");
         if (status != zqOk) return status;
     }
     applyValuesOfThisRun(*database);

@@ -77,7 +77,7 @@ bool saveOwnFile(OpenDrawing& drawing)
     const ZqString file = drawing.fileName;
     try {
         const FileLock lock(zqNativePath(file));
-        if (!ZqFileState::of(file).isThere() || isFileUnchanged(*drawing.database())) return save(drawing, file);
+        if (!ZqFileState::of(file).exists() || isFileUnchanged(*drawing.database())) return save(drawing, file);
     } catch (const std::runtime_error& error) {
         refuse(file + u": " + QVXCore::toUtf16(error.what()));
         return false;
@@ -137,7 +137,7 @@ std::optional<Changes> askAboutChanges(OpenDrawing& drawing)
         return std::nullopt;
     }
     if (!answer) {
-        terminal().complain(u"The changes were not saved: " + drawing.fileName);
+        terminal().printError(u"The changes were not saved: " + drawing.fileName);
         commands().failed = true;
     }
     if (!answer || *answer == u"No") return Changes::discarded;
@@ -202,10 +202,10 @@ void setVariable()
     if (!name) return;
     name = zqTrim(*name);
     const auto old = variableText(*name);
-    if (!old) return refuse(whyNotSet(*name, {}));
+    if (!old) return refuse(variableErrorMessage(*name, {}));
     const auto value = askText(
         u"New value <" + *old + u">: ", false, true, u"It takes " + valuesOf(*name) + u". Enter leaves it as it is.");
-    if (value && !value->empty() && !setVariableText(*name, *value)) refuse(whyNotSet(*name, *value));
+    if (value && !value->empty() && !setVariableText(*name, *value)) refuse(variableErrorMessage(*name, *value));
 }
 
 ZqString layoutNames(const OpenDrawing& drawing)
@@ -273,7 +273,7 @@ void publishLayouts()
 
 void refuse(ZqText reason)
 {
-    terminal().complain(reason);
+    terminal().printError(reason);
     commands().fail();
 }
 

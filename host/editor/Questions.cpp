@@ -152,7 +152,7 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
         }
         const bool hasKeys = answer && std::ranges::any_of(*answer, [](char16_t c) { return c < u' '; });
         if (hasKeys && terminal().isAttended()) { // an arrow key, for instance, would become part of a name
-            terminal().complain(u"Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"");
+            terminal().printError(u"Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"");
             continue;
         }
         if (answer && answer->find(u'\0') != answer->npos) { // the file system would cut off a name there
@@ -160,7 +160,7 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
             return {};
         }
         if (answer || !needed) return answer;
-        terminal().complain(interrupted() ? u"Cancelled" : u"The input ended before this question was answered");
+        terminal().printError(interrupted() ? u"Cancelled" : u"The input ended before this question was answered");
         commands().fail();
         return {};
     }
@@ -198,7 +198,7 @@ void zqedHelp(ZqText topic)
 
 bool zqedAskAgain(ZqText reason)
 {
-    host::terminal().complain(reason);
+    host::terminal().printError(reason);
     if (host::terminal().isAttended()) return true;
     host::commands().fail();
     return false;

@@ -161,7 +161,7 @@ ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
 {
     if (!drawing() || !isInRange(variable, number)) return zqError;
     thisRun().ofDrawings.erase(&variable);
-    drawing()->contents().ownValues.erase(variable.name);
+    drawing()->contents().valuesToSave.erase(variable.name);
     int& current = drawing()->*variable.value;
     if (std::exchange(current, number) != current) drawing()->dbmod |= host::objectsChanged;
     return zqNormal;
@@ -251,7 +251,7 @@ ZqString host::valuesOf(ZqText name)
                                                              : numbers(variable->least, variable->most);
 }
 
-ZqString host::whyNotSet(ZqText name, ZqText value)
+ZqString host::variableErrorMessage(ZqText name, ZqText value)
 {
     const Variable* const variable = find(name);
     const bool isInDrawings = findInDrawings(name);
@@ -292,7 +292,7 @@ bool host::setForThisRun(ZqText name, ZqText value)
 void host::applyValuesOfThisRun(ZqDbDatabase& drawing)
 {
     for (const auto& [variable, value] : thisRun().ofDrawings)
-        drawing.contents().ownValues.try_emplace(variable->name, std::exchange(drawing.*variable->value, value));
+        drawing.contents().valuesToSave.try_emplace(variable->name, std::exchange(drawing.*variable->value, value));
 }
 
 bool host::setVariableText(ZqText name, ZqText value)
@@ -304,6 +304,6 @@ bool host::setVariableText(ZqText name, ZqText value)
     const OptionalValue wanted = convert(*typed, *variable);
     if (!wanted) return false;
     thisRun().values.erase(variable); // from now on the saved value applies
-    if (!save(*variable, *wanted)) zqedLackContent();
+    if (!save(*variable, *wanted)) zqedReportIncompleteResult();
     return true;
 }

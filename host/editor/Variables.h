@@ -13,7 +13,7 @@ std::optional<ZqString> variableText(ZqText name); // none if the variable canno
 // value, so the next run of the host starts with the old one.
 bool setVariableText(ZqText name, ZqText value);
 bool setForThisRun(ZqText name, ZqText value);
-ZqString whyNotSet(ZqText name, ZqText value); // tells the user why one of them has failed
+ZqString variableErrorMessage(ZqText name, ZqText value); // why one of the two functions above failed
 
 // Some variables are stored in drawings. This gives them the values that were set for this run. The file of the drawing
 // keeps the old values.

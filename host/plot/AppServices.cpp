@@ -47,7 +47,7 @@ ZqString AppServices::plotToFileLocation()
 
 void AppServices::alertBackgroundPlotInProgress(CWnd*)
 {
-    terminal().complain(u"A plot is running in the background. Try again when it has ended.");
+    terminal().printError(u"A plot is running in the background. Try again when it has ended.");
     zqedFailCommand();
 }
 

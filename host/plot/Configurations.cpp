@@ -193,7 +193,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
         if (!line.empty() && line.front() != ';') wrong = applyLine(QVXCore::toUtf16(line), config);
     if (wrong.empty() && !config) wrong = u"this is not a plot configuration";
     if (!wrong.empty()) {
-        terminal().complain(ZqString(path) + u":" + toText(std::max(number, 1)) + u": " + ZqString(wrong));
+        terminal().printError(ZqString(path) + u":" + toText(std::max(number, 1)) + u": " + ZqString(wrong));
         return nullptr;
     }
     config->name = QVXCore::toUtf16(file.filename().native());

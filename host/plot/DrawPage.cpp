@@ -42,7 +42,7 @@ public:
             case DisplayList::stroke:
             case DisplayList::closedStroke:
                 trace(item);
-                for (size_t more = strokesOfPath(items.subspan(i - 1), shinesThrough(item.pen), false); more > 1;
+                for (size_t more = strokesOfPath(items.subspan(i - 1), isTranslucent(item.pen), false); more > 1;
                      --more)
                     trace(items[i++]);
                 cairo_stroke(cairo_);
@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    bool shinesThrough(const DisplayList::Pen& pen) const { return pen.opacity < 1 || (blends_ && page_.multiply); }
+    bool isTranslucent(const DisplayList::Pen& pen) const { return pen.opacity < 1 || (blends_ && page_.multiply); }
 
     void use(const DisplayList::Pen& pen)
     {

@@ -32,7 +32,7 @@ void report(const ZqPlPlotLoggingErrorHandler& handler, ZqPlPlotLogger* log, uns
 {
     if (!handler.enabled) return;
     if (log) log->logLine(host::numberText(id) + u": " + ZqString(text), kind);
-    if (!handler.quiet) host::terminal().complain(text);
+    if (!handler.quiet) host::terminal().printError(text);
 }
 
 }
@@ -42,12 +42,12 @@ void host::reportPlotFileError(ZqText reason)
     if (current())
         current()->error(zqLoadResourceLibrary(u"ZqPlotTexts"), zqMsg::unwritablePlotFile, reason);
     else
-        terminal().complain(reason);
+        terminal().printError(reason);
 }
 
 void host::warnMissing(Missing what, ZqText name)
 {
-    if (what != Missing::font) commands().lacksContent = true; // a missing font is replaced by another one
+    if (what != Missing::font) commands().isResultIncomplete = true; // a missing font is replaced by another one
     if (!the<Warnings>().given.emplace(what, name).second) return;
     constexpr unsigned texts[] = {zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing,
         zqMsg::lettersMissing, zqMsg::entityMissing, zqMsg::imageIncomplete};
@@ -56,7 +56,7 @@ void host::warnMissing(Missing what, ZqText name)
     if (current())
         current()->warning(library, text, name);
     else
-        terminal().complain(withDetail(zqLoadString(library, text), name));
+        terminal().printError(withDetail(zqLoadString(library, text), name));
 }
 
 void host::beginWarnings(bool ofPlot)

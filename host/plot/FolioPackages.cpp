@@ -58,7 +58,7 @@ std::unique_ptr<QVXGraphicResource> graphicsOf(
         graphics->setInputStream(spool.keep(stream), stream.size());
         return graphics;
     }
-    const PageMarkup markup = markUp(page, page.includesLayers);
+    const PageMarkup markup = createPageMarkup(page, page.includesLayers);
     graphics->setInputStream(spool.keep(markup.text), markup.text.size());
     for (const PageMarkup::Part& part : markup.parts) {
         auto file = std::make_unique<QVXResource>(QVXString(), part.isFont ? roles::font : roles::rasterReference,

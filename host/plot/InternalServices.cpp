@@ -41,9 +41,9 @@ bool InternalServices::promptPlotFileName(ZqString& name)
     std::error_code none;
     if (is_directory(file, none)) file /= offered.filename();
     name = QVXCore::toUtf16(file.native());
-    const ZqString ending = QVXCore::toUtf16(offered.extension().native());
+    const ZqString extension = QVXCore::toUtf16(offered.extension().native());
     // Add the extension if there is none. The end of "plan 12.05" doesn't count as one.
-    if (zqMayHoldPlots(name) && !zqIsPlotFile(name, ending)) name += ending;
+    if (zqMayHoldPlots(name) && !zqIsPlotFile(name, extension)) name += extension;
     return true;
 }
 

@@ -122,7 +122,7 @@ void Painter::drawWithMetadata(const ZqDbEntity& entity)
         if (block && block->externalDatabase)
             unit.emplace(looks_.unitOf(block->externalDatabase.get()),
                 looks_.unitOf(block->objectId().database()) * std::abs(insert->scale.sx) * insert->linetypeScale);
-        else if (block && block->isFromExternalReference() && !block->isShownAround(path_))
+        else if (block && block->isFromExternalReference() && !block->isCyclicLink(path_))
             warnMissing(Missing::linkedDrawing, block->activePathName);
     }
     const auto curve = zqrxCast<ZqDbCurve>(&entity);

@@ -145,7 +145,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         file = services.getPlotFileName(&config, path.GetFilename(), nameOf(sheets.front().layout));
         if (!services.promptPlotFileName(file)) return;
         if (!zqMayHoldPlots(file)) return refuse(file + u": a plot cannot replace a drawing, a publish list or a log");
-        if (zqPromisesOtherForm(file, config.defaultExtension))
+        if (zqHasOtherFormatExtension(file, config.defaultExtension))
             return refuse(
                 file + u": " + config.name + u" makes " + config.defaultExtension + u" files. Choose another name");
         if (!mayReplace(file)) return;

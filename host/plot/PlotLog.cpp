@@ -60,7 +60,7 @@ bool PlotLog::open()
 {
     errno = 0;
     file_ = std::ofstream(zqNativePath(path_), std::ios::app);
-    if (!file_) terminal().complain(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
+    if (!file_) terminal().printError(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
     return bool(file_);
 }
 
@@ -148,7 +148,7 @@ void PlotLog::logLine(ZqText text, ZqPlLogKind kind)
     write(u"  " + line);
 }
 
-std::shared_ptr<void> PlotLog::setAside()
+std::shared_ptr<void> PlotLog::suspend()
 {
     const auto before = std::make_shared<PlotLog>(std::exchange(*this, PlotLog()));
     return {this, [before](PlotLog* log) {

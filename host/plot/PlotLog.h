@@ -30,7 +30,7 @@ public:
     void logLine(ZqText text, ZqPlLogKind kind) override;
     bool errorsLogged() const override { return errors_; }
     bool warningsLogged() const override { return warnings_; }
-    std::shared_ptr<void> setAside() override;
+    std::shared_ptr<void> suspend() override;
     ZqString problems() const; // a line for each error and warning; equal ones are counted
     void forgetProblems();
 

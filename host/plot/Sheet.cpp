@@ -191,7 +191,7 @@ ZqStatus drawSheet(ZqDbObjectId id, const ZqDbPlotSettings& settings, const ZqPl
         if (const auto open = zqdbOpen<ZqDbEntity>(entity); open && painter.draw(open.get())) break;
     metadata.notifyEndSheet();
     removeUnusedLayers(page);
-    if (painter.isFull()) terminal().complain(layout->layoutName + u": there is more to draw than a page can hold");
+    if (painter.isFull()) terminal().printError(layout->layoutName + u": there is more to draw than a page can hold");
     return painter.isStopped() || painter.isFull() ? zqFailed : zqOk;
 }
 

@@ -346,7 +346,7 @@ void Strokes::addDashed(DisplayList::Item item)
     ZqArray<double> lengths = lengthsTo(line);
     const ZqArray<size_t> ends = patternEnds(lengths, corners, page_.dashes[size_t(item.pen.dashes)]);
     // Transparent lines that meet would darken each other at the corner, so each dash becomes a separate line.
-    if (ends.size() > 1 && shinesThrough(item.pen)) {
+    if (ends.size() > 1 && isTranslucent(item.pen)) {
         const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
         item.kind = DisplayList::stroke;
         const Rectangle near = grown(seen, item.pen.width * maxTipLength / 2);

@@ -47,7 +47,7 @@ private:
     void place(const DisplayList::Item& item);
     void push(DisplayList::Item item, std::span<const ZqGePoint2d> points);
     void push(DisplayList::Item item);
-    bool shinesThrough(const DisplayList::Pen& pen) const { return pen.opacity < 1 || page_.multiply; }
+    bool isTranslucent(const DisplayList::Pen& pen) const { return pen.opacity < 1 || page_.multiply; }
     bool isOutside(const DisplayList::Item& item, const DisplayList::Rectangle& box) const; // box: around its points
     int fittedDashes(int dashes, double length, bool closed);
     int wideDashes(int dashes, double width);

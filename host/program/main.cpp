@@ -53,12 +53,12 @@ bool setVariable(const ZqString& assignment)
 {
     const size_t equals = assignment.find(u'=');
     if (equals == assignment.npos) {
-        host::terminal().complain(u"A variable is set as NAME=VALUE, not as " + assignment);
+        host::terminal().printError(u"A variable is set as NAME=VALUE, not as " + assignment);
         return false;
     }
     const ZqString name = assignment.substr(0, equals), value = assignment.substr(equals + 1);
     if (host::setForThisRun(name, value)) return true;
-    host::terminal().complain(host::whyNotSet(name, value));
+    host::terminal().printError(host::variableErrorMessage(name, value));
     return false;
 }
 
@@ -87,7 +87,7 @@ int run(Arguments arguments)
         host::commands().runAll();
     } while (!host::closeAllDrawings() && host::terminal().isAttended());
     if (isWrong) return wrongArguments;
-    return host::commands().failed || host::commands().lacksContent ? failed : done;
+    return host::commands().failed || host::commands().isResultIncomplete ? failed : done;
 }
 
 }

@@ -40,7 +40,7 @@ ListFolder::ListFolder(ZqText list) : givenFolder_(folderOf(list)), absoluteFold
 ZqString ListFolder::findSource(ZqText name)
 {
     if (isEmptyOrUrl(name)) return ZqString(name);
-    const ZqString whole = findNamed(name, absoluteFolder_);
+    const ZqString whole = findReferencedFile(name, absoluteFolder_);
     if (isFile(zqNativePath(whole)) || name.starts_with(u'/')) return whole;
 
     ZqString here = withSlashes(name);
@@ -100,7 +100,7 @@ ZqString ListFolder::nameFor(ZqText path, const std::set<ZqString>& relative) co
     const ZqString whole = absolutePath(path, {});
     if (whole == absoluteFolder_ || whole + u'/' == absoluteFolder_) return u".";
     if (whole.starts_with(absoluteFolder_)) return whole.substr(absoluteFolder_.size());
-    return nameFrom(absoluteFolder_, whole, relative.contains(whole));
+    return pathToStore(absoluteFolder_, whole, relative.contains(whole));
 }
 
 }

@@ -19,7 +19,7 @@ namespace {
 constexpr size_t maxBytes = 64 << 20; // the limit for the file, and also for the list in memory
 constexpr int maxCopies = 9999;
 
-using Slip = std::runtime_error;
+using ReadError = std::runtime_error;
 
 bool isText(std::string_view line)
 {
@@ -30,7 +30,7 @@ bool isText(std::string_view line)
 // A name must not contain a zero byte. The file system would ignore the rest of it, including the extension.
 ZqString fileName(std::string_view text)
 {
-    if (text.find('\0') != text.npos) throw Slip("not a valid file name");
+    if (text.find('\0') != text.npos) throw ReadError("not a valid file name");
     return QVXCore::toUtf16(text);
 }
 
@@ -46,7 +46,7 @@ public:
     {
         if (zqStricmp(name, key_) != 0) return;
         if (std::find(keysRead_.begin(), keysRead_.end(), name) != keysRead_.end())
-            throw Slip("this name occurs twice in the section");
+            throw ReadError("this name occurs twice in the section");
         keysRead_.push_back(name);
         isKnown_ = true;
         take(value_, field);
@@ -83,7 +83,7 @@ private:
 
 void Reader::useMemory(size_t bytes)
 {
-    if (bytes > memoryLeft_) throw Slip("too large");
+    if (bytes > memoryLeft_) throw ReadError("too large");
     memoryLeft_ -= bytes;
 }
 
@@ -91,7 +91,7 @@ void Reader::readLine(std::string_view line)
 {
     const std::string_view whole = line;
     if (line.ends_with('\r')) line.remove_suffix(1);
-    if (!isText(line)) throw Slip("not UTF-8 text");
+    if (!isText(line)) throw ReadError("not UTF-8 text");
     if (section_ == Section::foreign && !line.starts_with('[')) {
         useMemory(whole.size());
         (list_.writtenSections.back().second += whole) += '\n';
@@ -108,22 +108,22 @@ void Reader::readLine(std::string_view line)
     if (section_ == Section::foreign) return readForeignLine(line);
 
     const size_t equals = line.find('=');
-    if (equals == line.npos) throw Slip("a line must be name=value");
+    if (equals == line.npos) throw ReadError("a line must be name=value");
     key_ = QVXCore::toUtf16(line.substr(0, equals));
     value_ = unescape(line.substr(equals + 1));
     isKnown_ = false;
     try {
         readField();
     } catch (const std::runtime_error& error) {
-        throw Slip(inQuotes(line) + ": " + error.what());
+        throw ReadError(inQuotes(line) + ": " + error.what());
     }
-    if (!isKnown_) throw Slip("unknown name " + inQuotes(line.substr(0, equals)));
+    if (!isKnown_) throw ReadError("unknown name " + inQuotes(line.substr(0, equals)));
 }
 
 void Reader::startSection(std::string_view line)
 {
     line.remove_suffix(line.size() - 1 - line.find_last_not_of(" \t"));
-    if (line.back() != ']') throw Slip("a section must be [name]");
+    if (line.back() != ']') throw ReadError("a section must be [name]");
     sectionName_ = QVXCore::toUtf16(unescape(line.substr(1, line.size() - 2)));
     section_ = sectionNamed(sectionName_);
     keysRead_.clear();
@@ -146,14 +146,14 @@ void Reader::readField()
     if (zqStricmp(ZqText(key_).substr(0, precisionKey.size()), precisionKey) == 0) return readPrecision();
     fields(*this, list_);
     if (list_.noOfCopies < 0 || list_.noOfCopies > maxCopies)
-        throw Slip("must be from 0 to " + std::to_string(maxCopies));
+        throw ReadError("must be from 0 to " + std::to_string(maxCopies));
 }
 
 void Reader::readVersion()
 {
     int version = listVersion;
     (*this)(u"version", version);
-    if (version != listVersion) throw Slip("lists of this version are not supported");
+    if (version != listVersion) throw ReadError("lists of this version are not supported");
 }
 
 void Reader::readPrecision()
@@ -163,7 +163,7 @@ void Reader::readPrecision()
     std::string_view rest = value_;
     const auto takeNext = [&](auto& field) {
         const size_t end = rest.find(' ');
-        if (end == rest.npos) throw Slip("a precision must be: size, unit, gradient, colour, mono, title");
+        if (end == rest.npos) throw ReadError("a precision must be: size, unit, gradient, colour, mono, title");
         take(rest.substr(0, end), field);
         rest.remove_prefix(end + 1);
     };
@@ -179,7 +179,7 @@ void Reader::readPrecision()
 
 void Reader::take(std::string_view text, int& field)
 {
-    if (!readNumber(text, field)) throw Slip("not a whole number");
+    if (!readNumber(text, field)) throw ReadError("not a whole number");
 }
 
 void Reader::rememberRelative(ZqText name, ZqText path)
@@ -251,7 +251,7 @@ ZqPlDSDData readList(ZqText path)
     try {
         text = wholeFile(path, maxBytes);
     } catch (const std::runtime_error& error) {
-        throw Slip(QVXCore::toUtf8(path) + ": " + error.what());
+        throw ReadError(QVXCore::toUtf8(path) + ": " + error.what());
     }
     return parseList(text, path);
 }
@@ -265,7 +265,7 @@ ZqPlDSDData parseList(std::string_view rest, ZqText path)
         try {
             reader.readLine(takePart(rest, '\n'));
         } catch (const std::runtime_error& error) {
-            throw Slip(file + std::to_string(number) + ": " + error.what());
+            throw ReadError(file + std::to_string(number) + ": " + error.what());
         }
     }
     return reader.finish();

@@ -16,7 +16,7 @@ ZqStatus ZqPlDSDData::readDSD(ZqText path)
         *this = host::readList(path);
         return zqOk;
     } catch (const std::runtime_error& error) {
-        host::terminal().complain(QVXCore::toUtf16(error.what()));
+        host::terminal().printError(QVXCore::toUtf16(error.what()));
         zqedFailCommand();
         return zqFailed;
     }
@@ -28,7 +28,7 @@ ZqStatus ZqPlDSDData::readDSDPrecision(ZqText path)
         precisionEntries = host::readList(path).precisionEntries;
         return zqOk;
     } catch (const std::runtime_error& error) {
-        host::terminal().complain(QVXCore::toUtf16(error.what()));
+        host::terminal().printError(QVXCore::toUtf16(error.what()));
         return zqFailed;
     }
 }
@@ -42,7 +42,7 @@ ZqStatus ZqPlDSDData::writeDSD(ZqText path) const
         if (file.open(QVXCore::toUtf8(path)) && file.write(text.data(), text.size()) && file.close()) return zqOk;
         throw std::runtime_error(std::strerror(file.error()));
     } catch (const std::runtime_error& error) {
-        host::terminal().complain(ZqString(path) + u": " + QVXCore::toUtf16(error.what()));
+        host::terminal().printError(ZqString(path) + u": " + QVXCore::toUtf16(error.what()));
         return zqNotWritable;
     }
 }

@@ -82,8 +82,8 @@ private:
         }
         const char* const why = std::strerror(errno);
         path_ = "/dev/null/none"; // no file can be created there
-        if (!std::exchange(complained_, true))
-            terminal().complain(u"There is no folder for temporary files: " + QVXCore::toUtf16(why));
+        if (!std::exchange(isReported_, true))
+            terminal().printError(u"There is no folder for temporary files: " + QVXCore::toUtf16(why));
     }
 
     void remove()
@@ -96,7 +96,7 @@ private:
 
     fs::path path_;
     int lock_ = -1; // -1: there is no folder
-    bool complained_ = false;
+    bool isReported_ = false;
 };
 
 }

@@ -147,7 +147,7 @@ void Linker::unload(const Module& module)
     try {
         reinterpret_cast<decltype(&zqrxEntryPoint)>(dlsym(module.handle, "zqrxEntryPoint"))(2, nullptr);
     } catch (...) {
-        terminal().complain(module.name + u" failed: " + currentExceptionMessage());
+        terminal().printError(module.name + u" failed: " + currentExceptionMessage());
     }
     the<Services>().forget(module.handle);
 }

@@ -13,10 +13,11 @@ namespace {
 const std::vector<ZqText> plotFormats[] = {{u".pdf"}, {u".ps", u".eps"}, {u".qvx"}, {u".qvxx", u".xps"}};
 
 // Follows links, so that the extension of the file itself counts.
-bool endsWithAny(ZqText path, const std::vector<ZqText>& endings)
+bool endsWithAny(ZqText path, const std::vector<ZqText>& extensions)
 {
     const ZqString name = zqLower(zqFollowLinks(path));
-    return std::ranges::any_of(endings, [&name](ZqText ending) { return name.ends_with(zqLower(ZqString(ending))); });
+    return std::ranges::any_of(
+        extensions, [&name](ZqText extension) { return name.ends_with(zqLower(ZqString(extension))); });
 }
 
 }
@@ -80,20 +81,20 @@ ZqString zqFollowLinks(ZqText path)
 
 bool zqMayHoldPlots(ZqText path) { return !endsWithAny(path, {u".krt", u".krx", u".dsd", u".log"}); }
 
-bool zqIsPlotFile(ZqText path, ZqText otherEnding)
+bool zqIsPlotFile(ZqText path, ZqText otherExtension)
 {
     std::error_code none;
     const std::filesystem::file_status file = status(zqNativePath(path), none);
     if (is_block_file(file)) return false; // never write to a disk device
-    const auto hasOneOf = [path](const auto& endings) { return endsWithAny(path, endings); };
-    return is_other(file) || (!otherEnding.empty() && endsWithAny(path, {otherEnding})) ||
+    const auto hasOneOf = [path](const auto& extensions) { return endsWithAny(path, extensions); };
+    return is_other(file) || (!otherExtension.empty() && endsWithAny(path, {otherExtension})) ||
         endsWithAny(path, {u".plt", u".prn"}) || std::ranges::any_of(plotFormats, hasOneOf);
 }
 
-bool zqPromisesOtherForm(ZqText path, ZqText ending)
+bool zqHasOtherFormatExtension(ZqText path, ZqText extension)
 {
-    return std::ranges::any_of(
-        plotFormats, [=](const auto& form) { return zqStricmp(form.front(), ending) != 0 && endsWithAny(path, form); });
+    return std::ranges::any_of(plotFormats,
+        [=](const auto& form) { return zqStricmp(form.front(), extension) != 0 && endsWithAny(path, form); });
 }
 
 ZqString zqTempFileName(ZqText prefix, ZqText extension)

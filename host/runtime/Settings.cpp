@@ -120,7 +120,7 @@ private:
     ZqArray<Key> keys_;
     std::string linesBeforeKeys_; // invalid lines before the first key
     size_t currentKey_ = 0;       // the index of the key whose values are being read
-    bool complained_ = false;
+    bool isReported_ = false;
     const std::string file_ = host::folder() / "registry";
     std::optional<ZqFileState> state_; // of the file when it was read or saved; none if it could not be read
     std::vector<std::function<void(Settings&)>> unsavedChanges_;
@@ -154,8 +154,8 @@ bool Settings::change(std::function<void(Settings&)> how)
         return true;
     } catch (const std::runtime_error& error) {
         unsavedChanges_.back()(*this);
-        if (!std::exchange(complained_, true))
-            host::terminal().complain(QVXCore::toUtf16("Settings cannot be saved: " + file_ + ": " + error.what()));
+        if (!std::exchange(isReported_, true))
+            host::terminal().printError(QVXCore::toUtf16("Settings cannot be saved: " + file_ + ": " + error.what()));
         return false;
     }
 }
@@ -185,7 +185,7 @@ void Settings::read()
         throw std::runtime_error("it contains no keys");
     }
     for (const int number : invalidLineNumbers)
-        host::terminal().complain(
+        host::terminal().printError(
             QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": ignored, because this is not a setting"));
     linesBeforeKeys_ = std::move(linesBeforeKeys);
     state_ = now;

@@ -109,7 +109,7 @@ void Terminal::print(ZqText text)
         std::fwrite(bytes.data(), 1, bytes.size(), stdout);
 }
 
-void Terminal::complain(ZqText text)
+void Terminal::printError(ZqText text)
 {
     if (record) return print(ZqString(text) + u'\n');
     showProgress({});

@@ -18,7 +18,7 @@ public:
     std::string* record = nullptr; // if set, all output and errors are appended here instead of being shown
 
     void print(ZqText text);
-    void complain(ZqText text); // writes a line to standard error
+    void printError(ZqText text); // writes a line to standard error
 
     // Shows the progress of a long job in a line that disappears with the next output. Only terminals show it.
     void showProgress(ZqText text);

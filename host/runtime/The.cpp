@@ -38,7 +38,7 @@ void end()
 // Only deletes the temporary files. Nothing else is cleaned up, because the state of the program may be invalid.
 void zqrx_abort(ZqText message)
 {
-    host::terminal().complain(message);
+    host::terminal().printError(message);
     std::error_code none;
     std::filesystem::remove_all(host::tempFolder(), none);
     std::fflush(stdout);

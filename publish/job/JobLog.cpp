@@ -197,7 +197,7 @@ void JobLog::notifyEnd()
     isEndNotified_ = true;
     if (!isPublished) return reactors->SendOnCancelledOrFailedNotification();
     // A reactor may start another job, which needs the log and the error handler for itself.
-    const std::shared_ptr<void> suspendedLog = logger_ ? logger_->setAside() : nullptr;
+    const std::shared_ptr<void> suspendedLog = logger_ ? logger_->suspend() : nullptr;
     const bool hasLock = lock_.has_value();
     lock_.reset();
     const AtExit lockAgain([&] {

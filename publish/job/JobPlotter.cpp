@@ -76,7 +76,7 @@ void removeUnsupportedSheets(JobRun& job)
         job.log.sheet(job.list, entry);
         if (!isModel) {
             job.log.warning(zqMsg::layoutLeftOut);
-            zqedLackContent();
+            zqedReportIncompleteResult();
             return true;
         }
         job.log.error(zqMsg::modelInPdf);

@@ -118,7 +118,7 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
 ZqString publish::wantedFile(const ZqPlDSDData& list, const ZqPlDSDEntry& sheet, ZqText extension)
 {
     const ZqString& own = sheet.plotToFileName;
-    const bool isPlotFile = zqIsPlotFile(own, extension) && !zqPromisesOtherForm(own, extension);
+    const bool isPlotFile = zqIsPlotFile(own, extension) && !zqHasOtherFormatExtension(own, extension);
     if (!own.empty()) return isPlotFile ? own : withExtension(own, extension);
     ZqString folder = list.projectPath;
     if (folder.empty() && plotsToDevices(list)) GetProjectPathInRegistry(folder);

@@ -80,7 +80,7 @@ void reportLayoutsWithoutPaper(const ZqDbDatabase& drawing, bool countsAsFailure
         names += (names.empty() ? u"" : u", ") + name;
         // An empty layout is no loss: every new drawing has one.
         const auto sheet = zqdbOpen<ZqDbBlockTableRecord>(layout->blockTableRecordId);
-        if (countsAsFailure && !sheet->entities.empty()) zqedLackContent();
+        if (countsAsFailure && !sheet->entities.empty()) zqedReportIncompleteResult();
     }
     if (!names.empty()) print(zqMsg::layoutsWithoutPaper, names);
 }

@@ -167,7 +167,7 @@ bool mayReplaceList(const ZqString& path, const ListFile& own)
         zqutPrintf(path + u" is a link to " + target + u", which is not a publish list\n");
         return false;
     }
-    if (isOwn && now.isThere()) {
+    if (isOwn && now.exists()) {
         if (zqFileHash(path) == own.hash) return true;
         zqutPrintf(path + u" was saved by somebody else since it was opened\n");
     }

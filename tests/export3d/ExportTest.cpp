@@ -136,7 +136,7 @@ TEST_F(Export, containsWhatTheUserSelects)
     export3dQVX(false, file, false);
     EXPECT_EQ(seen("out.qvx"), everything);
     EXPECT_NE(printed.find("Image [4]\n"), printed.npos) << printed;
-    EXPECT_FALSE(host::commands().lacksContent);
+    EXPECT_FALSE(host::commands().isResultIncomplete);
     EXPECT_LT(SeenModel(folder / "out.qvx").view.fieldHeight, 3) << "It shows all that is in the model";
 }
 
@@ -268,7 +268,7 @@ TEST_F(Export, leavesOutEntitiesThatCannotBeDrawn)
     export3dQVX(false, path("a.qvx"), false);
     EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [7], 3D solid [3] clear");
     EXPECT_TRUE(std::isfinite(SeenModel(folder / "a.qvx").view.fieldHeight));
-    EXPECT_TRUE(host::commands().lacksContent);
+    EXPECT_TRUE(host::commands().isResultIncomplete);
     for (const ZqDbObjectId id : {bad, nowhere})
         EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
 }

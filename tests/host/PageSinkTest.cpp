@@ -77,7 +77,7 @@ TEST(PageSink, textCanBeSearched)
         {"Küche, 14 m², Κουζίνα, Кухня, ffi, 漢字", "שלום עולם", "مرحبا بالعالم", "Wide office"})
         EXPECT_NE(xpsText(xps).find(text), std::string::npos) << text;
     // XPS viewers would take a text that starts with "{" for a markup extension, so "{}" must precede it.
-    EXPECT_NE(host::markUp(page, false).text.find("UnicodeString=\"{}{14}"), std::string::npos);
+    EXPECT_NE(host::createPageMarkup(page, false).text.find("UnicodeString=\"{}{14}"), std::string::npos);
     for (const std::string& shown : {file, xps}) {
         const PdfPage::Box capital = PdfPage(shown).ink({10, 55, 50, 80});
         EXPECT_NEAR(capital.bottom, 60, pixelTolerance);
@@ -402,7 +402,7 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
     for (int x = 10; x < 800; x += 57)
         expectInk(rendered, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
             {50 + x / 4 * 0.1, 20, 50 + x / 4 * 0.1 + 0.1, 30}, 0.15);
-    const host::PageMarkup markup = host::markUp(page, false);
+    const host::PageMarkup markup = host::createPageMarkup(page, false);
     EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bit depth in the PNG header
 }
 

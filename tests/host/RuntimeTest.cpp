@@ -115,7 +115,7 @@ TEST_F(Runtime, settingsThatCannotBeSavedAreReported)
     EXPECT_EQ(printed, "Settings cannot be saved: " + (folder / "home/registry") + ": Not a directory\n");
     EXPECT_TRUE(host::setVariableText(u"AUTOMATICPUB", u"1"));
     EXPECT_EQ(host::variableText(u"AUTOMATICPUB"), u"1");
-    EXPECT_TRUE(host::commands().lacksContent); // the next session will not have this value
+    EXPECT_TRUE(host::commands().isResultIncomplete); // the next session will not have this value
 }
 
 TEST_F(Runtime, copiedSettingsUseTheirNewFolder)
@@ -188,7 +188,7 @@ TEST_F(Runtime, filesAreRecognisedThroughSymbolicLinks)
     std::filesystem::create_directory(folder / "real");
     std::filesystem::create_directory_symlink(folder.path(), folder / "way");
     EXPECT_TRUE(zqIsSameFile(plan, link)); // the file does not exist yet
-    EXPECT_FALSE(ZqFileState::of(plan).isThere());
+    EXPECT_FALSE(ZqFileState::of(plan).exists());
 
     writeFile(folder / "plan.krt", "old");
     const ZqFileState before = ZqFileState::of(plan);

@@ -104,7 +104,7 @@ TEST_F(PublishJob, writesTheFilesThatTheListAsksFor)
         std::filesystem::remove_all(folder / "out");
         std::filesystem::create_directory(folder / "out");
     }
-    EXPECT_TRUE(host::commands().lacksContent); // some sheets were left out
+    EXPECT_TRUE(host::commands().isResultIncomplete); // some sheets were left out
 }
 
 TEST_F(PublishJob, fileNamesDoNotDependOnFailedSheets)

@@ -63,7 +63,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
 
     reportLayoutsWithoutPaper(*zqdbHostApplicationServices()->workingDatabase());
     EXPECT_TRUE(printed.ends_with("Left out, because no paper is set: New\n")) << printed;
-    EXPECT_TRUE(host::commands().lacksContent);
+    EXPECT_TRUE(host::commands().isResultIncomplete);
 }
 
 TEST_F(Layouts, saveTheirExportSettingsInTheDrawing)

@@ -73,7 +73,7 @@ TEST_F(AutoPublish, savingSucceedsWhenSheetsHaveNoPaper)
     zqDocManagerPtr()->appContextOpenDocument(path("draft.krt"));
     run({u"QSAVE"});
     EXPECT_TRUE(printed.ends_with("Left out, because no paper is set: A\n")) << printed;
-    EXPECT_FALSE(host::commands().lacksContent);
+    EXPECT_FALSE(host::commands().isResultIncomplete);
 }
 
 TEST_F(AutoPublish, stopsAScriptWhenItFails)
