@@ -25,7 +25,7 @@ namespace {
 bool canExport() // if not, tells the user why
 {
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    if (!document) return refuseInBox(zqMsg::noOpenDrawing);
+    if (!document) return refuseInMessageBox(zqMsg::noOpenDrawing);
     const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
     if (reactors && reactors->isPublishing) return refuse(zqMsg::alreadyPublishing); // called by a reactor
     if (document->refresh() != zqOk) return refuse(zqMsg::unreadableDrawing);
@@ -68,7 +68,7 @@ void open(const ZqString& file)
 void offerToOpen(const ZqString& file)
 {
     constexpr int yes = 6;
-    if (answersCome(fromScript | fromProgram)) return ZqPlGetHostAppServices()->jobStatus(zqJobWroteFile, &file);
+    if (promptsAreAnswered(fromScript | fromProgram)) return ZqPlGetHostAppServices()->jobStatus(zqJobWroteFile, &file);
     KqHostTaskDialog question;
     if (question.loadFromFile(u"ZqPublish.3DQVXCreated", {{u"FileName", u'"' + file + u'"'}}) &&
         question.showDialog() == yes)
@@ -155,8 +155,8 @@ bool CZq3dPublishApp::Publish3dQvx()
 {
     const TemporaryResourceOverride texts;
     const ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    if (!document) return refuseInBox(zqMsg::noOpenDrawing);
-    if (!folioReactorMgr()) return refuseInBox(zqMsg::hostPartMissing);
+    if (!document) return refuseInMessageBox(zqMsg::noOpenDrawing);
+    if (!folioReactorMgr()) return refuseInMessageBox(zqMsg::hostPartMissing);
     ZqPublishReactorManager& reactors = *ZqPublishGetReactorMgr();
     const ValueOverride running(reactors.isPublishing, true);
     ZqPlDSDEntry sheet;
@@ -175,12 +175,12 @@ bool CZq3dPublishApp::Publish3dQvx()
     reactors.beginJobInfo.dsdData = &config_.dsdData;
     reactors.SendAboutToBeginPublishingNotification();
     reactors.reactorInfo.destinationName = config_.dsdData.destinationName; // a reactor may have changed it
-    if (!publisher_) return refuseInBox(zqMsg::modelForDevice);
+    if (!publisher_) return refuseInMessageBox(zqMsg::modelForDevice);
 
     publisher_->inMultiSheetJob = false;
     reactors.SendBeginSheet();
     const bool isExported = Plot3dQvx(reactors.sheetInfo, true);
-    for (const ZqString& entity : publisher_->leftOut())
+    for (const ZqString& entity : publisher_->missing())
         printDetail(zqMsg::entityLeftOut, entity);
     if (isExported) {
         offerToOpen(config_.dsdData.destinationName);

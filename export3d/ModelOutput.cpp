@@ -177,7 +177,7 @@ const std::string& ModelOutput::imageOf(const Zq3dQvxMaterial& material)
     if (publishTexture(model_, material.textureFile, name))
         image->second = name;
     else
-        leaveOut(material.textureFile);
+        onUnusableImage(material.textureFile);
     return image->second;
 }
 

@@ -91,14 +91,14 @@ Zq3dQvxPublisher::~Zq3dQvxPublisher() = default;
 void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
 {
     output_.reset();
-    leftOut_.clear();
+    missing_.clear();
     isEmpty = true;
     if (cancelled) return;
     output_ = std::make_unique<Output>(*drawing, file, title, picked);
     output_->entities.publishMaterials = includeMaterials;
-    output_->entities.leaveOut = [this](const ZqDbEntity& entity) { leaveOut(entity); };
-    output_->model.leaveOut = [this](const ZqString& image) {
-        leftOut_.insert(image);
+    output_->entities.onSkipped = [this](const ZqDbEntity& entity) { addMissing(entity); };
+    output_->model.onUnusableImage = [this](const ZqString& image) {
+        missing_.insert(image);
         zqedReportIncompleteResult();
     };
     output_->model.checkCancelled = [this] {
@@ -116,11 +116,11 @@ bool Zq3dQvxPublisher::isInTree() const
 }
 
 // Linked drawings are listed by path, other entities by class and handle.
-void Zq3dQvxPublisher::leaveOut(const ZqDbEntity& entity)
+void Zq3dQvxPublisher::addMissing(const ZqDbEntity& entity)
 {
     const auto link = linkShownBy(&entity);
     if (!zqrxCast<ZqDbImage>(&entity)) zqedReportIncompleteResult(); // models never have images
-    leftOut_.insert(link
+    missing_.insert(link
             ? link->activePathName
             : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
 }
@@ -130,7 +130,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
     const auto entity = output_ ? zqdbOpen<ZqDbEntity>(reference.id) : nullptr;
     if (!entity || entity->visibility != 0 || zqrxCast<ZqDbFrame>(entity.get())) return;
     if (linkShownBy(entity.get()))
-        return leaveOut(*entity); // missing; available drawings are replaced by their entities
+        return addMissing(*entity); // missing; available drawings are replaced by their entities
     Zq3dQvxObjectStream& objects = output_->objects;
     ZqQXRReactorMgr& service = output_->sheet->service;
     ZqQXREntityInfo& info = service.currentEntityInfo();
@@ -148,7 +148,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
         throw;
     } catch (...) { // entities of other modules may throw anything
         objects.dropEntity();
-        leaveOut(*entity);
+        addMissing(*entity);
     }
     isEmpty = isEmpty && objects.header().keys.empty();
 

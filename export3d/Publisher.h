@@ -34,7 +34,7 @@ public:
     bool isEmpty = true; // none of the entities has drawn anything yet
 
     // For messages to the user: what is missing from the model, and why no file was written.
-    const std::set<ZqString>& leftOut() const { return leftOut_; }
+    const std::set<ZqString>& missing() const { return missing_; }
     ZqString failure;
 
     // Neither is owned. Set them to null before they are deleted.
@@ -49,10 +49,10 @@ public:
 private:
     struct Output;
     bool isInTree() const;
-    void leaveOut(const ZqDbEntity& entity);
+    void addMissing(const ZqDbEntity& entity);
 
     std::unique_ptr<Output> output_;
     Zq3dQvxPropertiesPublisher* properties_ = nullptr;
     Zq3dQvxPropNav* navigator_ = nullptr;
-    std::set<ZqString> leftOut_;
+    std::set<ZqString> missing_;
 };

@@ -1,5 +1,5 @@
 #include "export3d/Selection.h"
-#include "export3d/InForce.h"
+#include "export3d/CurrentAttributes.h"
 #include "publish/base/Texts.h"
 
 #include <algorithm>

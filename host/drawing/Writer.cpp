@@ -36,7 +36,7 @@ public:
 
     // Throws a std::runtime_error if the drawing holds a value that could not be read again.
     std::string write(uint64_t longest);
-    std::string leftOut() const; // lists the objects that the format has no place for: "ZqDbXline 3F"
+    std::string unwrittenNames() const; // lists the objects that the format has no place for: "ZqDbXline 3F"
 
     template<class T> void required(const char* name, T&& field) { attribute(name, host::write(field)); }
     template<class T> void optional(const char* name, T&& field, std::string_view start)
@@ -139,7 +139,7 @@ void Writer::noteUnwritten(ZqDbObjectId dictionary)
     }
 }
 
-std::string Writer::leftOut() const
+std::string Writer::unwrittenNames() const
 {
     constexpr size_t maxNames = 10;
     std::string names;
@@ -384,10 +384,11 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
         } else {
             drawing.contents().fileHash = std::hash<std::string>()(text);
         }
-        const std::string leftOut = writer.leftOut();
-        return leftOut.empty()
+        const std::string unwrittenNames = writer.unwrittenNames();
+        return unwrittenNames.empty()
             ? zqOk
-            : fail(zqMissingPart, ("saved, except for " + leftOut + ", which drawing files cannot contain").c_str());
+            : fail(zqMissingPart,
+                  ("saved, except for " + unwrittenNames + ", which drawing files cannot contain").c_str());
     } catch (const std::exception& error) {
         return fail(zqFailed, error.what());
     }
@@ -398,7 +399,7 @@ bool fitsIntoFile(const ZqDbDatabase& drawing)
     try {
         Writer writer(drawing, drawing.fileName);
         writer.write(maxDrawingSize);
-        return writer.leftOut().empty();
+        return writer.unwrittenNames().empty();
     } catch (const std::exception&) {
         return true; // saving will report the error
     }

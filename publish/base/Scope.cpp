@@ -16,7 +16,7 @@ std::optional<int> intVariable(ZqText name)
         value);
 }
 
-bool answersCome(int places) { return (intVariable(u"CMDACTIVE").value_or(-1) & places) != 0; }
+bool promptsAreAnswered(int sources) { return (intVariable(u"CMDACTIVE").value_or(-1) & sources) != 0; }
 
 VariableOverride::VariableOverride(ZqText name, const ZqValue& value) : name_(name)
 {

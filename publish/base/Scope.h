@@ -13,11 +13,11 @@ using QVXCore::ValueOverride;
 
 std::optional<int> intVariable(ZqText name); // std::nullopt if it is missing or not a number
 
-enum AnswerPlace { fromScript = 4, fromDialogScript = 16, fromProgram = 32 };
+enum AnswerSource { fromScript = 4, fromDialogScript = 16, fromProgram = 32 };
 
-// Returns whether prompts are answered from one of the given places, a combination of AnswerPlace, rather than by the
+// Returns whether prompts are answered from one of the given sources, a combination of AnswerSource, rather than by the
 // user. Also returns true if the host cannot tell.
-bool answersCome(int places);
+bool promptsAreAnswered(int sources);
 
 // Changes a host variable until the end of the scope. A variable that cannot be read is not changed.
 class VariableOverride {

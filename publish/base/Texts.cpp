@@ -39,7 +39,7 @@ bool askAgain(unsigned reason, ZqText value)
     return zqedAskAgain(message);
 }
 
-bool refuseInBox(unsigned reason, unsigned caption)
+bool refuseInMessageBox(unsigned reason, unsigned caption)
 {
     constexpr int errorSign = 16;
     zqMessageBox(text(reason), text(caption), errorSign);

@@ -18,7 +18,7 @@ void print(unsigned id, ZqText value);
 
 // Tell the user why a command cannot run, and make it fail. They always return false, so that callers can return that.
 bool refuse(unsigned reason, ZqText value = {});
-bool refuseInBox(unsigned reason, unsigned caption = zqMsg::publishingCaption);
+bool refuseInMessageBox(unsigned reason, unsigned caption = zqMsg::publishingCaption);
 
 bool askAgain(unsigned reason, ZqText value = {}); // see zqedAskAgain
 

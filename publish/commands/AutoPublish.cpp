@@ -90,11 +90,11 @@ std::optional<ZqString> pickFolder()
 
 std::optional<ZqString> askFolder()
 {
-    if (!answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA") != 0) return pickFolder();
+    if (!promptsAreAnswered(fromScript | fromProgram) && intVariable(u"FILEDIA") != 0) return pickFolder();
     for (;;) {
         ZqString folder;
         if (zqedGetString(true, text(zqMsg::folder), folder) != zqNormal) return std::nullopt;
-        if (folder == u"~" && !answersCome(fromScript)) return pickFolder();
+        if (folder == u"~" && !promptsAreAnswered(fromScript)) return pickFolder();
         if (isFolder(folder)) return folder;
         if (!askAgain(zqMsg::noSuchFolder, folder)) return std::nullopt;
     }
@@ -170,7 +170,7 @@ void publishCurrentDrawing(When when)
     const bool isAutomatic = std::exchange(the<NextRun>().isAutomatic, false);
     ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
     if (!drawing || drawing->fileName.empty()) {
-        if (!isAutomatic) refuseInBox(drawing ? zqMsg::saveFirst : zqMsg::noOpenDrawing);
+        if (!isAutomatic) refuseInMessageBox(drawing ? zqMsg::saveFirst : zqMsg::noOpenDrawing);
         return;
     }
     if (isAutomatic && !isDue(when, *drawing)) return;

@@ -33,7 +33,7 @@ ZqPlPageSetupOverrideManager& settings() { return *zqplPageSetupOverrideManagerP
 ZqDbPtr<ZqDbPlotSettings> layoutSettings()
 {
     auto own = settings().getOverrideSettings();
-    if (!own) refuseInBox(zqMsg::noOpenDrawing);
+    if (!own) refuseInMessageBox(zqMsg::noOpenDrawing);
     return own;
 }
 
@@ -68,7 +68,7 @@ ExportList::ExportList(Format format, bool askForFile)
 {
     list.promptForQvxName = askForFile;
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    isComplete = (document || refuseInBox(zqMsg::noOpenDrawing)) && hasWindowIfNeeded() &&
+    isComplete = (document || refuseInMessageBox(zqMsg::noOpenDrawing)) && hasWindowIfNeeded() &&
         buildExportList(list, *document->database(), format, askForFile);
     if (!isComplete) return;
     document->pushDbmod(); // an export does not count as an unsaved change
@@ -98,7 +98,7 @@ bool askForFile(ZqPlDSDData& list, Format format)
     if (!plotting.promptPlotFileName(list.destinationName)) return false;
     FixDestinationExtension(list);
     // If the user answers the questions, the job itself asks whether to replace the file.
-    const bool mustAsk = answersCome(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
+    const bool mustAsk = promptsAreAnswered(fromScript | fromProgram) && intVariable(u"FILEDIA").value_or(0) == 0;
     if (!mustAsk || !wouldReplaceFile(list.destinationName)) return true;
     const auto answer = askKeyword(text(zqMsg::mayReplaceTyped, list.destinationName), zqMsg::yesNoKeywords);
     return answer && *answer == u"Yes";

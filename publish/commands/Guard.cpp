@@ -31,7 +31,7 @@ PlotClient::~PlotClient() { setClient(old_); }
 PublishGuard::PublishGuard(bool singleDocumentAllowed)
 {
     tookEffect = singleDocumentAllowed || intVariable(u"SDI").value_or(0) == 0 ||
-        refuseInBox(zqMsg::needsOtherDrawings, zqMsg::publishCaption);
+        refuseInMessageBox(zqMsg::needsOtherDrawings, zqMsg::publishCaption);
     if (!tookEffect) return;
     if (intVariable(u"PROXYNOTICE").value_or(0) != 0) zqedSetVar(u"PROXYNOTICE", 1); // restored to 1 afterwards
     for (const auto& [name, on] : switches)

@@ -105,7 +105,7 @@ bool promptForInputs(ZqPlDSDData& list)
 
 bool mayReplace(const ZqString& file, unsigned question)
 {
-    return answersCome(fromScript | fromProgram) || mayReplaceInScripts(file, question);
+    return promptsAreAnswered(fromScript | fromProgram) || mayReplaceInScripts(file, question);
 }
 
 bool mayReplaceInScripts(const ZqString& file, unsigned question)
@@ -117,14 +117,14 @@ bool mayReplaceInScripts(const ZqString& file, unsigned question)
 
 bool promptForListFile(ZqString& path)
 {
-    if (!answersCome(fromScript | fromDialogScript) && intVariable(u"FILEDIA") != 0) return pickListFile(path);
+    if (!promptsAreAnswered(fromScript | fromDialogScript) && intVariable(u"FILEDIA") != 0) return pickListFile(path);
     for (;;) {
         ZqString name;
         const ZqString offer = path.empty() ? u"" : u" <" + path + u">";
         if (zqedGetString(true, text(zqMsg::whichList, offer), name) != zqNormal) return false;
         if (name.empty()) name = path;
         if (name.empty()) return refuse(zqMsg::nameAList);
-        if (name == u"~" && !answersCome(fromScript)) return pickListFile(path);
+        if (name == u"~" && !promptsAreAnswered(fromScript)) return pickListFile(path);
 
         CKqUiPathname parts;
         parts.Parse(name);
@@ -146,7 +146,7 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     list.acceptUninitialized = true; // what the screen shows can be exported without a paper size
     buildLayoutEntries(drawing, list.entries, layouts);
     if (!(layouts & uninitializedToo)) reportLayoutsWithoutPaper(drawing);
-    if (list.entries.empty()) return refuseInBox(zqMsg::layoutNeverSetUp);
+    if (list.entries.empty()) return refuseInMessageBox(zqMsg::layoutNeverSetUp);
     return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
 }
 

@@ -83,7 +83,7 @@ void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed)
 {
     const PublishGuard guard(singleDocumentAllowed);
     ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    if (!guard.tookEffect || !(document || refuseInBox(zqMsg::noOpenDrawing))) return;
+    if (!guard.tookEffect || !(document || refuseInMessageBox(zqMsg::noOpenDrawing))) return;
     DirtyKrtHelper copies(document, false);
     if (!copies.isComplete) return;
 

@@ -148,10 +148,10 @@ void JobLog::refuseJob()
 {
     error(zqMsg::stoppedByInvalidSheet);
     if (zqedIsInBackgroundMode()) return;
-    if (answersCome(fromScript | fromDialogScript))
+    if (promptsAreAnswered(fromScript | fromDialogScript))
         print(zqMsg::nothingWasPublished);
     else
-        refuseInBox(zqMsg::nothingWasPublished, zqMsg::plottingFailed);
+        refuseInMessageBox(zqMsg::nothingWasPublished, zqMsg::plottingFailed);
 }
 
 void JobLog::field(ZqPlLogField field, ZqText value)

@@ -190,7 +190,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
         beginSheet(entry);
         isExported = app.Plot3dQvx(job_.log.reactors->sheetInfo, false, progress_.get_progdlg());
     }
-    for (const ZqString& entity : publisher->leftOut())
+    for (const ZqString& entity : publisher->missing())
         job_.log.warning(zqMsg::entityLeftOut, entity);
     if (isCancelled()) return false;
     ZqString reason = publisher->failure;

@@ -8,7 +8,7 @@ namespace publishui {
 bool publishSheets(ZqApPublishDialogParams& params);
 
 // The format of new lists: the one that was chosen last, otherwise the default package format, otherwise PDF.
-ZqPlDSDData::FolioFormat usualFormat();
+ZqPlDSDData::FolioFormat defaultFormat();
 
 ZqString formatKeywords(); // sorted by format id, separated by spaces
 

@@ -156,7 +156,7 @@ ZqString formatKeywords()
     return all;
 }
 
-ZqPlDSDData::FolioFormat usualFormat()
+ZqPlDSDData::FolioFormat defaultFormat()
 {
     uint32_t format = 0;
     const ZqString key = GetZqPublishRegPath();
@@ -172,7 +172,7 @@ bool publishOptions(ZqApHostDialogPublishOptsParams& params, bool saveAsDefaults
     const ZqString key = GetZqPublishRegPath();
     ZqPublishOptions options;
     options.InitializeFromRegistry(key);
-    options.publishFormat = publish::optionOf(usualFormat());
+    options.publishFormat = publish::optionOf(defaultFormat());
     const ZqPublishOptions defaults = options;
     ZqPlDSDData list;
     if (params.dsdData) {

@@ -45,7 +45,7 @@ bool begin(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
 
     list.acceptUninitialized |= params.dsdPath.empty();
     if (list.entries.empty()) addSheets(list.entries, *params.dirtyKrtHelper);
-    publish::setOutput(list, usualFormat(), true);
+    publish::setOutput(list, defaultFormat(), true);
     zqplUpdatePublishDSD(&list);
     FixDestinationExtension(list);
     UseFirstSheetKrtForQvx(list);
