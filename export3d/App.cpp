@@ -41,16 +41,19 @@ void CZq3dPublishApp::SetDefaultQvxFormat(int format)
     WriteDlgRegKey(Get3dQvxRegPath(), formatValue, uint32_t(format));
 }
 
-void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler) { publish::the<OptionsHandler>().handler = handler; }
+void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler)
+{
+    publish::singleton<OptionsHandler>().handler = handler;
+}
 
 // The dialog fills a new list, so the destination of an earlier export is not kept.
 bool ZqPl3DQvxOptionsDialog(CWnd* parent)
 {
-    Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
+    Zq3dQvxConfig& config = publish::singleton<CZq3dPublishApp>().get3dQvxPublishOptions();
     ZqPlDSDData list;
     list.options3d = config.dsdData.options3d;
     bool allObjects = true;
-    if (Zq3dQvxOptionsHandler* const handler = publish::the<OptionsHandler>().handler) {
+    if (Zq3dQvxOptionsHandler* const handler = publish::singleton<OptionsHandler>().handler) {
         ZqArray<ZqPicked> picked;
         if (!handler->ask(list, picked, allObjects)) return false;
         if (!allObjects) publish::selectPicked(config, picked);

@@ -10,7 +10,7 @@ class Zq3dQvxPublisher;
 class ZqPublishJobPlotter;
 struct ZqPublishSheetInfo;
 
-// There is one instance for the lifetime of the module: publish::the<CZq3dPublishApp>().
+// There is one instance for the lifetime of the module: publish::singleton<CZq3dPublishApp>().
 class CZq3dPublishApp {
 public:
     CZq3dPublishApp(); // reads the saved "include materials" setting

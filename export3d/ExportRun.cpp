@@ -81,7 +81,7 @@ void CZq3dPublishApp::cmd3dQvxOut()
 {
     const TemporaryResourceOverride texts;
     if (!canExport()) return;
-    CZq3dPublishApp& app = the<CZq3dPublishApp>();
+    CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
     const AtExit afterwards([&app] { clearSelection(app.config_); });
     ZqApHostDialogNavFileParams params;
     if (!showDialog(modelFileDialog, params)) return;
@@ -95,7 +95,7 @@ void CZq3dPublishApp::cmd3dQvxOut()
 void export3dQVX(bool reset, ZqText file, bool prompt)
 {
     const TemporaryResourceOverride texts;
-    CZq3dPublishApp& app = the<CZq3dPublishApp>();
+    CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
     if (reset) return clearSelection(app.get3dQvxPublishOptions());
     if (!canExport()) return;
     const AtExit afterwards([&app] { clearSelection(app.get3dQvxPublishOptions()); });

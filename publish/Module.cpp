@@ -43,11 +43,11 @@ void load(void* packet)
     registerService();
     registerCommands();
     watchSaves();
-    the<CZq3dPublishApp>().initialize();
+    singleton<CZq3dPublishApp>().initialize();
     registerDialogParams();
-    the<ZqBookmarkReactorManager>();
-    the<ZqPublishUIReactorManager>();
-    the<ZqPublishReactorManager>();
+    singleton<ZqBookmarkReactorManager>();
+    singleton<ZqPublishUIReactorManager>();
+    singleton<ZqPublishReactorManager>();
     registerMetadataReactors();
     register3dPublishReactor();
     loadCompanions();

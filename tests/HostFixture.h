@@ -7,8 +7,8 @@
 #include "host/editor/Commands.h"
 #include "host/plot/AppServices.h"
 #include "host/runtime/FailPoint.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
@@ -50,11 +50,11 @@ protected:
 
     // Makes one of the following calls fail: the n-th call that has a fail point, or the n-th with this name. With 0,
     // no call fails, but callsThatCanFail() counts them.
-    void failAt(int n, const char* call = "") { host::the<host::Failures>() = {call, n, 0}; }
-    int callsThatCanFail() const { return host::the<host::Failures>().calls; }
+    void failAt(int n, const char* call = "") { host::singleton<host::Failures>() = {call, n, 0}; }
+    int callsThatCanFail() const { return host::singleton<host::Failures>().calls; }
 
     // What the host tells modules about plots in the background.
-    host::BackgroundPlot& background() const { return host::the<host::BackgroundPlot>(); }
+    host::BackgroundPlot& background() const { return host::singleton<host::BackgroundPlot>(); }
 
     const TempFolder folder;
     std::string printed;

@@ -4,8 +4,8 @@
 #include "host/api/Images.h"
 #include "host/api/Paths.h"
 #include "host/drawing/Contents.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -49,7 +49,7 @@ ZqString pathToStore(ZqText folder, ZqText path, bool isRelative)
 std::map<ZqString, ZqString>& originals()
 {
     struct Originals : std::map<ZqString, ZqString> {};
-    return the<Originals>();
+    return singleton<Originals>();
 }
 
 const ZqString& originalFileOf(const ZqDbDatabase& drawing)

@@ -7,10 +7,10 @@
 #include "host/drawing/LinkCosts.h"
 #include "host/drawing/Links.h"
 #include "host/drawing/Paper.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -627,7 +627,7 @@ void Reader::warn(const std::string& what) const
     if (!drawing_.originalFileName.empty()) return; // a temporary copy: the user was told when the original was opened
     const ZqString text = QVXCore::toUtf16(at(line()) + what);
     const ZqFileState state = ZqFileState::of(drawing_.fileName);
-    const auto [shown, isNew] = the<ShownWarnings>().shown.try_emplace(text, state);
+    const auto [shown, isNew] = singleton<ShownWarnings>().shown.try_emplace(text, state);
     if (!isNew && std::exchange(shown->second, state) == state) return;
     if (++shared_.warnings <= maxWarnings) terminal().printError(text);
 }

@@ -2,10 +2,10 @@
 #include "host/editor/Documents.h"
 #include "host/editor/OwnCommands.h"
 #include "host/runtime/RxClass.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Scope.h"
 
 #include <algorithm>
@@ -87,7 +87,7 @@ void Commands::run(ZqText line)
     // The next lines of the script may depend on the result of this command.
     if (failedNow && !interrupted()) stopScript(u"The script ends at this line: " + typedLine_);
     if (cancelled_) return;
-    the<Editor>().reactors.notify<ZqEditorReactor>(
+    singleton<Editor>().reactors.notify<ZqEditorReactor>(
         [&](auto& reactor) { guard(name, [&] { reactor.commandEnded(name); }); });
 }
 
@@ -151,9 +151,9 @@ void Commands::typeQueued()
     }
 }
 
-Commands& commands() { return the<Commands>(); }
-ZqCommandStack& commandStack() { return the<Commands>(); }
-ZqEditor& editor() { return the<Editor>(); }
+Commands& commands() { return singleton<Commands>(); }
+ZqCommandStack& commandStack() { return singleton<Commands>(); }
+ZqEditor& editor() { return singleton<Editor>(); }
 
 }
 

@@ -3,7 +3,7 @@
 #include "host/editor/OwnCommands.h"
 #include "host/editor/Questions.h"
 #include "host/runtime/RxClass.h"
-#include "host/runtime/The.h"
+#include "host/runtime/Singleton.h"
 #include "qvxcore/Scope.h"
 
 #include <algorithm>
@@ -53,19 +53,19 @@ ZQRX_CLASS(ZqApHostDialogParams, ZqRxObject);
 
 void zqapOfferDialog(ZqText dialog, ZqStatus (*show)(ZqApHostDialogParams*))
 {
-    auto& [dialogs, keepsExisting] = host::the<Offers>();
+    auto& [dialogs, keepsExisting] = host::singleton<Offers>();
     if (!keepsExisting || !dialogs.contains(dialog)) dialogs[ZqString(dialog)] = show;
 }
 
 void zqapLoadDialogs(ZqText module)
 {
-    const QVXCore::ValueOverride keepExisting(host::the<Offers>().keepsExisting, true);
+    const QVXCore::ValueOverride keepExisting(host::singleton<Offers>().keepsExisting, true);
     zqrxLoadModule(module, false, true);
 }
 
 ZqStatus ZqApHostDialog::showDialog(ZqApHostDialogParams* params)
 {
-    const auto& dialogs = host::the<Offers>().dialogs;
+    const auto& dialogs = host::singleton<Offers>().dialogs;
     if (!dialogs.contains(dialog_)) zqapLoadDialogs(module_);
     const auto offer = dialogs.find(dialog_);
     if (offer != dialogs.end()) return offer->second(params);

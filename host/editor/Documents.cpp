@@ -8,9 +8,9 @@
 #include "host/editor/Variables.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Linker.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Scope.h"
 
 #include <algorithm>
@@ -89,7 +89,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
 {
     if (!inApplicationContext) return zqNotApplicable;
     if (failsHere("openDocument")) return zqFailed;
-    const ZqString module = the<Linker>().singleDrawingModule();
+    const ZqString module = singleton<Linker>().singleDrawingModule();
     if (!documents.empty() && !module.empty()) {
         terminal().printError(module + u" works with one drawing only");
         return zqNotApplicable;
@@ -148,7 +148,7 @@ void Documents::sendToCommandLine(ZqApDocument* document, ZqText text) { command
 void Documents::addPlotReactor(ZqApPlotReactor* reactor) { plotReactors.add(reactor); }
 void Documents::removePlotReactor(ZqApPlotReactor* reactor) { plotReactors.remove(reactor); }
 
-Documents& documents() { return the<Documents>(); }
+Documents& documents() { return singleton<Documents>(); }
 
 }
 

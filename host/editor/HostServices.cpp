@@ -4,8 +4,8 @@
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/RxClass.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/SystemRegistry.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <set>
@@ -55,7 +55,7 @@ private:
 
 }
 
-ZqHostServices* zqdbHostApplicationServices() { return &host::the<HostServices>(); }
+ZqHostServices* zqdbHostApplicationServices() { return &host::singleton<HostServices>(); }
 
 ZqStatus zqedPspace()
 {
@@ -67,4 +67,4 @@ ZqStatus zqedPspace()
     return zqOk;
 }
 
-ZqRxEvent& host::saveEvents() { return the<SaveEvents>(); }
+ZqRxEvent& host::saveEvents() { return singleton<SaveEvents>(); }

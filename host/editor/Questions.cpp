@@ -4,9 +4,9 @@
 #include "host/api/Entities.h"
 #include "host/api/Paths.h"
 #include "host/editor/Commands.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Utf.h"
 
@@ -28,7 +28,7 @@ struct QuestionState {
 
 bool showsHelp()
 {
-    const auto filters = the<QuestionState>().filters;
+    const auto filters = singleton<QuestionState>().filters;
     if (std::any_of(filters.rbegin(), filters.rend(), [](Filter filter) { return filter(zqHelpKey) == 1; }))
         return true;
     const ZqString topic = commands().helpTopic();
@@ -146,7 +146,7 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
     for (;;) {
         auto answer = terminal().ask(prompt, hidden);
         if (answer && *answer == u"?" && !hidden) {
-            const QVXCore::ValueOverride asked(the<QuestionState>().hint, &hint);
+            const QVXCore::ValueOverride asked(singleton<QuestionState>().hint, &hint);
             if (!showsHelp()) terminal().print(hint() + u'\n');
             continue;
         }
@@ -184,15 +184,21 @@ std::optional<ZqString> askKeyword(ZqText prompt, ZqText keywords, bool needed)
 
 }
 
-using host::the;
+using host::singleton;
 
-void zqedRegisterFilterWinMsg(int (*filter)(const ZqWinMsg&)) { the<host::QuestionState>().filters.push_back(filter); }
-void zqedRemoveFilterWinMsg(int (*filter)(const ZqWinMsg&)) { std::erase(the<host::QuestionState>().filters, filter); }
+void zqedRegisterFilterWinMsg(int (*filter)(const ZqWinMsg&))
+{
+    singleton<host::QuestionState>().filters.push_back(filter);
+}
+void zqedRemoveFilterWinMsg(int (*filter)(const ZqWinMsg&))
+{
+    std::erase(singleton<host::QuestionState>().filters, filter);
+}
 
 // The host has no help pages, but it can show what the user can answer to the current question.
 void zqedHelp(ZqText topic)
 {
-    const auto* const hint = the<host::QuestionState>().hint;
+    const auto* const hint = singleton<host::QuestionState>().hint;
     host::terminal().print((hint ? (*hint)() : u"There is no help on " + ZqString(topic)) + u'\n');
 }
 
@@ -204,11 +210,11 @@ bool zqedAskAgain(ZqText reason)
     return false;
 }
 
-void zqedInitGet(ZqText keywords) { the<host::QuestionState>().keywords = keywords; }
+void zqedInitGet(ZqText keywords) { singleton<host::QuestionState>().keywords = keywords; }
 
 ZqResult zqedGetKword(ZqText prompt, ZqString& answer)
 {
-    const auto keyword = host::askKeyword(prompt, std::exchange(the<host::QuestionState>().keywords, {}));
+    const auto keyword = host::askKeyword(prompt, std::exchange(singleton<host::QuestionState>().keywords, {}));
     if (!keyword) return zqCancel;
     answer = *keyword;
     return answer.empty() ? zqNone : zqNormal;

@@ -6,9 +6,9 @@
 #include "host/drawing/Contents.h"
 #include "host/drawing/Fields.h"
 #include "host/editor/Commands.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <pwd.h>
@@ -126,7 +126,7 @@ struct ThisRun {
     std::map<const Variable*, ZqValue> values;
     std::map<const host::DrawingVariable*, int> ofDrawings;
 };
-ThisRun& thisRun() { return host::the<ThisRun>(); }
+ThisRun& thisRun() { return host::singleton<ThisRun>(); }
 
 ZqString profileVariables()
 {

@@ -1,8 +1,8 @@
 #include "host/metadata/ReactorMgr.h"
 #include "host/api/Entities.h"
 #include "host/runtime/RxClass.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/SystemRegistry.h"
-#include "host/runtime/The.h"
 #include "qvx/package/Property.h"
 
 namespace host {
@@ -79,7 +79,7 @@ void ReactorMgr::clear()
     entity_ = {};
 }
 
-ReactorMgr& reactorMgr() { return the<ReactorMgr>(); }
+ReactorMgr& reactorMgr() { return singleton<ReactorMgr>(); }
 
 void offerMetadataService()
 {

@@ -1,14 +1,14 @@
 #include "host/plot/AppServices.h"
 #include "host/api/Editor.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <filesystem>
 
 namespace host {
 
-BrixPlotInternalServices* AppServices::internalServices() { return &the<InternalServices>(); }
+BrixPlotInternalServices* AppServices::internalServices() { return &singleton<InternalServices>(); }
 
 void AppServices::jobStatus(ZqPlJobCode code, const ZqString* text)
 {
@@ -57,6 +57,6 @@ void AppServices::showBgPlotInProgressDlg(CWnd*) { terminal().print(u"The sheets
 
 bool zqbgAllowBGPlot = false;
 
-BrixPlotHostAppServices* ZqPlGetHostAppServices() { return &host::the<host::AppServices>(); }
-int zqplProcessPlotState() { return host::the<host::BackgroundPlot>().state; }
-bool zqedIsInBackgroundMode() { return host::the<host::BackgroundPlot>().isThisProcess; }
+BrixPlotHostAppServices* ZqPlGetHostAppServices() { return &host::singleton<host::AppServices>(); }
+int zqplProcessPlotState() { return host::singleton<host::BackgroundPlot>().state; }
+bool zqedIsInBackgroundMode() { return host::singleton<host::BackgroundPlot>().isThisProcess; }

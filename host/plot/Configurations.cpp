@@ -3,10 +3,10 @@
 #include "host/plot/FolioPackages.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
-#include "host/runtime/The.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
@@ -23,7 +23,7 @@ template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
     struct Kept {
         std::shared_ptr<ZqPlSharedObject> object = std::make_shared<FolioPackages>(form);
     };
-    return the<Kept>().object;
+    return singleton<Kept>().object;
 }
 
 void addFolder(ZqPlPlotConfig& config)
@@ -229,7 +229,7 @@ ZqString Configurations::standardName(int number)
     return number == 0 || found == std::end(builtIns) ? ZqString() : ZqString(found->name);
 }
 
-Configurations& configurations() { return the<Configurations>(); }
+Configurations& configurations() { return singleton<Configurations>(); }
 
 ZqString deviceFolder(const ZqPlPlotConfig& config) { return optionOf(config, u"folder", ZqString()); }
 

@@ -3,9 +3,9 @@
 #include "host/api/PlotTexts.h"
 #include "host/api/Resources.h"
 #include "host/editor/Commands.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 
 #include <set>
 #include <utility>
@@ -16,7 +16,7 @@ struct CurrentHandler {
     const ZqPlPlotLoggingErrorHandler* handler = nullptr;
 };
 
-const ZqPlPlotLoggingErrorHandler*& current() { return host::the<CurrentHandler>().handler; }
+const ZqPlPlotLoggingErrorHandler*& current() { return host::singleton<CurrentHandler>().handler; }
 
 struct Warnings {
     std::set<std::pair<host::Missing, ZqString>> given;
@@ -48,7 +48,7 @@ void host::reportPlotFileError(ZqText reason)
 void host::warnMissing(Missing what, ZqText name)
 {
     if (what != Missing::font) commands().isResultIncomplete = true; // a missing font is replaced by another one
-    if (!the<Warnings>().given.emplace(what, name).second) return;
+    if (!singleton<Warnings>().given.emplace(what, name).second) return;
     constexpr unsigned texts[] = {zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing,
         zqMsg::lettersMissing, zqMsg::entityMissing, zqMsg::imageIncomplete};
     const ZqModule library = zqLoadResourceLibrary(u"ZqPlotTexts");
@@ -61,7 +61,7 @@ void host::warnMissing(Missing what, ZqText name)
 
 void host::beginWarnings(bool ofPlot)
 {
-    if (ofPlot || current()) the<Warnings>().given.clear();
+    if (ofPlot || current()) singleton<Warnings>().given.clear();
 }
 
 void ZqPlPlotLoggingErrorHandler::error(ZqModule library, unsigned id, ZqText detail) const

@@ -3,7 +3,7 @@
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/ImageReader.h"
 #include "host/plot/ImageWriter.h"
-#include "host/runtime/The.h"
+#include "host/runtime/Singleton.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -203,19 +203,22 @@ Picture readPicture(const std::filesystem::path& path)
     return {turned(std::move(dots), header.orientation), header.bitsPerPixel};
 }
 
-void forgetImages() { the<ImageCache>() = {}; }
-void stopDrawingWhen(std::function<bool()> isCancelled) { the<ImageCache>().isCancelled = std::move(isCancelled); }
+void forgetImages() { singleton<ImageCache>() = {}; }
+void stopDrawingWhen(std::function<bool()> isCancelled)
+{
+    singleton<ImageCache>().isCancelled = std::move(isCancelled);
+}
 
 bool Images::isCancelled() const
 {
-    const auto& poll = the<ImageCache>().isCancelled;
+    const auto& poll = singleton<ImageCache>().isCancelled;
     return poll && poll();
 }
 
 ShownImage Images::load(const DisplayList::Image& image, int clip)
 {
     if (isCancelled()) return {};
-    const ImageHeader& header = the<ImageCache>().header(image.path);
+    const ImageHeader& header = singleton<ImageCache>().header(image.path);
     if (header.width == 0) {
         warnMissing(Missing::image, image.path);
         return {};
@@ -237,7 +240,7 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double across = std::clamp(std::ceil(width * right * perMillimetre), 1.0, double(area.width));
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
     const double portion = std::min(std::sqrt(double(maxPixels) / (across * down)), 1.0);
-    cairo_surface_t* const dots = the<ImageCache>().dots(
+    cairo_surface_t* const dots = singleton<ImageCache>().dots(
         image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
     if (!dots)
         warnMissing(Missing::image, image.path);

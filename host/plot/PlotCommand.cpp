@@ -6,8 +6,8 @@
 #include "host/editor/OwnCommands.h"
 #include "host/plot/Configurations.h"
 #include "host/plot/InternalServices.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
-#include "host/runtime/The.h"
 
 #include <algorithm>
 #include <utility>
@@ -141,7 +141,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
     const ZqPlPlotConfig& config = *sheets.front().validatedConfig;
     ZqString file;
     if (config.plotsToFile) {
-        auto& services = the<InternalServices>();
+        auto& services = singleton<InternalServices>();
         file = services.getPlotFileName(&config, path.GetFilename(), nameOf(sheets.front().layout));
         if (!services.promptPlotFileName(file)) return;
         if (!zqMayHoldPlots(file)) return refuse(file + u": a plot cannot replace a drawing, a publish list or a log");

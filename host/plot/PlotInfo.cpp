@@ -2,7 +2,7 @@
 #include "host/plot/Configurations.h"
 #include "host/plot/InternalServices.h"
 #include "host/plot/Sheet.h"
-#include "host/runtime/The.h"
+#include "host/runtime/Singleton.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ std::shared_ptr<ZqPlPlotConfig> deviceOf(const ZqPlPlotInfo& info, const ZqDbPlo
     if (info.deviceOverride) return info.deviceOverride;
     const ZqString& name = settings.plotCfgName;
     return host::configurations().config(
-        name.empty() ? host::the<host::InternalServices>().defaultConfigName : name, nullptr);
+        name.empty() ? host::singleton<host::InternalServices>().defaultConfigName : name, nullptr);
 }
 
 unsigned problems(const ZqDbPlotSettings& settings, const ZqPlPlotConfig& device)

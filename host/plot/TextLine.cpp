@@ -1,9 +1,9 @@
 #include "host/plot/TextLine.h"
 #include "host/api/Graphics.h"
 #include "host/plot/ErrorHandler.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -186,16 +186,16 @@ struct FontsInUse {
 // Looks for new fonts if necessary. That searches all font folders, so it is done only when a text is laid out.
 Typesetter& typesetter()
 {
-    if (std::exchange(the<FontsInUse>().mayBeOld, false) && !FcConfigUptoDate(nullptr) && FcInitReinitialize()) {
+    if (std::exchange(singleton<FontsInUse>().mayBeOld, false) && !FcConfigUptoDate(nullptr) && FcInitReinitialize()) {
         pango_cairo_font_map_set_default(nullptr);
-        the<Typesetter>() = Typesetter();
+        singleton<Typesetter>() = Typesetter();
     }
-    return the<Typesetter>();
+    return singleton<Typesetter>();
 }
 
 }
 
-void renewFonts() { the<FontsInUse>().mayBeOld = true; }
+void renewFonts() { singleton<FontsInUse>().mayBeOld = true; }
 
 DisplayList::Rectangle measureText(ZqText text, ZqText font)
 {

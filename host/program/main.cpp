@@ -6,8 +6,8 @@
 #include "host/editor/Variables.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Linker.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <fcntl.h>

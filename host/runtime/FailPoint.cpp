@@ -1,8 +1,8 @@
 #include "host/runtime/FailPoint.h"
-#include "host/runtime/The.h"
+#include "host/runtime/Singleton.h"
 
 bool host::failsHere(const char* call)
 {
-    auto& failures = the<Failures>();
+    auto& failures = singleton<Failures>();
     return (failures.call.empty() || failures.call == call) && ++failures.calls == failures.at;
 }

@@ -1,6 +1,6 @@
 #include "host/runtime/Folders.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
-#include "host/runtime/The.h"
 #include "qvxcore/TempFile.h"
 #include "qvxcore/Utf.h"
 
@@ -101,8 +101,8 @@ private:
 
 }
 
-const fs::path& folder() { return the<HostFolder>().path; }
-const fs::path& tempFolder() { return the<TempFolder>().get(); }
+const fs::path& folder() { return singleton<HostFolder>().path; }
+const fs::path& tempFolder() { return singleton<TempFolder>().get(); }
 
 void removeLeftFolders()
 {

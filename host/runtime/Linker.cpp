@@ -6,10 +6,10 @@
 #include "host/runtime/Folders.h"
 #include "host/runtime/ReactorList.h"
 #include "host/runtime/RxClass.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Utf.h"
 
@@ -74,7 +74,7 @@ std::filesystem::path moduleFile(ZqText name)
 
 void* Linker::symbol(ZqText service, ZqText function) const
 {
-    const auto* found = dynamic_cast<const Service*>(the<Services>().at(service));
+    const auto* found = dynamic_cast<const Service*>(singleton<Services>().at(service));
     if (!found) return nullptr;
     const auto offered = found->offered.find(function);
     if (offered != found->offered.end()) return offered->second;
@@ -149,7 +149,7 @@ void Linker::unload(const Module& module)
     } catch (...) {
         terminal().printError(module.name + u" failed: " + currentExceptionMessage());
     }
-    the<Services>().forget(module.handle);
+    singleton<Services>().forget(module.handle);
 }
 
 std::vector<std::shared_ptr<void>> Linker::unloadAll()
@@ -171,7 +171,7 @@ ZqModule Linker::find(ZqText file) const
     return nullptr;
 }
 
-void Linker::registerService(ZqText service) { the<Services>().service(service).module = attached_; }
+void Linker::registerService(ZqText service) { singleton<Services>().service(service).module = attached_; }
 
 void Linker::allowSeveralDrawings(void* packet)
 {
@@ -185,35 +185,36 @@ ZqString Linker::singleDrawingModule() const
     return {};
 }
 
-ZqRxDictionary& serviceDictionary() { return the<Services>(); }
-ZqRxDynamicLinker& dynamicLinker() { return the<Linker>(); }
+ZqRxDictionary& serviceDictionary() { return singleton<Services>(); }
+ZqRxDynamicLinker& dynamicLinker() { return singleton<Linker>(); }
 
 }
 
-using host::the;
+using host::singleton;
 
 ZQRX_CLASS(ZqRxDynamicLinker, ZqRxObject);
 ZQRX_CLASS(ZqRxImpKernel, ZqRxObject);
 
-void zqrxRegisterAppMDIAware(void* packet) { the<host::Linker>().allowSeveralDrawings(packet); }
+void zqrxRegisterAppMDIAware(void* packet) { singleton<host::Linker>().allowSeveralDrawings(packet); }
 
 bool zqrxServiceIsRegistered(ZqText service) { return host::serviceDictionary().at(service); }
-void zqrxRegisterService(ZqText service) { the<host::Linker>().registerService(service); }
+void zqrxRegisterService(ZqText service) { singleton<host::Linker>().registerService(service); }
 void zqrxOfferFunction(ZqText service, ZqText function, void* address)
 {
-    the<host::Services>().service(service).offered[ZqString(function)] = address;
+    singleton<host::Services>().service(service).offered[ZqString(function)] = address;
 }
 
 bool zqrxAppIsLoaded(ZqText file)
 {
     const auto isIt = [file](const auto& module) { return module.name == file; };
-    return std::any_of(std::begin(host::builtIn), std::end(host::builtIn), isIt) || the<host::Linker>().find(file);
+    return std::any_of(std::begin(host::builtIn), std::end(host::builtIn), isIt) ||
+        singleton<host::Linker>().find(file);
 }
-ZqModule zqModuleHandle(ZqText file) { return the<host::Linker>().find(file); }
+ZqModule zqModuleHandle(ZqText file) { return singleton<host::Linker>().find(file); }
 
 bool zqrxLoadModule(ZqText path, bool print, bool)
 {
-    auto& linker = the<host::Linker>();
+    auto& linker = singleton<host::Linker>();
     if (linker.loadModule(path)) return true;
     if (print) zqutPrintf(u"Module not loaded: " + QVXCore::toUtf16(linker.loadError()) + u"\n");
     return false;

@@ -1,6 +1,6 @@
 #include "host/api/Resources.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/TextTable.h"
-#include "host/runtime/The.h"
 
 #include <algorithm>
 
@@ -19,8 +19,8 @@ struct CurrentLibrary {
 ZqModule zqLoadResourceLibrary(ZqText name) { return name == u"ZqPlotTexts" ? &plotLibrary : nullptr; }
 void zqFreeResourceLibrary(ZqModule) {} // text libraries are part of the host
 
-ZqModule zqGetResourceHandle() { return host::the<CurrentLibrary>().library; }
-void zqSetResourceHandle(ZqModule library) { host::the<CurrentLibrary>().library = library; }
+ZqModule zqGetResourceHandle() { return host::singleton<CurrentLibrary>().library; }
+void zqSetResourceHandle(ZqModule library) { host::singleton<CurrentLibrary>().library = library; }
 ZqModule zqedGetBrixResourceInstance() { return &hostLibrary; }
 
 ZqString zqLoadString(ZqModule library, unsigned id)

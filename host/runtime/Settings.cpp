@@ -2,10 +2,10 @@
 #include "host/api/Registry.h"
 #include "host/runtime/FileLock.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
-#include "host/runtime/The.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
@@ -239,7 +239,7 @@ void Settings::save() const
     if (!saved) throw std::runtime_error(std::strerror(file.error()));
 }
 
-Settings& settings() { return host::the<Settings>(); }
+Settings& settings() { return host::singleton<Settings>(); }
 
 }
 

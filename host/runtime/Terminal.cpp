@@ -1,7 +1,7 @@
 #include "host/runtime/Terminal.h"
 #include "host/api/Editor.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/TextFiles.h"
-#include "host/runtime/The.h"
 #include "qvxcore/Utf.h"
 
 #include <sys/ioctl.h>
@@ -193,7 +193,7 @@ std::optional<std::string> Terminal::readLine()
     return line;
 }
 
-Terminal& terminal() { return the<Terminal>(); }
+Terminal& terminal() { return singleton<Terminal>(); }
 
 }
 

@@ -18,7 +18,7 @@ void atUnload(void (*function)());
 
 // Returns the module's only object of type T. It is created by the first call and destroyed when the module is
 // unloaded. Use it instead of static variables, so that no state survives when the module is loaded again.
-template<class T> T& the()
+template<class T> T& singleton()
 {
     static std::unique_ptr<T> object;
     if (!object) {

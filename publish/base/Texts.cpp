@@ -17,7 +17,7 @@ struct Library {
 
 }
 
-ZqModule textLibrary() { return the<Library>().handle; }
+ZqModule textLibrary() { return singleton<Library>().handle; }
 
 ZqString text(unsigned id) { return zqLoadString(textLibrary(), id); }
 ZqString text(unsigned id, ZqText value) { return zqFormat(text(id), value); }

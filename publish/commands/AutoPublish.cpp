@@ -37,7 +37,7 @@ public:
         constexpr ZqText saves[] = {u"QSAVE", u"SAVEAS", u"SAVE"};
         const bool isSave = std::ranges::any_of(saves, [=](ZqText save) { return !zqStricmp(save, command); });
         if (!isSave || intVariable(u"AUTOMATICPUB").value_or(0) == 0) return;
-        the<NextRun>().isAutomatic = true;
+        singleton<NextRun>().isAutomatic = true;
         zqDocManagerPtr()->sendToCommandLine(zqDocManagerPtr()->activeDocument(), u"_autoPublish\n");
     }
 
@@ -167,7 +167,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
 void publishCurrentDrawing(When when)
 {
     const TemporaryResourceOverride texts;
-    const bool isAutomatic = std::exchange(the<NextRun>().isAutomatic, false);
+    const bool isAutomatic = std::exchange(singleton<NextRun>().isAutomatic, false);
     ZqDbDatabase* const drawing = zqdbHostApplicationServices()->workingDatabase();
     if (!drawing || drawing->fileName.empty()) {
         if (!isAutomatic) refuseInMessageBox(drawing ? zqMsg::saveFirst : zqMsg::noOpenDrawing);
@@ -179,7 +179,7 @@ void publishCurrentDrawing(When when)
 
 }
 
-void watchSaves() { the<SaveReactor>(); }
+void watchSaves() { singleton<SaveReactor>(); }
 
 }
 
@@ -189,12 +189,12 @@ void autoPublish() { publishCurrentDrawing(afterSave); }
 
 void autoPublishOnClose()
 {
-    the<NextRun>().isAutomatic = true;
+    singleton<NextRun>().isAutomatic = true;
     publishCurrentDrawing(atClose);
 }
 
 bool publishOnSave()
 {
     const uint32_t on = publishOn();
-    return the<NextRun>().isAutomatic = on == 0 || on == 2;
+    return singleton<NextRun>().isAutomatic = on == 0 || on == 2;
 }

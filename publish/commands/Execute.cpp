@@ -98,7 +98,7 @@ void cmdPublishCli()
     if (!guard.tookEffect || zqbgDenyPlotLock(nullptr)) return;
     const HelpOn<helpTopic> help;
     const ModuleResources resources;
-    ZqString& path = the<LastList>().path;
+    ZqString& path = singleton<LastList>().path;
     if (promptForListFile(path)) publishListFile(path, nullptr, false);
 }
 

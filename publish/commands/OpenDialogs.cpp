@@ -39,7 +39,7 @@ void cmdPlusPublish()
     const PublishGuard guard;
     if (!guard.tookEffect) return;
     const HelpOn<helpTopic> help;
-    ZqString& path = the<LastList>().path;
+    ZqString& path = singleton<LastList>().path;
     if (!promptForListFile(path)) return;
     const ModuleResources resources;
     ZqApPublishDialogParams params;

@@ -129,7 +129,7 @@ bool canPublishAll(const JobRun& job)
 
 void clearJobInfo()
 {
-    the<CZq3dPublishApp>().SetCurrentJobPlotter(nullptr);
+    singleton<CZq3dPublishApp>().SetCurrentJobPlotter(nullptr);
     if (ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr()) {
         reactors->reactorInfo.globalMetadata = nullptr;
         reactors->aggregationInfo.globalMetadata = nullptr;
@@ -242,7 +242,7 @@ bool ZqPublishJobPlotter::notifyBegin(JobRun& job)
     FixDestinationExtension(job.list); // again, because reactors may have changed the list
     reactors.reactorInfo.destinationName = job.list.destinationName;
     globalMetadata_.password = job.list.password;
-    the<CZq3dPublishApp>().SetCurrentJobPlotter(this);
+    singleton<CZq3dPublishApp>().SetCurrentJobPlotter(this);
     return true;
 }
 

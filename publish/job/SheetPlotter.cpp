@@ -176,7 +176,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
 // Exports the 3D model to a temporary package, and adds it to the job's package from there.
 bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
 {
-    CZq3dPublishApp& app = the<CZq3dPublishApp>();
+    CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
     const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // null in a preview
     if (!publisher) return fail(zqMsg::modelNotWritten);
     if (!chooseSheetFile(entry, true)) return false;

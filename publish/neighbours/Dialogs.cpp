@@ -8,7 +8,7 @@ bool publish::showDialog(ZqText dialog, ZqApHostDialogParams& params)
 
 ZqApHostDialogQuickPublishOpts& ZqApHostDialogQuickPublishOpts::instance()
 {
-    return publish::the<ZqApHostDialogQuickPublishOpts>();
+    return publish::singleton<ZqApHostDialogQuickPublishOpts>();
 }
 
 IZqApHostDialogQuickPublishOpts* ZqApHostDialogQuickPublishOpts::host()

@@ -296,7 +296,7 @@ void ZqAutoPublishOptions::UpdateDSD(ZqPlDSDData& list, bool partial) const
 void ZqQuickPublishOptions::InitializeFromRegistry(ZqText key)
 {
     ZqPublishOptionsBase::InitializeFromRegistry(key);
-    password = publish::the<QuickPublishPassword>().text;
+    password = publish::singleton<QuickPublishPassword>().text;
     FromSettings{key}(u"PromptForFileName", promptForFileName);
     uint32_t index = 0;
     if (!ReadDlgRegKey(key, u"Precision", index)) return;
@@ -307,7 +307,7 @@ void ZqQuickPublishOptions::InitializeFromRegistry(ZqText key)
 void ZqQuickPublishOptions::SaveToRegistry(ZqText key) const
 {
     ZqPublishOptionsBase::SaveToRegistry(key);
-    publish::the<QuickPublishPassword>().text = password;
+    publish::singleton<QuickPublishPassword>().text = password;
     ToSettings{key}(u"PromptForFileName", promptForFileName);
     ToSettings{key}(u"Precision", precision);
 }

@@ -135,7 +135,7 @@ ZqDbPtr<ZqDbPlotSettings> ZqPlPageSetupOverrideManager::importNamedPageSetup(ZqT
         const ZqDbDatabase* current = zqdbHostApplicationServices()->workingDatabase();
         return current ? namedPageSetup(*current, name) : nullptr;
     }
-    auto& last = the<LastSetup>();
+    auto& last = singleton<LastSetup>();
     const ZqFileState file = ZqFileState::of(path);
     if (last.name != name || last.path != path || last.file != file) {
         ZqDbDatabase drawing;

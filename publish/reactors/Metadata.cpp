@@ -110,7 +110,7 @@ private:
     static void describeBlock(ZqQXREntityInfo& info)
     {
         const ZqDbObjectId id = info.entity->objectId();
-        const BlockReader& reader = the<BlockReader>();
+        const BlockReader& reader = singleton<BlockReader>();
         const auto* const reference = zqrxCast<ZqDbBlockReference>(info.entity);
         if (reference && reader.isOpen()) {
             auto properties = reader.host->blockProperties(id, info.path);
@@ -157,7 +157,7 @@ private:
             return false;
         };
         if (!pathExists(path)) return refuse(zqMsg::noBlockTemplate);
-        const BlockReader& reader = the<BlockReader>();
+        const BlockReader& reader = singleton<BlockReader>();
         if (!reader.host) zqapLoadDialogs(dialogModule); // the module may set one
         if (reader.host) reader.host->openTemplate(path);
         return (reader.host && reader.host->lastOpenSucceeded()) || refuse(zqMsg::unreadableBlockTemplate);
@@ -166,7 +166,7 @@ private:
     void end()
     {
         sheets_.reset();
-        the<BlockReader>().close();
+        singleton<BlockReader>().close();
     }
 
     std::unique_ptr<SheetReactor> sheets_;
@@ -195,8 +195,8 @@ struct OwnReactors {
 
 void registerMetadataReactors()
 {
-    the<BlockReader>(); // created first, because the reactors use it until they are destroyed
-    the<OwnReactors>();
+    singleton<BlockReader>(); // created first, because the reactors use it until they are destroyed
+    singleton<OwnReactors>();
 }
 
 ZqQXRReactorMgr* folioReactorMgr()
@@ -207,4 +207,7 @@ ZqQXRReactorMgr* folioReactorMgr()
 
 }
 
-void setPublishMgdServicesHost(IPublishMgdServicesHost* host) { publish::the<publish::BlockReader>().host = host; }
+void setPublishMgdServicesHost(IPublishMgdServicesHost* host)
+{
+    publish::singleton<publish::BlockReader>().host = host;
+}

@@ -101,7 +101,7 @@ void ZqBookmarkReactorManager::SendBookmarkNotification()
 
 namespace {
 
-template<class T> T* whileLoaded() { return publish::isLoaded() ? &publish::the<T>() : nullptr; }
+template<class T> T* whileLoaded() { return publish::isLoaded() ? &publish::singleton<T>() : nullptr; }
 
 void send(void (Manager::*notification)())
 {

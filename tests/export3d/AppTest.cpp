@@ -8,7 +8,7 @@
 
 class ExportOptions : public PublishFixture {
 protected:
-    Zq3dQvxConfig& config = publish::the<CZq3dPublishApp>().get3dQvxPublishOptions();
+    Zq3dQvxConfig& config = publish::singleton<CZq3dPublishApp>().get3dQvxPublishOptions();
 };
 
 TEST_F(ExportOptions, startWithTheValuesOfTheProfile)

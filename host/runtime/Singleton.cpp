@@ -1,4 +1,4 @@
-#include "host/runtime/The.h"
+#include "host/runtime/Singleton.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Linker.h"
 #include "host/runtime/Terminal.h"
@@ -25,7 +25,7 @@ void end()
 {
     // The modules end first, while everything that they use still exists. Open drawings may contain entities of the
     // modules, so the libraries are released last.
-    const auto libraries = the<Linker>().unloadAll();
+    const auto libraries = singleton<Linker>().unloadAll();
     while (!exitFunctions().empty()) {
         const auto function = exitFunctions().back();
         exitFunctions().pop_back();

@@ -11,7 +11,7 @@ void end();
 void atEnd(void (*function)());
 
 // Returns the host's only object of type T, and creates it at the first call.
-template<class T> T& the()
+template<class T> T& singleton()
 {
     static std::unique_ptr<T> object;
     if (!object) {
