@@ -41,8 +41,8 @@ void clearSelection(Zq3dQvxConfig& config)
 
 bool canWrite(ZqText file)
 {
-    std::error_code none;
-    if (is_other(zqNativePath(file), none)) return true; // devices and pipes can't be tested without writing to them
+    std::error_code ignored;
+    if (is_other(zqNativePath(file), ignored)) return true; // devices and pipes can't be tested without writing to them
     return !IsFileReadOnly(file) && QVXCore::SavedFile().open(zqNativePath(file));
 }
 

@@ -16,8 +16,8 @@ public:
     }
     ~TempFolder()
     {
-        std::error_code none;
-        std::filesystem::remove_all(path_, none);
+        std::error_code ignored;
+        std::filesystem::remove_all(path_, ignored);
     }
     TempFolder(const TempFolder&) = delete;
     TempFolder& operator=(const TempFolder&) = delete;

@@ -15,8 +15,8 @@ namespace host {
 
 ZqString absolutePath(ZqText path, ZqText folder)
 {
-    std::error_code none;
-    const std::filesystem::path whole = std::filesystem::absolute(zqNativePath(folder) / zqNativePath(path), none);
+    std::error_code ignored;
+    const std::filesystem::path whole = std::filesystem::absolute(zqNativePath(folder) / zqNativePath(path), ignored);
     const ZqString name = QVXCore::toUtf16(whole.native()),
                    shorter = QVXCore::toUtf16(whole.lexically_normal().native());
     return zqIsSameFile(name, shorter) ? shorter : name; // different files if ".." follows a symbolic link
@@ -25,10 +25,10 @@ ZqString absolutePath(ZqText path, ZqText folder)
 ZqString findReferencedFile(ZqText path, ZqText folder)
 {
     const ZqString name = absolutePath(path, folder);
-    std::error_code none;
-    if (exists(zqNativePath(name), none)) return name;
+    std::error_code ignored;
+    if (exists(zqNativePath(name), ignored)) return name;
     const std::filesystem::path beforeLink = zqNativePath(name).lexically_normal();
-    return exists(beforeLink, none) ? QVXCore::toUtf16(beforeLink.native()) : name;
+    return exists(beforeLink, ignored) ? QVXCore::toUtf16(beforeLink.native()) : name;
 }
 
 ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/') + 1)); }
@@ -40,9 +40,9 @@ ZqString pathToStore(ZqText folder, ZqText path, bool isRelative)
     const ZqString name = QVXCore::toUtf16(there.lexically_relative(here).native());
     if (zqIsSameFile(absolutePath(name, folder), path)) return name;
     // The path must lead from one real folder to the other, because after a symbolic link ".." leads elsewhere.
-    std::error_code none;
+    std::error_code ignored;
     const std::filesystem::path way =
-        weakly_canonical(there.parent_path(), none).lexically_relative(weakly_canonical(here, none));
+        weakly_canonical(there.parent_path(), ignored).lexically_relative(weakly_canonical(here, ignored));
     return QVXCore::toUtf16((way / there.filename()).native());
 }
 
@@ -83,8 +83,8 @@ namespace {
 
 bool isFile(const ZqString& path)
 {
-    std::error_code none;
-    return std::filesystem::is_regular_file(zqNativePath(path), none);
+    std::error_code ignored;
+    return std::filesystem::is_regular_file(zqNativePath(path), ignored);
 }
 
 }

@@ -601,8 +601,8 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
     open.push_back(path);
     const uint64_t circles = shared_.circles;
     try {
-        std::error_code none;
-        const auto status = std::filesystem::status(zqNativePath(path), none);
+        std::error_code ignored;
+        const auto status = std::filesystem::status(zqNativePath(path), ignored);
         if (exists(status) && !is_regular_file(status)) // reading a pipe or a terminal might never end
             throw ReadError(QVXCore::toUtf8(path) + ": not a regular file");
         auto linked = std::make_shared<ZqDbDatabase>();

@@ -98,10 +98,10 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
     auto database = std::make_unique<ZqDbDatabase>(path.empty());
     ZqString name;
     if (path.empty()) {
-        std::error_code none;
+        std::error_code ignored;
         do
             name = u"Drawing" + numberText(++newDrawings_) + u".krt";
-        while (exists(zqNativePath(name), none)); // OPEN with this name would open the file instead
+        while (exists(zqNativePath(name), ignored)); // OPEN with this name would open the file instead
     } else {
         name = absolutePath(path, {});
         const ZqStatus status = database->readKrtFile(name);

@@ -279,8 +279,8 @@ void refuse(ZqText reason)
 
 bool mayReplace(ZqText path)
 {
-    std::error_code none;
-    const auto status = std::filesystem::status(zqNativePath(path), none);
+    std::error_code ignored;
+    const auto status = std::filesystem::status(zqNativePath(path), ignored);
     if (!exists(status) || is_other(status)) return true; // writing to a device or a pipe replaces nothing
     const auto answer = askKeyword(ZqString(path) + u" exists. Replace it? [Yes/No] <No>: ", u"Yes No");
     if (answer == u"Yes") return true;
@@ -290,8 +290,8 @@ bool mayReplace(ZqText path)
 
 bool openDrawing(ZqText path)
 {
-    std::error_code none;
-    const bool isFile = exists(zqNativePath(path), none); // preferred to an unsaved drawing of the same name
+    std::error_code ignored;
+    const bool isFile = exists(zqNativePath(path), ignored); // preferred to an unsaved drawing of the same name
     const ZqString name = isFile ? absolutePath(path, {}) : ZqString(path);
     if (ZqApDocument* const open = name.empty() ? nullptr : documents().document(name))
         return documents().activateDocument(open) == zqOk;

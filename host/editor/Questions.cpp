@@ -244,8 +244,8 @@ ZqResult zqedGetFileNavDialog(ZqText title, ZqText name, int flags, ZqString& an
         const auto typed = host::askText(prompt);
         if (!typed || (typed->empty() && name.empty())) return zqCancel;
         answer = typed->empty() ? ZqString(name) : *typed;
-        std::error_code none;
-        if (!(flags & folder) || is_directory(zqNativePath(answer), none)) return zqNormal;
+        std::error_code ignored;
+        if (!(flags & folder) || is_directory(zqNativePath(answer), ignored)) return zqNormal;
         if (!zqedAskAgain(u"No such folder: " + answer)) return zqCancel;
     }
 }
@@ -279,12 +279,12 @@ ZqResult zqedGetNested(ZqText prompt, ZqArray<ZqPicked>& picked)
 
 ZqResult zqedFindFile(ZqText name, ZqString& found)
 {
-    std::error_code none;
+    std::error_code ignored;
     const std::filesystem::path path = zqNativePath(name);
     const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
     const auto beside = document ? zqNativePath(document->fileName).parent_path() / path : path;
     for (const auto& place : {path, beside})
-        if (is_regular_file(place, none)) {
+        if (is_regular_file(place, ignored)) {
             found = QVXCore::toUtf16(place.native());
             return zqNormal;
         }

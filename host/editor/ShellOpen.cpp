@@ -35,9 +35,9 @@ int spawnDetached(pid_t& child, const char* const arguments[])
 
 int zqShellOpen(ZqText path)
 {
-    std::error_code none;
-    const std::filesystem::path file = std::filesystem::absolute(zqNativePath(path), none);
-    if (!exists(file, none)) return exists(file.parent_path(), none) ? noFile : noFolder;
+    std::error_code ignored;
+    const std::filesystem::path file = std::filesystem::absolute(zqNativePath(path), ignored);
+    if (!exists(file, ignored)) return exists(file.parent_path(), ignored) ? noFile : noFolder;
 
     // The desktop knows the right program for the file. On some desktops, xdg-open does not return before that program
     // ends. So if it is still running after two seconds, the file counts as open.

@@ -41,8 +41,8 @@ void AppServices::postProcessLogFileName(ZqText)
 
 ZqString AppServices::plotToFileLocation()
 {
-    std::error_code none;
-    return QVXCore::toUtf16(std::filesystem::current_path(none).native());
+    std::error_code ignored;
+    return QVXCore::toUtf16(std::filesystem::current_path(ignored).native());
 }
 
 void AppServices::alertBackgroundPlotInProgress(CWnd*)

@@ -86,8 +86,8 @@ std::unique_ptr<ZqPlPlotConfig> builtIn(ZqText name)
 ZqArray<ZqString> userNames()
 {
     ZqArray<ZqString> names;
-    std::error_code none;
-    for (const auto& file : std::filesystem::directory_iterator(folder(), none))
+    std::error_code ignored;
+    for (const auto& file : std::filesystem::directory_iterator(folder(), ignored))
         if (zqLower(QVXCore::toUtf16(file.path().extension().native())) == u".kpc")
             names.push_back(QVXCore::toUtf16(file.path().filename().native()));
     return names;
@@ -181,10 +181,10 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
 {
     std::unique_ptr<ZqPlPlotConfig> config;
     const std::filesystem::path file = zqNativePath(path);
-    std::error_code none;
-    if (!exists(file, none)) return nullptr; // reported by the callers
+    std::error_code ignored;
+    if (!exists(file, ignored)) return nullptr; // reported by the callers
     std::ifstream in;
-    if (std::filesystem::is_regular_file(file, none) && std::filesystem::file_size(file, none) <= maxFileSize)
+    if (std::filesystem::is_regular_file(file, ignored) && std::filesystem::file_size(file, ignored) <= maxFileSize)
         in.open(file);
 
     ZqText wrong;

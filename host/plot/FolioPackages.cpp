@@ -111,8 +111,8 @@ Spool::Spool()
     const ZqString path = zqTempFileName(u"sheets", u"tmp");
     out_.open(zqNativePath(path), std::ios::binary);
     file_ = std::make_shared<SharedFile>(QVXFile(QVXString(path)));
-    std::error_code none;
-    std::filesystem::remove(zqNativePath(path), none);
+    std::error_code ignored;
+    std::filesystem::remove(zqNativePath(path), ignored);
 }
 
 QVXInputStream* Spool::keep(const std::string& bytes)

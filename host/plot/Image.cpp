@@ -31,8 +31,8 @@ constexpr uint64_t maxPixelRatio = 4;
 
 std::string readFile(const std::filesystem::path& path)
 {
-    std::error_code none;
-    if (!std::filesystem::is_regular_file(path, none) || std::filesystem::file_size(path, none) > maxFileSize)
+    std::error_code ignored;
+    if (!std::filesystem::is_regular_file(path, ignored) || std::filesystem::file_size(path, ignored) > maxFileSize)
         return {};
     std::ifstream in(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(in), {}};

@@ -38,8 +38,8 @@ bool InternalServices::promptPlotFileName(ZqString& name)
     if (!answer || answer->empty()) return answer.has_value();
     const std::filesystem::path offered = zqNativePath(name);
     std::filesystem::path file = zqNativePath(*answer);
-    std::error_code none;
-    if (is_directory(file, none)) file /= offered.filename();
+    std::error_code ignored;
+    if (is_directory(file, ignored)) file /= offered.filename();
     name = QVXCore::toUtf16(file.native());
     const ZqString extension = QVXCore::toUtf16(offered.extension().native());
     // Add the extension if there is none. The end of "plan 12.05" doesn't count as one.

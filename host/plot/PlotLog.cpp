@@ -49,9 +49,9 @@ ZqString PlotLog::defaultPath() { return QVXCore::toUtf16((folder() / "plot.log"
 ZqStatus PlotLog::setLogFilePath(ZqText path)
 {
     const auto isLog = [](const ZqString& name) { return zqLower(name).ends_with(u".log"); };
-    std::error_code none;
+    std::error_code ignored;
     const bool isSafe = isLog(ZqString(path)) && isLog(zqFollowLinks(path)) &&
-        !is_other(zqNativePath(path), none); // writing to a pipe that nobody reads would block
+        !is_other(zqNativePath(path), ignored); // writing to a pipe that nobody reads would block
     path_ = isSafe ? ZqString(path) : defaultPath();
     return isSafe ? zqOk : zqNotWritable;
 }

@@ -21,8 +21,8 @@ public:
     {
         folder_ = zqNativePath(host::deviceFolder(config));
         extension_ = config.defaultExtension;
-        std::error_code none;
-        if (folder_.empty() || !std::filesystem::is_directory(folder_, none))
+        std::error_code ignored;
+        if (folder_.empty() || !std::filesystem::is_directory(folder_, ignored))
             throw std::runtime_error("there is no device " + QVXCore::toUtf8(config.name));
     }
 
@@ -51,12 +51,12 @@ private:
     // same name at the same time.
     bool takeName()
     {
-        for (std::error_code error, none;; error.clear()) {
+        for (std::error_code error, ignored;; error.clear()) {
             const auto file = folder_ / zqNativePath(name_ + u"-" + host::numberText(++copy_) + extension_);
             std::filesystem::create_hard_link(unnamed_, file, error);
-            if (error && std::filesystem::exists(file, none)) continue;
+            if (error && std::filesystem::exists(file, ignored)) continue;
             if (error) std::filesystem::rename(unnamed_, file, error); // not every file system has hard links
-            std::filesystem::remove(unnamed_, none);
+            std::filesystem::remove(unnamed_, ignored);
             return !error;
         }
     }

@@ -11,8 +11,8 @@ struct TemporaryFile {
     explicit TemporaryFile(ZqText extension) : path(zqNativePath(zqTempFileName(u"plot", extension))) {}
     ~TemporaryFile()
     {
-        std::error_code none;
-        std::filesystem::remove(path, none);
+        std::error_code ignored;
+        std::filesystem::remove(path, ignored);
     }
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;

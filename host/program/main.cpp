@@ -43,8 +43,8 @@ const char* findWrongOne(Arguments arguments)
 void loadModules()
 {
     const ZqText publishing = u"libzqpublish.so";
-    std::error_code none;
-    if (exists(host::moduleFile(publishing), none)) zqrxLoadModule(publishing, true, false);
+    std::error_code ignored;
+    if (exists(host::moduleFile(publishing), ignored)) zqrxLoadModule(publishing, true, false);
     for (const ZqString& module : zqrxReadRegisteredSpecialModules(u"Modules"))
         zqrxLoadModule(module, true, false);
 }

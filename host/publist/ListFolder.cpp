@@ -27,8 +27,8 @@ ZqString withSlashes(ZqText name)
 
 bool isFile(const fs::path& path)
 {
-    std::error_code none;
-    return fs::is_regular_file(path, none);
+    std::error_code ignored;
+    return fs::is_regular_file(path, ignored);
 }
 
 }
@@ -52,10 +52,10 @@ ZqString ListFolder::findSource(ZqText name)
 
 ZqString ListFolder::search(ZqText name)
 {
-    std::error_code none;
+    std::error_code ignored;
     fs::path at = zqNativePath(absoluteFolder_);
     for (const fs::path& element : zqNativePath(name)) {
-        if (fs::exists(at / element, none)) {
+        if (fs::exists(at / element, ignored)) {
             at /= element;
             continue;
         }
@@ -70,10 +70,10 @@ ZqString ListFolder::search(ZqText name)
 const ListFolder::Names& ListFolder::namesIn(const fs::path& folder)
 {
     const auto [entry, isNew] = listed_.try_emplace(folder.native());
-    std::error_code none;
+    std::error_code ignored;
     if (isNew)
-        for (fs::directory_iterator file(folder, none), end; file != end && namesListed_ < maxNames;
-             file.increment(none)) {
+        for (fs::directory_iterator file(folder, ignored), end; file != end && namesListed_ < maxNames;
+             file.increment(ignored)) {
             const ZqString name = QVXCore::toUtf16(file->path().filename().native());
             const auto [same, isOnly] = entry->second.try_emplace(zqLower(name), name);
             if (!isOnly) same->second.clear();

@@ -34,9 +34,9 @@ struct HostFolder {
     HostFolder()
     {
         const char* named = std::getenv("ZQHOST_HOME");
-        std::error_code none;
-        path = named && *named ? fs::absolute(named, none) : home() / ".config/zqhost";
-        fs::create_directories(path.parent_path(), none);
+        std::error_code ignored;
+        path = named && *named ? fs::absolute(named, ignored) : home() / ".config/zqhost";
+        fs::create_directories(path.parent_path(), ignored);
         mkdir(path.c_str(), 0700);
     }
 };
@@ -89,8 +89,8 @@ private:
     void remove()
     {
         if (lock_ < 0) return;
-        std::error_code none;
-        fs::remove_all(path_, none);
+        std::error_code ignored;
+        fs::remove_all(path_, ignored);
         close(std::exchange(lock_, -1));
     }
 
@@ -106,14 +106,14 @@ const fs::path& tempFolder() { return singleton<TempFolder>().get(); }
 
 void removeLeftFolders()
 {
-    std::error_code none;
-    for (const auto& left : fs::directory_iterator(QVXCore::temporaryFolder(), none)) {
+    std::error_code ignored;
+    for (const auto& left : fs::directory_iterator(QVXCore::temporaryFolder(), ignored)) {
         struct stat status {};
         const bool isOurs = left.path().filename().native().starts_with(prefix) &&
             lstat(left.path().c_str(), &status) == 0 && status.st_uid == geteuid();
         const int lock = isOurs ? openFolder(left.path()) : -1;
         if (lock < 0) continue;
-        if (flock(lock, LOCK_EX | LOCK_NB) == 0) fs::remove_all(left.path(), none);
+        if (flock(lock, LOCK_EX | LOCK_NB) == 0) fs::remove_all(left.path(), ignored);
         close(lock);
     }
 }
@@ -121,9 +121,9 @@ void removeLeftFolders()
 fs::path libraryFolder()
 {
     Dl_info own{};
-    std::error_code none;
+    std::error_code ignored;
     if (!dladdr(reinterpret_cast<void*>(&libraryFolder), &own)) return {};
-    return fs::absolute(own.dli_fname, none).parent_path();
+    return fs::absolute(own.dli_fname, ignored).parent_path();
 }
 
 }

@@ -48,16 +48,16 @@ std::filesystem::path zqNativePath(ZqText path) { return QVXCore::toUtf8(path); 
 
 bool zqIsSameFile(ZqText a, ZqText b)
 {
-    std::error_code none;
-    std::filesystem::path one = absolute(zqNativePath(a), none), other = absolute(zqNativePath(b), none);
+    std::error_code ignored;
+    std::filesystem::path one = absolute(zqNativePath(a), ignored), other = absolute(zqNativePath(b), ignored);
     if (one == other) return true;
-    one = weakly_canonical(one, none);
-    other = weakly_canonical(other, none);
+    one = weakly_canonical(one, ignored);
+    other = weakly_canonical(other, ignored);
     if (one.empty() || other.empty()) return false;
     if (one == other) return true;
     // The same folder can be mounted in two places, and its file system may ignore letter case. But hard links in two
     // folders count as different files, because saving one of them replaces only that one.
-    return equivalent(one, other, none) && equivalent(one.parent_path(), other.parent_path(), none) &&
+    return equivalent(one, other, ignored) && equivalent(one.parent_path(), other.parent_path(), ignored) &&
         zqStricmp(QVXCore::toUtf16(one.filename().native()), QVXCore::toUtf16(other.filename().native())) == 0;
 }
 
@@ -72,10 +72,10 @@ ZqFileState ZqFileState::of(ZqText path)
 ZqString zqFollowLinks(ZqText path)
 {
     constexpr int maxLinks = 40; // links can form a circle
-    std::error_code none;
+    std::error_code ignored;
     std::filesystem::path file = zqNativePath(path);
-    for (int i = 0; i < maxLinks && is_symlink(file, none); ++i)
-        file = file.parent_path() / read_symlink(file, none);
+    for (int i = 0; i < maxLinks && is_symlink(file, ignored); ++i)
+        file = file.parent_path() / read_symlink(file, ignored);
     return QVXCore::toUtf16(file.native());
 }
 
@@ -83,8 +83,8 @@ bool zqMayHoldPlots(ZqText path) { return !endsWithAny(path, {u".krt", u".krx", 
 
 bool zqIsPlotFile(ZqText path, ZqText otherExtension)
 {
-    std::error_code none;
-    const std::filesystem::file_status file = status(zqNativePath(path), none);
+    std::error_code ignored;
+    const std::filesystem::file_status file = status(zqNativePath(path), ignored);
     if (is_block_file(file)) return false; // never write to a disk device
     const auto hasOneOf = [path](const auto& extensions) { return endsWithAny(path, extensions); };
     return is_other(file) || (!otherExtension.empty() && endsWithAny(path, {otherExtension})) ||

@@ -166,8 +166,8 @@ void Settings::read()
     constexpr uint64_t maxBytes = 64 << 20;
     const ZqString path = QVXCore::toUtf16(file_);
     const ZqFileState now = ZqFileState::of(path);
-    std::error_code none;
-    const bool isMissing = std::filesystem::status(file_, none).type() == std::filesystem::file_type::not_found;
+    std::error_code ignored;
+    const bool isMissing = std::filesystem::status(file_, ignored).type() == std::filesystem::file_type::not_found;
     std::istringstream in(isMissing ? std::string() : host::wholeFile(path, maxBytes));
     ZqArray<Key> old = std::exchange(keys_, {});
     std::string line, linesBeforeKeys;

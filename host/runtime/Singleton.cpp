@@ -39,8 +39,8 @@ void end()
 void zqrx_abort(ZqText message)
 {
     host::terminal().printError(message);
-    std::error_code none;
-    std::filesystem::remove_all(host::tempFolder(), none);
+    std::error_code ignored;
+    std::filesystem::remove_all(host::tempFolder(), ignored);
     std::fflush(stdout);
     _exit(3);
 }

@@ -21,8 +21,8 @@ bool IsFileReadOnly(ZqText path)
 {
     using std::filesystem::perms;
     const std::filesystem::path file = zqNativePath(path);
-    std::error_code none;
-    const auto status = std::filesystem::status(file, none);
+    std::error_code ignored;
+    const auto status = std::filesystem::status(file, ignored);
     if (!std::filesystem::exists(status)) return false;
     constexpr perms writing = perms::owner_write | perms::group_write | perms::others_write;
     return (status.permissions() & writing) == perms::none || access(file.c_str(), W_OK) != 0;
@@ -36,20 +36,20 @@ bool IsValidPath(ZqText path)
 
 bool publish::pathExists(ZqText path)
 {
-    std::error_code none;
-    return std::filesystem::exists(zqNativePath(path), none);
+    std::error_code ignored;
+    return std::filesystem::exists(zqNativePath(path), ignored);
 }
 
 bool publish::isFolder(ZqText path)
 {
-    std::error_code none;
-    return std::filesystem::is_directory(zqNativePath(path), none);
+    std::error_code ignored;
+    return std::filesystem::is_directory(zqNativePath(path), ignored);
 }
 
 bool publish::wouldReplaceFile(ZqText path)
 {
-    std::error_code none;
-    return pathExists(path) && !is_other(zqNativePath(path), none);
+    std::error_code ignored;
+    return pathExists(path) && !is_other(zqNativePath(path), ignored);
 }
 
 bool publish::isSameFile(ZqText a, ZqText b)

@@ -122,8 +122,8 @@ ZqString folderByOptions(const ZqAutoPublishOptions& options, const ZqString& dr
     if (options.publishToOption == 0 && !options.location.empty()) return options.location;
     if (options.publishToOption != 2) return drawingFolder;
     const ZqString folder = drawingFolder + u"QVX and PDF/";
-    std::error_code none;
-    create_directory(zqNativePath(folder), none); // if this fails, the job reports an error
+    std::error_code ignored;
+    create_directory(zqNativePath(folder), ignored); // if this fails, the job reports an error
     return folder;
 }
 

@@ -15,8 +15,8 @@ EmbeddedList::EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name)
     list.logFilePath.clear();
     list.brixProfile.clear();
     list.tempQVXKPCPath.clear();
-    std::error_code none;
-    isFolderCreated_ = std::filesystem::create_directory(folder_, none);
+    std::error_code ignored;
+    isFolderCreated_ = std::filesystem::create_directory(folder_, ignored);
     const ZqString file = QVXCore::toUtf16((folder_ / zqNativePath(name)).native());
     if (isFolderCreated_ && list.writeDSD(file) == zqOk) path = file;
     if (path.empty()) log.error(zqMsg::unreadableResource, name);
@@ -24,8 +24,8 @@ EmbeddedList::EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name)
 
 EmbeddedList::~EmbeddedList()
 {
-    std::error_code none;
-    if (isFolderCreated_) remove_all(folder_, none);
+    std::error_code ignored;
+    if (isFolderCreated_) remove_all(folder_, ignored);
 }
 
 }

@@ -5,9 +5,9 @@ namespace publish {
 
 TemporaryFiles::~TemporaryFiles()
 {
-    std::error_code none;
+    std::error_code ignored;
     for (const ZqString& path : files_)
-        std::filesystem::remove(zqNativePath(path), none);
+        std::filesystem::remove(zqNativePath(path), ignored);
 }
 
 ZqString TemporaryFiles::add(ZqText name, ZqText extension)

@@ -380,8 +380,8 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     if (entry.plotToFileName.empty() && !canWriteTo(folder)) return fail(zqMsg::unwritableFolder, folder);
     if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::noPlotFile, file_);
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
-    std::error_code none;
-    if (job_.oneDocument && !is_other(zqNativePath(file_), none)) // delivered when it is complete
+    std::error_code ignored;
+    if (job_.oneDocument && !is_other(zqNativePath(file_), ignored)) // delivered when it is complete
         target_ = std::exchange(file_, temporary());
     return true;
 }

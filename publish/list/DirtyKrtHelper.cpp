@@ -24,8 +24,8 @@ ZqString makeFolder()
     const unsigned first = static_cast<unsigned>(getpid());
     for (unsigned i = 0; i < 50; ++i) {
         const ZqString folder = start + numberText(first + i) + u'/';
-        std::error_code none;
-        if (std::filesystem::create_directory(zqNativePath(folder), none)) return folder;
+        std::error_code ignored;
+        if (std::filesystem::create_directory(zqNativePath(folder), ignored)) return folder;
     }
     return {};
 }
@@ -62,8 +62,8 @@ ZqStatus save(ZqDbDatabase& drawing, ZqText path)
 // Each copy gets its own folder, because drawings from different folders may have the same name.
 ZqStatus copyTo(const ZqString& folder, const ZqString& name, ZqApDocument& document)
 {
-    std::error_code none;
-    if (!std::filesystem::create_directory(zqNativePath(folder), none)) return zqNoTempFolder;
+    std::error_code ignored;
+    if (!std::filesystem::create_directory(zqNativePath(folder), ignored)) return zqNoTempFolder;
     const ZqAxDocLock lock(&document);
     return lock.lockStatus == zqOk ? zqdbDatabaseWblockToTemp(document.database(), folder + name) : lock.lockStatus;
 }
@@ -86,8 +86,8 @@ DirtyKrtHelper::~DirtyKrtHelper()
 
 void DirtyKrtHelper::removeCopies()
 {
-    std::error_code none;
-    if (!folder_.empty()) std::filesystem::remove_all(zqNativePath(folder_), none);
+    std::error_code ignored;
+    if (!folder_.empty()) std::filesystem::remove_all(zqNativePath(folder_), ignored);
     folder_.clear();
 }
 
@@ -162,8 +162,8 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 
 bool publish::readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
-    std::error_code none;
-    if (is_other(zqNativePath(path), none)) return false; // reading a pipe might never end
+    std::error_code ignored;
+    if (is_other(zqNativePath(path), ignored)) return false; // reading a pipe might never end
     return (isInterchangeFile(path) ? drawing.krxIn(path) : drawing.readKrtFile(path)) == zqOk;
 }
 

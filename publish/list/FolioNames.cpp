@@ -87,8 +87,8 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
 
 ZqString publish::withExtension(ZqText path, ZqText extension)
 {
-    std::error_code none;
-    const bool isFile = !path.empty() && path.back() != u'/' && !is_other(zqNativePath(path), none);
+    std::error_code ignored;
+    const bool isFile = !path.empty() && path.back() != u'/' && !is_other(zqNativePath(path), ignored);
     return isFile ? ZqString(withoutExtension(path)) += extension : ZqString(path);
 }
 

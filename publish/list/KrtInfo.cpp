@@ -94,8 +94,8 @@ const ZqPublishPlotSettingsInfo& ZqPublishKrtInfoIterator::get() const
 const ZqPublishKrtInfo::DrawingInfo* ZqPublishKrtInfo::getDrawingInfo(ZqText path)
 {
     auto& [info, written] = drawings_[ZqString(path)];
-    std::error_code none;
-    const auto now = info ? written : std::filesystem::last_write_time(zqNativePath(path), none);
+    std::error_code ignored;
+    const auto now = info ? written : std::filesystem::last_write_time(zqNativePath(path), ignored);
     if (std::exchange(written, now) != now) info = read(path);
     return info ? &*info : nullptr;
 }

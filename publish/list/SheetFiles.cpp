@@ -11,8 +11,8 @@ namespace {
 // Returns the same name for all paths that lead to a file. It is in lower case, because some file systems ignore case.
 ZqString realName(ZqText path)
 {
-    std::error_code none;
-    const std::filesystem::path file = absolute(zqNativePath(path), none), plain = weakly_canonical(file, none);
+    std::error_code ignored;
+    const std::filesystem::path file = absolute(zqNativePath(path), ignored), plain = weakly_canonical(file, ignored);
     const auto& known = plain.empty() ? file : plain; // empty if the path is too long or a folder is not accessible
     return zqLower(QVXCore::toUtf16(known.native()));
 }
@@ -27,8 +27,8 @@ ZqString extensionInPath(const ZqString& path) { return zqLower(path.substr(endO
 
 bool isDeviceOrPipe(const ZqString& path)
 {
-    std::error_code none;
-    return is_other(zqNativePath(path), none);
+    std::error_code ignored;
+    return is_other(zqNativePath(path), ignored);
 }
 
 }

@@ -42,8 +42,8 @@ template<class Complete> void askForFile(Form& form, ZqString& path, const Compl
 
 ZqString absolutePath(ZqText path)
 {
-    std::error_code none;
-    return QVXCore::toUtf16(absolute(zqNativePath(path), none).native());
+    std::error_code ignored;
+    return QVXCore::toUtf16(absolute(zqNativePath(path), ignored).native());
 }
 
 ZqString folderOf(ZqText path) { return QVXCore::toUtf16(zqNativePath(path).parent_path().native()); }

@@ -142,11 +142,11 @@ void Form::folder(ZqText question, ZqString& value)
 {
     for (ZqString answer; ask(question, value, u"A folder that exists, or - for none.", answer);) {
         const std::filesystem::path path = zqNativePath(answer);
-        std::error_code none;
+        std::error_code ignored;
         if (answer == nothing) return value.clear();
-        if (IsUrl(answer) || is_directory(path, none)) {
+        if (IsUrl(answer) || is_directory(path, ignored)) {
             if (answer == value) return; // don't make a path absolute that the user has not changed
-            value = IsUrl(answer) ? answer : QVXCore::toUtf16(absolute(path, none).lexically_normal().native());
+            value = IsUrl(answer) ? answer : QVXCore::toUtf16(absolute(path, ignored).lexically_normal().native());
             return;
         }
         askAgain(u"No such folder: " + answer);
@@ -163,10 +163,10 @@ void Form::file(ZqText question, ZqString& value, bool isOffered)
             return;
         }
         std::filesystem::path file = zqNativePath(answer);
-        std::error_code none;
-        if (is_directory(file, none)) file /= name;
+        std::error_code ignored;
+        if (is_directory(file, ignored)) file /= name;
         const std::filesystem::path folder = file.parent_path();
-        if (!folder.empty() && !is_directory(folder, none)) {
+        if (!folder.empty() && !is_directory(folder, ignored)) {
             askAgain(u"No such folder: " + QVXCore::toUtf16(folder.native()));
         } else if (!file.has_filename()) {
             askAgain(u"This is a folder: " + answer);

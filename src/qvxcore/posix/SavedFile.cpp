@@ -22,10 +22,10 @@ constexpr int maxLinks = 40; // as many as the system itself follows
 // Resolves symbolic links, even if the file that they lead to does not exist yet.
 std::filesystem::path followLinks(std::filesystem::path path)
 {
-    std::error_code none;
+    std::error_code failure;
     for (int i = 0; i < maxLinks; ++i) {
-        const std::filesystem::path next = std::filesystem::read_symlink(path, none);
-        if (none) break;
+        const std::filesystem::path next = std::filesystem::read_symlink(path, failure);
+        if (failure) break;
         path = path.parent_path() / next;
     }
     return path;

@@ -33,11 +33,11 @@ std::string safeFileName(std::u16string_view name)
 // Skips folders whose name is not valid UTF-8, because file names are handled as text everywhere.
 std::string temporaryFolder()
 {
-    std::error_code none;
+    std::error_code ignored;
     for (const char* name : {"TMP", "TMPDIR"}) {
         const char* const given = std::getenv(name);
-        if (!given || !std::filesystem::is_directory(given, none)) continue;
-        const std::string folder = std::filesystem::absolute(given, none);
+        if (!given || !std::filesystem::is_directory(given, ignored)) continue;
+        const std::string folder = std::filesystem::absolute(given, ignored);
         if (!folder.empty() && toUtf8(toUtf16(folder)) == folder) return folder;
     }
     return "/tmp";
