@@ -16,7 +16,7 @@ using namespace QVXToolkit;
 namespace {
 
 constexpr int segments = 100'000;
-constexpr std::size_t areaSize = Q3DStreamWriter::usualArea;
+constexpr std::size_t areaSize = Q3DStreamWriter::defaultAreaSize;
 
 void fill(TK_Shell& shell)
 {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "qvx/package/reader/PackageReader.h"
-#include "qvx/xml/Bytes.h"
+#include "qvx/xml/ByteSource.h"
 #include "qvx/xml/PlannedReader.h"
 
 #include "qvxcore/BufferInputStream.h"

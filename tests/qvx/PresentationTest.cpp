@@ -5,7 +5,7 @@
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/presentation/PackagePresentations.h"
 #include "qvx/presentation/PresentationResources.h"
-#include "qvx/xml/Bytes.h"
+#include "qvx/xml/ByteSource.h"
 
 #include "Damage.h"
 #include "Example.h"

@@ -1,6 +1,6 @@
 #include "qvx/opc/Part.h"
 
-#include "qvx/xml/Bytes.h"
+#include "qvx/xml/ByteSource.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/Throw.h"
 #include "qvxcore/Utf.h"

@@ -25,7 +25,7 @@ public:
 
 }
 
-bool leadsOut(const QVXString& entry)
+bool hasParentSegment(const QVXString& entry)
 {
     std::u16string path = u'/' + std::u16string(entry.view()) + u'/';
     std::ranges::replace(path, u'\\', u'/');
@@ -61,15 +61,16 @@ void OPCZipWriter::write(const QVXString& part, QVXInputStream& stream, int leve
     write(part, level, [&](QVXOutputStream& out) { copyBytes(stream, out); });
 }
 
-void OPCZipWriter::writeBytes(const QVXString& part, const Bytes& bytes)
+void OPCZipWriter::writeBytes(const QVXString& part, const ByteSource& bytes)
 {
     write(part, archive_ ? archive_->mode() : 0, bytes);
 }
 
-void OPCZipWriter::write(const QVXString& part, int level, const Bytes& bytes)
+void OPCZipWriter::write(const QVXString& part, int level, const ByteSource& bytes)
 {
     if (!archive_) QVX_THROW(QVXIOException, u"No archive open for writing");
-    if (leadsOut(part)) QVX_THROW(QVXInvalidArgumentException, u"The name of a part must not lead out of the package");
+    if (hasParentSegment(part))
+        QVX_THROW(QVXInvalidArgumentException, u"The name of a part must not lead out of the package");
     const QVXString name = part.view().starts_with(u'/') ? part.substring(1) : part;
     const std::unique_ptr<QVXZippingOutputStream> entry(archive_->zip(name, level, {}, true));
     bytes(*entry);

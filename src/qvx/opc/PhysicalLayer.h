@@ -2,14 +2,14 @@
 // interfaces.
 #pragma once
 
-#include "qvx/xml/Bytes.h"
+#include "qvx/xml/ByteSource.h"
 #include "qvxcore/SharedFile.h"
 #include "qvxcore/ZipFileDescriptor.h"
 
 namespace QVXToolkit {
 
 // Whether the name has a segment "..", so that unpacking the archive could create a file outside of the target folder.
-bool leadsOut(const QVXCore::QVXString& entry);
+bool hasParentSegment(const QVXCore::QVXString& entry);
 
 class OPCPhysicalLayerWriter {
 public:
@@ -17,7 +17,10 @@ public:
 
     virtual void open() = 0;
     virtual void write(const QVXCore::QVXString& part, QVXCore::QVXInputStream& stream) = 0; // reads the whole stream
-    virtual void writeBytes(const QVXCore::QVXString& part, const Bytes& bytes) { write(part, *streamOf(bytes, true)); }
+    virtual void writeBytes(const QVXCore::QVXString& part, const ByteSource& bytes)
+    {
+        write(part, *streamOf(bytes, true));
+    }
     virtual void close() = 0;
 };
 
@@ -39,11 +42,11 @@ public:
     void open() override;
     void write(const QVXCore::QVXString& part, QVXCore::QVXInputStream& stream) override;
     virtual void write(const QVXCore::QVXString& part, QVXCore::QVXInputStream& stream, int level);
-    void writeBytes(const QVXCore::QVXString& part, const Bytes& bytes) override;
+    void writeBytes(const QVXCore::QVXString& part, const ByteSource& bytes) override;
     void close() override; // saves the file
 
 private:
-    void write(const QVXCore::QVXString& part, int level, const Bytes& bytes);
+    void write(const QVXCore::QVXString& part, int level, const ByteSource& bytes);
 
     std::unique_ptr<QVXCore::QVXZipFileDescriptor> archive_;
 };

@@ -176,7 +176,7 @@ void QVXDefinedObjectContainer::addObject(QVXDefinedObject* object, std::uint32_
 {
     if (!object || object->isKnownTo(this)) return;
     object->own(this);
-    objects.emplace(sequence, std::unique_ptr<QVXDefinedObject, LetGo>(object, LetGo{this}));
+    objects.emplace(sequence, std::unique_ptr<QVXDefinedObject, OwnableDeleter>(object, OwnableDeleter{this}));
     if (!object->id().empty()) objectsById[object->id()] = object;
 }
 
@@ -211,7 +211,8 @@ void QVXDefinedObjectInstanceContainer::addInstance(QVXDefinedObjectInstance* in
 {
     if (!instance || instance->isKnownTo(this)) return;
     instance->own(this);
-    instances.emplace(sequence, std::unique_ptr<QVXDefinedObjectInstance, LetGo>(instance, LetGo{this}));
+    instances.emplace(
+        sequence, std::unique_ptr<QVXDefinedObjectInstance, OwnableDeleter>(instance, OwnableDeleter{this}));
 }
 
 void QVXDefinedObjectInstanceContainer::ownedObjectDeleted(IQVXOwnable* object)

@@ -20,15 +20,15 @@ QVXGlobalSectionDescriptorReader::QVXGlobalSectionDescriptorReader(
 {
 }
 
-void QVXGlobalSection::followSections(const SectionNames& names)
+void QVXGlobalSection::updateAddresses(const SectionNames& names)
 {
-    QVXSection::followSections(names);
+    QVXSection::updateAddresses(names);
     std::vector<QVXBookmark*> pending{bookmark_.get()};
     while (!pending.empty()) {
         QVXBookmark* const bookmark = pending.back();
         pending.pop_back();
         if (!bookmark) continue;
-        names.follow(bookmark->href, {origin(), this});
+        names.updateAddress(bookmark->href, {origin(), this});
         for (const auto& child : bookmark->children)
             pending.push_back(child.get());
     }

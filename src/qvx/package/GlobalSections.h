@@ -30,7 +30,7 @@ public:
         if (!keepsEarlierValue(bookmark_ != nullptr)) bookmark_ = std::move(read);
         return bookmark_.get();
     }
-    void followSections(const SectionNames& names) override;
+    void updateAddresses(const SectionNames& names) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 protected:

@@ -81,7 +81,7 @@ void QVXSection::complete()
     }
 }
 
-bool QVXSection::keepsDescriptor() const
+bool QVXSection::copiesDescriptor() const
 {
     if (dynamic_cast<const QVXSectionDescriptorReader*>(this)) return false;
     ResourceIterator descriptors = findResourcesByRole(roles::descriptor);

@@ -4,7 +4,7 @@
 #include "qvx/package/Manifest.h"
 #include "qvx/package/reader/PackageReader.h"
 #include "qvx/xml/Attributes.h"
-#include "qvx/xml/Bytes.h"
+#include "qvx/xml/ByteSource.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
 
@@ -114,7 +114,7 @@ QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
 
 void QVXSectionContentResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (isGeneratedFromLibrary()) describe(generateDocument());
+    if (isGeneratedFromLibrary()) storeDocument(generateDocument());
     QVXResource::writeAttributes(xml, flags);
 }
 
@@ -150,7 +150,7 @@ QVXInputStream* QVXObjectDefinitionResource::getInputStream(bool)
 
 void QVXObjectDefinitionResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
-    describe(std::unique_ptr<QVXInputStream>(getInputStream()));
+    storeDocument(std::unique_ptr<QVXInputStream>(getInputStream()));
     QVXResource::writeAttributes(xml, flags);
 }
 

@@ -59,7 +59,7 @@ void QVXContentPresentationContainer::addPresentation(QVXContentPresentation* pr
     if (!presentation) QVX_THROW(QVXInvalidArgumentException, u"A non-null presentation must be provided");
     presentations.take(presentation).release();
     hold(static_cast<QVXOwner*>(this), presentation, own);
-    presentations.add({presentation, LetGo{this}});
+    presentations.add({presentation, OwnableDeleter{this}});
 }
 
 void QVXContentPresentationContainer::removePresentation(QVXContentPresentation* presentation, bool deleteIt)
@@ -70,21 +70,21 @@ void QVXContentPresentationContainer::removePresentation(QVXContentPresentation*
     if (!presentation->disown(this, true)) presentation->unobserve(this);
 }
 
-void QVXContentPresentationContainer::followSections(const SectionNames& names, const QVXSection* from)
+void QVXContentPresentationContainer::updateAddresses(const SectionNames& names, const QVXSection* from)
 {
     for (const QVXContentPresentation* const presentation : presentations.all())
         eachNode(*presentation, [&](QVXContentPresentationNode& node) {
-            node.followSections(names, {from ? from->origin() : presentation->origin, from});
+            node.updateAddresses(names, {from ? from->origin() : presentation->origin, from});
         });
 }
 
-void QVXContentPresentationContainer::followElements(const QVXContent& content)
+void QVXContentPresentationContainer::updateElementIds(const QVXContent& content)
 {
     for (const QVXContentPresentation* const presentation : presentations.all()) {
-        if (presentation->origin && !presentation->origin.isOfOnePackageWith(content.stored())) continue;
+        if (presentation->origin && !presentation->origin.isFromSamePackageAs(content.stored())) continue;
         eachNode(*presentation, [&](QVXContentPresentationNode& node) {
             if (auto* const reference = dynamic_cast<QVXContentPresentationReferenceNode*>(&node))
-                reference->followElements(content);
+                reference->updateElementIds(content);
         });
     }
 }

@@ -73,10 +73,10 @@ public:
     }
     // Both update the nodes after sections, resources or elements were renamed. `from` is the section of the
     // presentations, or null if they belong to the whole package.
-    virtual void followSections(const SectionNames& names, const QVXSection* from);
-    virtual void followElements(const QVXContent& content);
+    virtual void updateAddresses(const SectionNames& names, const QVXSection* from);
+    virtual void updateElementIds(const QVXContent& content);
 
-    Children<QVXContentPresentation, QVXContentPresentationContainer, LetGo> presentations{this};
+    Children<QVXContentPresentation, QVXContentPresentationContainer, OwnableDeleter> presentations{this};
 
 private:
     void ownedObjectDeleted(QVXCore::IQVXOwnable* object) override;

@@ -2,7 +2,7 @@
 
 #include "qvx/package/Content.h"
 #include "qvx/package/Section.h"
-#include "qvx/xml/Bytes.h"
+#include "qvx/xml/ByteSource.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Throw.h"
 
@@ -40,7 +40,7 @@ void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigne
         QVXResource::serializeXML(xml, flags);
 }
 
-void QVXContentPresentationResource::dropHalf()
+void QVXContentPresentationResource::discardIncompleteList()
 {
     if (reading_ != Reading::begun) return;
     while (!presentations.empty())
@@ -51,7 +51,7 @@ void QVXContentPresentationResource::dropHalf()
 
 void QVXContentPresentationResource::readStored()
 {
-    const AtExit whole([this] { dropHalf(); });
+    const AtExit whole([this] { discardIncompleteList(); });
     if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
         parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
 }
@@ -102,24 +102,24 @@ bool QVXContentPresentationResource::readIfContains(std::string_view text)
     }
 }
 
-void QVXContentPresentationResource::followSections(const SectionNames& names, const QVXSection* from)
+void QVXContentPresentationResource::updateAddresses(const SectionNames& names, const QVXSection* from)
 {
     if (!readIfContains("section=")) return;
     // The section may be from another package than the presentations.
     const StoredEntry& origin = stored() || !from ? stored() : from->origin();
-    eachNode([&](QVXContentPresentationNode& node) { node.followSections(names, {origin, from}); });
+    eachNode([&](QVXContentPresentationNode& node) { node.updateAddresses(names, {origin, from}); });
 }
 
-void QVXContentPresentationResource::followElements(const QVXContent& content)
+void QVXContentPresentationResource::updateElementIds(const QVXContent& content)
 {
     if (content.hasFormerIds() && readIfContains("contentElementRefs="))
-        QVXContentPresentationDocument::followElements(content);
+        QVXContentPresentationDocument::updateElementIds(content);
 }
 
 void QVXContentPresentationResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
 {
     gatherContentIDs();
-    if (isComplete()) describe(std::unique_ptr<QVXInputStream>(getInputStream()));
+    if (isComplete()) storeDocument(std::unique_ptr<QVXInputStream>(getInputStream()));
     QVXResource::writeAttributes(xml, flags);
 }
 

@@ -20,10 +20,10 @@ public:
     void notifyEndElement(const char* name) override;
     // Whether all presentations are in memory, so that the stored file is not needed any more.
     bool isComplete() const { return reading_ == Reading::done || !presentations.empty(); }
-    void dropHalf(); // after a failed read, so that an incomplete list does not replace the file
+    void discardIncompleteList(); // after a failed read, so that an incomplete list does not replace the file
     void gatherContentIDs() override;
-    void followSections(const SectionNames& names, const QVXSection* from) override;
-    void followElements(const QVXContent& content) override;
+    void updateAddresses(const SectionNames& names, const QVXSection* from) override;
+    void updateElementIds(const QVXContent& content) override;
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
     const QVXCore::QVXXMLNamespaceBase& addNamespace(

@@ -52,7 +52,7 @@ void QVXXQVXSection::setPath(const QVXString& path)
     auto descriptors = section_->findResourcesByRole(roles::descriptor);
     if (!descriptors.valid()) return;
     descriptors.get()->setPartName(name());
-    descriptors.get()->lieAt(uri());
+    descriptors.get()->beginWriting(uri());
 }
 
 void QVXXQVXSection::serializeXML(QVXXMLSerializer& xml) { section_->writeDocument(xml); }

@@ -93,7 +93,7 @@ void R::endSet()
 void R::startObject(const char** attributes)
 {
     object_.reset(builder_->buildDefinedObject(attributes));
-    if (!object_) passOver();
+    if (!object_) skipElement();
 }
 
 void R::endObject() { provide(&R::provideObject, object_); }
@@ -101,7 +101,7 @@ void R::endObject() { provide(&R::provideObject, object_); }
 void R::startInstance(const char** attributes)
 {
     object_.reset(builder_->buildDefinedObjectInstance(attributes, ++instanceCount_));
-    if (!object_) passOver();
+    if (!object_) skipElement();
 }
 
 void R::endInstance()

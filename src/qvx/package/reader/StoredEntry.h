@@ -22,7 +22,7 @@ public:
     std::shared_ptr<QVXPackageReader> reopen() const; // a new reader, which reader() returns until it is deleted
     const QVXCore::QVXString& password() const;
 
-    bool isOfOnePackageWith(const StoredEntry& other) const { return package_ && package_ == other.package_; }
+    bool isFromSamePackageAs(const StoredEntry& other) const { return package_ && package_ == other.package_; }
 
     void setName(const QVXCore::QVXString& name) { name_ = name; }
     const QVXCore::QVXString& name() const { return name_; }

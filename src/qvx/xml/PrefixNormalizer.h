@@ -14,9 +14,9 @@
 
 namespace QVXToolkit {
 
-class UsualPrefixes : public QVXCore::QVXXMLCallback {
+class PrefixNormalizer : public QVXCore::QVXXMLCallback {
 public:
-    explicit UsualPrefixes(QVXCore::QVXXMLCallback& reader) : reader_(reader) {}
+    explicit PrefixNormalizer(QVXCore::QVXXMLCallback& reader) : reader_(reader) {}
 
     void notifyStartElement(const char* name, const char** attributes) override;
     void notifyEndElement(const char* name) override;

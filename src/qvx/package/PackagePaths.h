@@ -10,27 +10,27 @@
 
 namespace QVXToolkit {
 
-class Places {
+class PackagePaths {
 public:
-    Places() = default;
-    ~Places()
+    PackagePaths() = default;
+    ~PackagePaths()
     {
         for (QVXResource* const resource : resources_)
             resource->endWriting();
         for (const Before& before : contents_)
             if (before.content) before.content->setHRef(before.href);
     }
-    Places(const Places&) = delete;
-    Places& operator=(const Places&) = delete;
+    PackagePaths(const PackagePaths&) = delete;
+    PackagePaths& operator=(const PackagePaths&) = delete;
 
     // A resource that several sections share needs only one path.
     bool has(const QVXResource& resource) const { return resources_.contains(&resource); }
-    void put(QVXResource& resource, const QVXCore::QVXString& path)
+    void assign(QVXResource& resource, const QVXCore::QVXString& path)
     {
         resources_.add(&resource, false);
-        resource.lieAt(path);
+        resource.beginWriting(path);
     }
-    void put(QVXContent& content, const QVXCore::QVXString& href)
+    void assign(QVXContent& content, const QVXCore::QVXString& href)
     {
         Before& before = contents_.emplace_front();
         before.content.reset(&content);

@@ -1,4 +1,4 @@
-#include "qvx/xml/UsualPrefixes.h"
+#include "qvx/xml/PrefixNormalizer.h"
 
 #include "qvx/opc/Constants.h"
 #include "qvx/xml/XMLName.h"
@@ -38,7 +38,7 @@ bool isDeclaration(const char* attribute)
 
 }
 
-void UsualPrefixes::declare(std::string_view attribute, const char* uri)
+void PrefixNormalizer::declare(std::string_view attribute, const char* uri)
 {
     const std::string prefix(attribute.substr(std::min(attribute.size(), std::strlen("xmlns:"))));
     Declaration declaration{depth_, prefix.empty() ? "" : prefix + ":", {}, uri};
@@ -56,13 +56,13 @@ void UsualPrefixes::declare(std::string_view attribute, const char* uri)
     use(place->second.back());
 }
 
-void UsualPrefixes::use(Declaration& declaration)
+void PrefixNormalizer::use(Declaration& declaration)
 {
     if (!declaration.name.empty() && std::exchange(declaration.usedBy, element_) != element_)
         usedDeclarations_.push_back(&declaration);
 }
 
-const char* UsualPrefixes::withUsualPrefix(const char* name, bool isElement)
+const char* PrefixNormalizer::withUsualPrefix(const char* name, bool isElement)
 {
     const char* const colon = std::strchr(name, ':');
     if (!colon && !isElement) return name;
@@ -76,7 +76,7 @@ const char* UsualPrefixes::withUsualPrefix(const char* name, bool isElement)
     return changedNames_.emplace_back(declaration.prefix + (name + written.size())).c_str();
 }
 
-void UsualPrefixes::notifyStartElement(const char* name, const char** attributes)
+void PrefixNormalizer::notifyStartElement(const char* name, const char** attributes)
 {
     ++depth_;
     ++element_;
@@ -100,7 +100,7 @@ void UsualPrefixes::notifyStartElement(const char* name, const char** attributes
     reader_.notifyStartElement(element, attributes_.data());
 }
 
-void UsualPrefixes::notifyEndElement(const char* name)
+void PrefixNormalizer::notifyEndElement(const char* name)
 {
     changedNames_.clear();
     reader_.notifyEndElement(withUsualPrefix(name, true));
