@@ -46,10 +46,10 @@ try {
     if (kind->format) {
         std::unique_ptr<QVXTempFile> copy(QVXTempFile::Create(u"QVX"));
         info = zqConvertImage(file, copy->file().name().view(), *kind->format);
-        data = QVXTempFile::readLater(std::move(copy));
+        data = QVXTempFile::lazyStream(std::move(copy));
     } else {
         info = zqReadImage(file);
-        data = std::make_unique<LateFileStream>(QVXFile(file.c_str()));
+        data = std::make_unique<LazyFileStream>(QVXFile(file.c_str()));
     }
     if (!info) return false;
 

@@ -87,7 +87,7 @@ std::unique_ptr<QVXResource> publishList(const ZqString& path)
     name.Parse(path);
     auto list =
         std::make_unique<QVXResource>(QVXString(name.GetBasename()), publishListRole, mimes::publishList, QVXString());
-    list->setInputStream(new LateFileStream(QVXFile(QVXString(path))), 0);
+    list->setInputStream(new LazyFileStream(QVXFile(QVXString(path))), 0);
     return list;
 }
 

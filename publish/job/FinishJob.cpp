@@ -27,7 +27,7 @@ std::unique_ptr<QVXToolkit::QVXResource> makeResource(const ZqQXRResource& from)
     path.Parse(from.path);
     auto resource = std::make_unique<QVXToolkit::QVXResource>(
         QVXString(path.GetBasename()), QVXString(from.role), QVXString(from.mimeType), QVXString());
-    resource->setInputStream(new LateFileStream(QVXFile(QVXString(from.path))), 0);
+    resource->setInputStream(new LazyFileStream(QVXFile(QVXString(from.path))), 0);
     return resource;
 }
 

@@ -25,7 +25,7 @@ public:
     void endOutput() { output_.reset(); }
     QVXFileInputStream* getInputStream(); // a new one each time, which the caller deletes
     // Returns a stream that opens the file at the first read. The destructor of the stream deletes the file.
-    static std::unique_ptr<QVXInputStream> readLater(std::unique_ptr<QVXTempFile> file);
+    static std::unique_ptr<QVXInputStream> lazyStream(std::unique_ptr<QVXTempFile> file);
 
 private:
     QVXTempFile() = default;

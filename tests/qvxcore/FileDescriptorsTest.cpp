@@ -187,7 +187,7 @@ TEST(FileStreams, returnTheNumberOfRemainingBytes)
     }
 }
 
-TEST(LateFileStream, keepsItsFileOpenOnlyWhileReading)
+TEST(LazyFileStream, keepsItsFileOpenOnlyWhileReading)
 {
     const SystemTempFolder folder;
     const auto open = [] {
@@ -200,7 +200,7 @@ TEST(LateFileStream, keepsItsFileOpenOnlyWhileReading)
         std::unique_ptr<QVXTempFile> file(QVXTempFile::Create(u"late"));
         const std::string text = std::to_string(i);
         file->getOutputStream()->write(text.data(), text.size());
-        streams.push_back(QVXTempFile::readLater(std::move(file)));
+        streams.push_back(QVXTempFile::lazyStream(std::move(file)));
         EXPECT_EQ(streams.back()->available(), text.size());
     }
     EXPECT_EQ(open(), before);

@@ -70,7 +70,7 @@ TEST(SavedFile, ignoresChangesOfTheWorkingFolder)
     SavedFile file;
     std::filesystem::current_path(folder.path());
     const bool opened = file.open("plan");
-    QVXCore::LateFileStream reader(QVXCore::QVXFile("plan"));
+    QVXCore::LazyFileStream reader(QVXCore::QVXFile("plan"));
     std::filesystem::current_path(before);
     EXPECT_TRUE(opened && file.write("text", 4) && file.close());
     EXPECT_EQ(readFile(folder / "plan"), "text");

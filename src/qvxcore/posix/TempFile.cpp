@@ -79,11 +79,11 @@ QVXFileOutputStream* QVXTempFile::getOutputStream()
     return output_.get();
 }
 
-std::unique_ptr<QVXInputStream> QVXTempFile::readLater(std::unique_ptr<QVXTempFile> file)
+std::unique_ptr<QVXInputStream> QVXTempFile::lazyStream(std::unique_ptr<QVXTempFile> file)
 {
     file->endOutput();
     const std::shared_ptr<const QVXTempFile> kept = std::move(file);
-    return std::make_unique<LateFileStream>(kept->file(), kept);
+    return std::make_unique<LazyFileStream>(kept->file(), kept);
 }
 
 QVXFileInputStream* QVXTempFile::getInputStream()
