@@ -26,8 +26,8 @@ constexpr size_t maxLinkDepth = 16; // inside each other
 // bytes read so far, multiplied by the number of circles, are below this limit.
 constexpr uint64_t rereadLimit = 32 << 20;
 
-constexpr size_t lettersPerStroke = 16; // longer texts count as several strokes
-constexpr int maxWarnings = 20;         // for a drawing and its linked ones; nobody would read more
+constexpr size_t charactersPerStroke = 16; // longer texts count as several strokes
+constexpr int maxWarnings = 20;            // for a drawing and its linked ones; nobody would read more
 
 using ReadError = std::runtime_error;
 
@@ -274,7 +274,7 @@ void Reader::endElement()
     places_.pop_back();
     if (place == place::text) {
         textEntity_->text = QVXCore::toUtf16(characters_);
-        count({characters_.size() / lettersPerStroke, 0});
+        count({characters_.size() / charactersPerStroke, 0});
         characters_.clear();
     } else if (place & (place::block | place::layout))
         contents_.costs[space_->objectId()] = cost_;

@@ -84,7 +84,7 @@ struct DisplayList {
     bool multiply = false;       // items darken what lies under them
     bool includesLayers = false; // viewers can hide and show the layers
     int rasterLimit = 0;         // images are scaled down to this many dots per inch; 0: no limit
-    int monochromeLimit = 0;     // the same for images with one bit per dot
+    int monochromeLimit = 0;     // the same for images with one bit per pixel
 
     std::shared_ptr<ZqPlSharedObject> origin; // where a republished sheet comes from; else null
 

@@ -18,7 +18,7 @@ namespace host {
 namespace {
 
 constexpr size_t maxFileSize = 256 << 20;
-constexpr size_t cacheSize = 64 << 20; // bytes of dots
+constexpr size_t cacheSize = 64 << 20; // bytes of pixels
 
 // Larger images are cropped to the page, because viewers need memory for the whole of an image. In millimetres.
 constexpr double maxUncroppedSize = 1'000;
@@ -26,7 +26,7 @@ constexpr double maxUncroppedSize = 1'000;
 constexpr int plotQuality = 85; // the JPEG quality of photos that are scaled down
 
 // Scaling an image down may give a larger file. Then the original is used, unless it has more than this many times the
-// dots that are wanted: it would be slow to show, however small the file is.
+// pixels that are wanted: it would be slow to show, however small the file is.
 constexpr uint64_t maxPixelRatio = 4;
 
 std::string readFile(const std::filesystem::path& path)
@@ -43,7 +43,7 @@ size_t bytesOf(cairo_surface_t* image)
     return image ? size_t(cairo_image_surface_get_stride(image)) * size_t(cairo_image_surface_get_height(image)) : 0;
 }
 
-// Maps the unit square of the dots in the file to that of the upright image. The orientation is the Exif number.
+// Maps the unit square of the pixels in the file to that of the upright image. The orientation is the Exif number.
 PlaneMatrix upright(int orientation)
 {
     static constexpr PlaneMatrix turns[] = {{1, 0, 0, 1, 0, 0}, {-1, 0, 0, 1, 1, 0}, {-1, 0, 0, -1, 1, 1},
@@ -51,14 +51,14 @@ PlaneMatrix upright(int orientation)
     return turns[orientation - 1];
 }
 
-// Draws the dots into the unit square, after transforming it by the matrix.
-void paint(cairo_t* cairo, cairo_surface_t* dots, const PlaneMatrix& m, double opacity)
+// Draws the pixels into the unit square, after transforming it by the matrix.
+void paint(cairo_t* cairo, cairo_surface_t* pixels, const PlaneMatrix& m, double opacity)
 {
     const cairo_matrix_t place{m.xx, m.yx, m.xy, m.yy, m.x0, m.y0};
     cairo_transform(cairo, &place);
     cairo_translate(cairo, 0, 1);
-    cairo_scale(cairo, 1.0 / cairo_image_surface_get_width(dots), -1.0 / cairo_image_surface_get_height(dots));
-    cairo_set_source_surface(cairo, dots, 0, 0);
+    cairo_scale(cairo, 1.0 / cairo_image_surface_get_width(pixels), -1.0 / cairo_image_surface_get_height(pixels));
+    cairo_set_source_surface(cairo, pixels, 0, 0);
     cairo_paint_with_alpha(cairo, opacity);
 }
 
@@ -78,17 +78,17 @@ CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, int orientatio
 }
 
 // The part of an image that lies within a rectangle of the page.
-DotArea seenPart(const DotArea& all, const PlaneMatrix& m, const DisplayList::Rectangle& seen)
+PixelArea seenPart(const PixelArea& all, const PlaneMatrix& m, const DisplayList::Rectangle& seen)
 {
     const double determinant = m.xx * m.yy - m.xy * m.yx;
     DisplayList::Rectangle part = emptyBox;
     for (const double right : {seen.left - m.x0, seen.right - m.x0})
         for (const double up : {seen.bottom - m.y0, seen.top - m.y0})
             part.reach((m.yy * right - m.xy * up) / determinant, (m.xx * up - m.yx * right) / determinant);
-    const auto dots = [](double place, int count) { return std::clamp(place, 0.0, 1.0) * count; };
-    const int left = int(dots(part.left, all.width)), top = int(dots(1 - part.top, all.height));
-    return {left, top, int(std::ceil(dots(part.right, all.width))) - left,
-        int(std::ceil(dots(1 - part.bottom, all.height))) - top};
+    const auto pixels = [](double place, int count) { return std::clamp(place, 0.0, 1.0) * count; };
+    const int left = int(pixels(part.left, all.width)), top = int(pixels(1 - part.top, all.height));
+    return {left, top, int(std::ceil(pixels(part.right, all.width))) - left,
+        int(std::ceil(pixels(1 - part.bottom, all.height))) - top};
 }
 
 // A cache for the images that were shown last, because a sheet may show the same ones many times, and so may the next
@@ -105,54 +105,55 @@ public:
     }
 
     // Returns an area of the image, scaled to this width and height. Subtracts what had to be read from toRead, which
-    // is in dots. Returns null if the file cannot be read, or if toRead is too small.
-    cairo_surface_t* dots(ZqText path, const DotArea& area, int width, int height, uint64_t& toRead)
+    // is in pixels. Returns null if the file cannot be read, or if toRead is too small.
+    cairo_surface_t* pixels(ZqText path, const PixelArea& area, int width, int height, uint64_t& toRead)
     {
         const auto known = std::ranges::find_if(kept_, [&](const Kept& kept) {
             return kept.path == path && kept.area == area && kept.width == width && kept.height == height;
         });
         if (known != kept_.end()) {
             kept_.splice(kept_.begin(), kept_, known);
-            return kept_.front().dots.get();
+            return kept_.front().pixels.get();
         }
         const uint64_t passed = uint64_t(header(path).width) * uint64_t(area.top + area.height);
         if (passed > toRead) return nullptr;
         toRead -= passed;
         size_t bytes = 4 * size_t(width) * size_t(height);
         for (auto kept = kept_.begin(); kept != kept_.end();) { // makes room before the image is read
-            bytes += bytesOf(kept->dots.get());
+            bytes += bytesOf(kept->pixels.get());
             kept = bytes > cacheSize ? kept_.erase(kept) : std::next(kept);
         }
         kept_.push_front({ZqString(path), area, width, height, read(path, area, width, height)});
-        return kept_.front().dots.get();
+        return kept_.front().pixels.get();
     }
 
 private:
     struct Kept {
         ZqString path;
-        DotArea area;
+        PixelArea area;
         int width, height;
-        CairoPtr<cairo_surface_t> dots;
+        CairoPtr<cairo_surface_t> pixels;
     };
 
-    CairoPtr<cairo_surface_t> read(ZqText path, const DotArea& area, int width, int height)
+    CairoPtr<cairo_surface_t> read(ZqText path, const PixelArea& area, int width, int height)
     {
         ImageHeader& header = headers_.at(ZqString(path));
-        const DotArea all{0, 0, header.width, header.height};
+        const PixelArea all{0, 0, header.width, header.height};
         std::string file = readFile(zqNativePath(path));
-        CairoPtr<cairo_surface_t> dots = readDots(file, area, width, height, &header.isIncomplete);
-        if (!dots) return nullptr;
+        CairoPtr<cairo_surface_t> pixels = readPixels(file, area, width, height, &header.isIncomplete);
+        if (!pixels) return nullptr;
         // An incomplete file is written anew, because viewers differ in what they show of it.
         if (header.isIncomplete || width < header.width || height < header.height) {
-            std::string encoded = header.isPhoto ? jpegFile(dots.get(), plotQuality)
-                : header.bitsPerPixel == 1       ? twoColorPng(dots.get())
-                                                 : pngFile(dots.get());
+            std::string encoded = header.isPhoto ? jpegFile(pixels.get(), plotQuality)
+                : header.bitsPerPixel == 1       ? twoColorPng(pixels.get())
+                                                 : pngFile(pixels.get());
             if (encoded.empty()) return nullptr;
             const uint64_t most = std::min(maxPixels, maxPixelRatio * uint64_t(width) * uint64_t(height));
             const bool usesOriginal = !header.isIncomplete && area == all && encoded.size() >= file.size() &&
                 uint64_t(all.width) * uint64_t(all.height) <= most;
-            if (CairoPtr<cairo_surface_t> whole = usesOriginal ? readDots(file, all, all.width, all.height) : nullptr) {
-                dots = std::move(whole);
+            if (CairoPtr<cairo_surface_t> whole =
+                    usesOriginal ? readPixels(file, all, all.width, all.height) : nullptr) {
+                pixels = std::move(whole);
                 width = all.width; // all sizes for which the original is used share one id
                 height = all.height;
             } else {
@@ -162,14 +163,14 @@ private:
         // Some cameras leave out the end marker of a JPEG, and some viewers do not show such a photo.
         constexpr std::string_view endMarker = "\xFF\xD9";
         if (header.isPhoto && !file.ends_with(endMarker)) file += endMarker;
-        attach(dots.get(), header.isPhoto ? CAIRO_MIME_TYPE_JPEG : CAIRO_MIME_TYPE_PNG, std::move(file));
+        attach(pixels.get(), header.isPhoto ? CAIRO_MIME_TYPE_JPEG : CAIRO_MIME_TYPE_PNG, std::move(file));
 
         // By this id, cairo recognises the image, and stores it only once for all pages of a PDF.
         std::string id = QVXCore::toUtf8(path);
         for (const int number : {area.left, area.top, area.width, area.height, width, height})
             id += ':' + std::to_string(number);
-        attach(dots.get(), CAIRO_MIME_TYPE_UNIQUE_ID, id);
-        return dots;
+        attach(pixels.get(), CAIRO_MIME_TYPE_UNIQUE_ID, id);
+        return pixels;
     }
 
     std::map<ZqString, ImageHeader> headers_;
@@ -199,8 +200,9 @@ Picture readPicture(const std::filesystem::path& path)
     const std::string file = readFile(path);
     const ImageHeader header = readHeader(file);
     if (header.width == 0 || uint64_t(header.width) * uint64_t(header.height) > maxPixels) return {};
-    CairoPtr<cairo_surface_t> dots = readDots(file, {0, 0, header.width, header.height}, header.width, header.height);
-    return {turned(std::move(dots), header.orientation), header.bitsPerPixel};
+    CairoPtr<cairo_surface_t> pixels =
+        readPixels(file, {0, 0, header.width, header.height}, header.width, header.height);
+    return {turned(std::move(pixels), header.orientation), header.bitsPerPixel};
 }
 
 void forgetImages() { singleton<ImageCache>() = {}; }
@@ -225,7 +227,7 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     }
     const PlaneMatrix turned = upright(header.orientation), m = image.matrix * turned;
     const double width = std::hypot(m.xx, m.yx), height = std::hypot(m.xy, m.yy);
-    DotArea area{0, 0, header.width, header.height};
+    PixelArea area{0, 0, header.width, header.height};
     if (std::max(width, height) > maxUncroppedSize) {
         const DisplayList::Rectangle paper{0, 0, page_.width, page_.height};
         area = seenPart(area, m, clip < 0 ? paper : intersection(paper, page_.clips[size_t(clip)]));
@@ -240,19 +242,19 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double across = std::clamp(std::ceil(width * right * perMillimetre), 1.0, double(area.width));
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
     const double portion = std::min(std::sqrt(double(maxPixels) / (across * down)), 1.0);
-    cairo_surface_t* const dots = singleton<ImageCache>().dots(
+    cairo_surface_t* const pixels = singleton<ImageCache>().pixels(
         image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
-    if (!dots)
+    if (!pixels)
         warnMissing(Missing::image, image.path);
     else if (header.isIncomplete)
         warnMissing(Missing::partOfImage, image.path);
-    return {dots, turned * part};
+    return {pixels, turned * part};
 }
 
 void Images::draw(cairo_t* cairo, const DisplayList::Image& image, int clip, double opacity)
 {
-    const auto [dots, place] = load(image, clip);
-    if (dots) paint(cairo, dots, place, opacity);
+    const auto [pixels, place] = load(image, clip);
+    if (pixels) paint(cairo, pixels, place, opacity);
 }
 
 }

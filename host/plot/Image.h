@@ -23,8 +23,8 @@ void stopDrawingWhen(std::function<bool()> isCancelled);
 
 // An image as a page shows it: scaled down to the resolution of the page, and cropped to the page if it is very large.
 struct ShownImage {
-    cairo_surface_t* dots = nullptr; // valid until the next image is loaded; null if the file cannot be read
-    PlaneMatrix place;               // where the dots are in the unit square of the whole image
+    cairo_surface_t* pixels = nullptr; // valid until the next image is loaded; null if the file cannot be read
+    PlaneMatrix place;                 // where the pixels are in the unit square of the whole image
 };
 
 class Images {
@@ -33,7 +33,7 @@ public:
 
     bool isCancelled() const; // see stopDrawingWhen
 
-    // Warns if an image cannot be read. The returned dots have a unique id and their PNG or JPEG file attached.
+    // Warns if an image cannot be read. The returned pixels have a unique id and their PNG or JPEG file attached.
     ShownImage load(const DisplayList::Image& image, int clip);
 
     // Draws the image into the unit square. The caller must have applied the image's matrix.
@@ -42,8 +42,8 @@ public:
 private:
     const DisplayList& page_;
 
-    // How many dots of image files may still be read for the page: enough for ten of the largest images. An image that
-    // is shown in several sizes counts for each of them.
+    // How many pixels of image files may still be read for the page: enough for ten of the largest images. An image
+    // that is shown in several sizes counts for each of them.
     uint64_t toRead_ = 10'000'000'000;
 };
 

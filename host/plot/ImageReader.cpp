@@ -12,7 +12,7 @@
 namespace host {
 namespace {
 
-constexpr uint64_t maxPixelsInFile = 1'000'000'000; // dots of a file: an A0 sheet at 800 dpi
+constexpr uint64_t maxPixelsInFile = 1'000'000'000; // pixels of a file: an A0 sheet at 800 dpi
 constexpr int maxScans = 100;                       // of a progressive JPEG; no camera makes so many
 
 bool isSane(uint64_t width, uint64_t height, uint64_t most)
@@ -20,11 +20,11 @@ bool isSane(uint64_t width, uint64_t height, uint64_t most)
     return width > 0 && height > 0 && width * height <= most;
 }
 
-// Scales an image down while it is read. Takes its rows one after another, with dots in cairo's format. After the last
-// one, finish() must be called.
+// Scales an image down while it is read. Takes its rows one after another, with pixels in cairo's format. After the
+// last one, finish() must be called.
 class Shrinker {
 public:
-    Shrinker(const DotArea& area, cairo_surface_t* to, bool hasTwoColors)
+    Shrinker(const PixelArea& area, cairo_surface_t* to, bool hasTwoColors)
         : area_(area),
           row_(cairo_image_surface_get_data(to)),
           stride_(cairo_image_surface_get_stride(to)),
@@ -41,27 +41,27 @@ public:
 
     bool isDone() const { return y_ >= area_.top + area_.height; }
 
-    void add(const uint32_t* dots)
+    void add(const uint32_t* pixels)
     {
         const int y = y_++ - area_.top;
         if (y < 0 || y >= area_.height) return;
-        dots += area_.left;
+        pixels += area_.left;
         if (area_.width == width_ && area_.height == height_) {
-            std::memcpy(row_, dots, 4 * size_t(width_));
+            std::memcpy(row_, pixels, 4 * size_t(width_));
             row_ += stride_;
             return;
         }
-        if (y == 0) colors_[0] = colors_[1] = *dots;
+        if (y == 0) colors_[0] = colors_[1] = *pixels;
         std::ranges::fill(line_, 0.0F);
         for (const Share& column : columns_) {
             float* const sum = &line_[4 * size_t(column.to)];
-            const uint32_t dot = hasTwoColors_ ? secondColorIn(*dots) : *dots;
+            const uint32_t pixel = hasTwoColors_ ? secondColorIn(*pixels) : *pixels;
             for (int i = 0; i < 4; ++i) {
-                const auto value = float(dot >> 8 * i & 0xFF);
+                const auto value = float(pixel >> 8 * i & 0xFF);
                 sum[i] += column.here * value;
                 sum[i + 4] += column.next * value;
             }
-            ++dots;
+            ++pixels;
         }
         const Share row = shareOf(y, area_.height, height_);
         for (size_t i = 0; i < line_.size(); ++i)
@@ -88,11 +88,11 @@ public:
     }
 
 private:
-    // How a dot (or row) of the file contributes to the smaller image: which part of the dot `to` it fills, and which
-    // part of the dot after that.
+    // How a pixel (or row) of the file contributes to the smaller image: which part of the pixel `to` it fills, and
+    // which part of the pixel after that.
     struct Share {
         int to;
-        bool isLast; // nothing more is added to the dot `to`
+        bool isLast; // nothing more is added to the pixel `to`
         float here, next;
     };
     static Share shareOf(int from, int64_t count, int64_t newCount)
@@ -102,43 +102,43 @@ private:
         return {int(to), end >= edge, float(here) / float(count), float(newCount - here) / float(count)};
     }
 
-    // Converts a dot of an image with two colours: each byte says how much of it has the second colour.
-    uint32_t secondColorIn(uint32_t dot)
+    // Converts a pixel of an image with two colours: each byte says how much of it has the second colour.
+    uint32_t secondColorIn(uint32_t pixel)
     {
-        if (dot == colors_[0]) return 0;
-        colors_[1] = dot;
+        if (pixel == colors_[0]) return 0;
+        colors_[1] = pixel;
         return 0xFFFFFFFF;
     }
     // As seen on white paper, from 0 to 765.
-    static int brightness(uint32_t dot)
+    static int brightness(uint32_t pixel)
     {
-        return int((dot >> 16 & 0xFF) + (dot >> 8 & 0xFF) + (dot & 0xFF)) + 3 * (255 - int(dot >> 24));
+        return int((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF)) + 3 * (255 - int(pixel >> 24));
     }
 
     void finishRow()
     {
         for (int x = 0; x < width_; ++x) {
-            uint32_t dot = 0;
+            uint32_t pixel = 0;
             for (int i = 0; i < 4; ++i)
-                dot |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
+                pixel |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
             if (hasTwoColors_)
-                secondColor_.push_back(uint8_t(dot));
+                secondColor_.push_back(uint8_t(pixel));
             else
-                std::memcpy(row_ + 4 * x, &dot, sizeof dot);
+                std::memcpy(row_ + 4 * x, &pixel, sizeof pixel);
         }
         if (!hasTwoColors_) row_ += stride_;
     }
 
-    const DotArea area_;
+    const PixelArea area_;
     unsigned char* row_; // filled next
     const int stride_, width_, height_;
     const bool hasTwoColors_;
     std::vector<Share> columns_;
-    std::vector<float> line_, sums_; // four values for each dot, and for one after the last
+    std::vector<float> line_, sums_; // four values for each pixel, and for one after the last
     int y_ = 0;
 
-    // Only for images with two colours: that of the first dot and the other one, and how much of each dot the second
-    // colour covers, from 0 to 255.
+    // Only for images with two colours: that of the first pixel and the other one, and how much of each pixel the
+    // second colour covers, from 0 to 255.
     uint32_t colors_[2]{};
     std::vector<uint8_t> secondColor_;
 };
@@ -152,7 +152,7 @@ bool take(std::string_view& file, unsigned char* to, size_t count)
     return true;
 }
 
-uint32_t dotOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255)
+uint32_t pixelOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 255)
 {
     const auto premultiplied = [alpha](unsigned value) {
         const unsigned product = value * alpha + 128;
@@ -167,15 +167,15 @@ struct Rows {
     ImageHeader header;
     bool hasAlpha = false;
     bool isInterlaced = false; // all rows must be decoded together
-    bool isIncomplete = false; // some dots are missing, and have become grey
+    bool isIncomplete = false; // some pixels are missing, and have become grey
     std::vector<unsigned char> bytes;
-    std::vector<uint32_t> dots;
+    std::vector<uint32_t> pixels;
     Shrinker* shrinker = nullptr; // null: only the header is read
 
     void resize()
     {
         bytes.resize(4 * size_t(header.width));
-        dots.resize(size_t(header.width));
+        pixels.resize(size_t(header.width));
     }
 };
 
@@ -234,9 +234,9 @@ bool readJpeg(const std::string& file, Rows& rows)
     while (!rows.shrinker->isDone()) {
         unsigned char* row = rows.bytes.data();
         jpeg_read_scanlines(&jpeg, &row, 1);
-        for (size_t x = 0; x < rows.dots.size(); ++x, row += 3)
-            rows.dots[x] = dotOf(row[0], row[1], row[2]);
-        rows.shrinker->add(rows.dots.data());
+        for (size_t x = 0; x < rows.pixels.size(); ++x, row += 3)
+            rows.pixels[x] = pixelOf(row[0], row[1], row[2]);
+        rows.shrinker->add(rows.pixels.data());
     }
     rows.isIncomplete = errors.isIncomplete;
     jpeg_destroy_decompress(&jpeg);
@@ -270,10 +270,10 @@ bool readPng(std::string_view file, Rows& rows)
     png_read_update_info(png, info);
     while (rows.shrinker && !rows.shrinker->isDone()) {
         png_read_row(png, rows.bytes.data(), nullptr);
-        const unsigned char* dot = rows.bytes.data();
-        for (size_t x = 0; x < rows.dots.size(); ++x, dot += 4)
-            rows.dots[x] = dotOf(dot[0], dot[1], dot[2], dot[3]);
-        rows.shrinker->add(rows.dots.data());
+        const unsigned char* pixel = rows.bytes.data();
+        for (size_t x = 0; x < rows.pixels.size(); ++x, pixel += 4)
+            rows.pixels[x] = pixelOf(pixel[0], pixel[1], pixel[2], pixel[3]);
+        rows.shrinker->add(rows.pixels.data());
     }
     png_destroy_read_struct(&png, &info, nullptr);
     return true;
@@ -307,8 +307,8 @@ ImageHeader readHeader(const std::string& file)
     return read(file, rows) ? rows.header : ImageHeader();
 }
 
-CairoPtr<cairo_surface_t> readDots(
-    const std::string& file, const DotArea& area, int width, int height, bool* isIncomplete)
+CairoPtr<cairo_surface_t> readPixels(
+    const std::string& file, const PixelArea& area, int width, int height, bool* isIncomplete)
 {
     Rows rows;
     if (!read(file, rows) || area.left + area.width > rows.header.width || area.top + area.height > rows.header.height)

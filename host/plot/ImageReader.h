@@ -1,5 +1,5 @@
 // Reads PNG and JPEG files, and scales them down row by row. So the scan of a large sheet takes no more memory than the
-// dots that are shown of it.
+// pixels that are shown of it.
 #pragma once
 
 #include "host/plot/Cairo.h"
@@ -10,30 +10,30 @@
 namespace host {
 
 struct ImageHeader {
-    int width = 0, height = 0; // in dots; 0 when the file is no image, or too large
+    int width = 0, height = 0; // in pixels; 0 when the file is no image, or too large
     int bitsPerPixel = 0;
     bool isPhoto = false; // a JPEG
     int orientation = 1;  // how the camera was held: the Exif number, from 1 to 8
 
-    bool isIncomplete = false; // the file ends too early; unknown until its dots were read
+    bool isIncomplete = false; // the file ends too early; unknown until its pixels were read
 };
 ImageHeader readHeader(const std::string& file);
 
-struct DotArea { // from the upper left corner
+struct PixelArea { // from the upper left corner
     int left, top, width, height;
 
-    bool operator==(const DotArea&) const = default;
+    bool operator==(const PixelArea&) const = default;
 };
 
 constexpr uint64_t maxPixels = 150'000'000; // in memory: an A0 sheet at 300 dpi
 
-// Reads an area of the file and scales it to this width and height. Each dot gets the average colour of what it covers.
-// If the file has one bit per dot, it gets one of the two colours. Returns null if the file is damaged, or interlaced
-// and too large.
+// Reads an area of the file and scales it to this width and height. Each pixel gets the average colour of what it
+// covers. If the file has one bit per pixel, it gets one of the two colours. Returns null if the file is damaged, or
+// interlaced and too large.
 //
 // A JPEG that ends too early also counts as damaged, unless isIncomplete is given. Then that is set to true, and the
-// missing dots are grey.
-CairoPtr<cairo_surface_t> readDots(
-    const std::string& file, const DotArea& area, int width, int height, bool* isIncomplete = nullptr);
+// missing pixels are grey.
+CairoPtr<cairo_surface_t> readPixels(
+    const std::string& file, const PixelArea& area, int width, int height, bool* isIncomplete = nullptr);
 
 }

@@ -29,11 +29,11 @@ bool encodeJpeg(cairo_surface_t* image, unsigned char* row, int quality, std::FI
     jpeg_set_defaults(&jpeg);
     jpeg_set_quality(&jpeg, quality, TRUE);
     jpeg_start_compress(&jpeg, TRUE);
-    const unsigned char* dots = cairo_image_surface_get_data(image);
-    for (; jpeg.next_scanline < jpeg.image_height; dots += cairo_image_surface_get_stride(image)) {
+    const unsigned char* pixels = cairo_image_surface_get_data(image);
+    for (; jpeg.next_scanline < jpeg.image_height; pixels += cairo_image_surface_get_stride(image)) {
         for (size_t x = 0; x < jpeg.image_width; ++x) {
             uint32_t value;
-            std::memcpy(&value, dots + 4 * x, sizeof value);
+            std::memcpy(&value, pixels + 4 * x, sizeof value);
             for (int i = 0; i < 3; ++i)
                 row[3 * x + i] = uint8_t(value >> (16 - 8 * i));
         }
@@ -44,7 +44,8 @@ bool encodeJpeg(cairo_surface_t* image, unsigned char* row, int quality, std::FI
     return true;
 }
 
-// Finds the two colours of an image, and for each dot the index of its colour. Returns false if there are more colours.
+// Finds the two colours of an image, and for each pixel the index of its colour. Returns false if there are more
+// colours.
 bool findColors(cairo_surface_t* image, uint32_t (&colors)[2], std::vector<unsigned char>& indices)
 {
     const auto width = size_t(cairo_image_surface_get_width(image));
@@ -57,12 +58,12 @@ bool findColors(cairo_surface_t* image, uint32_t (&colors)[2], std::vector<unsig
     colors[1] = colors[0];
     for (auto index = indices.begin(); index != indices.end(); row += cairo_image_surface_get_stride(image))
         for (size_t x = 0; x < width; ++x) {
-            uint32_t dot;
-            std::memcpy(&dot, row + 4 * x, sizeof dot);
-            dot |= opaque;
-            if (colors[0] == colors[1]) colors[1] = dot;
-            if (dot != colors[0] && dot != colors[1]) return false;
-            *index++ = dot != colors[0];
+            uint32_t pixel;
+            std::memcpy(&pixel, row + 4 * x, sizeof pixel);
+            pixel |= opaque;
+            if (colors[0] == colors[1]) colors[1] = pixel;
+            if (pixel != colors[0] && pixel != colors[1]) return false;
+            *index++ = pixel != colors[0];
         }
     return true;
 }

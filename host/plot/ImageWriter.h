@@ -8,7 +8,7 @@
 namespace host {
 
 std::string pngFile(cairo_surface_t* image);
-std::string twoColorPng(cairo_surface_t* image);                // one bit per dot; empty if there are more colours
+std::string twoColorPng(cairo_surface_t* image);                // one bit per pixel; empty if there are more colours
 std::string jpegFile(cairo_surface_t* image, int quality = 75); // transparent areas become black
 
 }

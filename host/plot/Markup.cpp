@@ -46,7 +46,7 @@ std::string Markup::nameOf(int image, const ImageFile& file)
 
 void Markup::putImage(int index, const ImageFile& file, PlaneMatrix m, double opacity)
 {
-    m.x0 += m.xy, m.y0 += m.yy; // the first row of dots is at the top
+    m.x0 += m.xy, m.y0 += m.yy; // the first row of pixels is at the top
     put("<Path Data=\"M0,0l", file.width, ",0 0,", file.height, " -", file.width, ",0z\"");
     if (opacity < 1) put(" Opacity=\"", opacity, "\"");
     putTransform(m, file.width, file.height);

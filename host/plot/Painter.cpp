@@ -13,7 +13,7 @@
 namespace host {
 namespace {
 
-constexpr size_t pointsOfAText = 16;           // a text counts as 16 points plus its letters, an image as 16 points
+constexpr size_t pointsOfAText = 16;           // a text counts as 16 points plus its characters, an image as 16 points
 constexpr size_t maxDrawnPoints = 500'000'000; // on the page or outside
 constexpr int entitiesPerCheck = 100;          // after this many, it is checked whether the user has cancelled
 constexpr size_t maxNesting = 100;             // of blocks
@@ -68,7 +68,7 @@ void Painter::setVisibleArea(const Rectangle& area)
 bool Painter::isFull() const
 {
     const size_t pictures = page_.texts.size() + page_.images.size();
-    return strokes_.points() + letters_ + pointsOfAText * pictures > maxPoints || drawnPoints_ > maxDrawnPoints;
+    return strokes_.points() + characters_ + pointsOfAText * pictures > maxPoints || drawnPoints_ > maxDrawnPoints;
 }
 
 double Painter::scale() const
@@ -277,7 +277,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
     }
     page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});
     page_.texts.push_back({ZqString(text), style.fileName, matrix});
-    letters_ += text.size();
+    characters_ += text.size();
     return isStopped();
 }
 

@@ -84,7 +84,7 @@ private:
     ZqQXREntityInfo::Path path_; // of the block references around it
     bool inModel_ = false;
 
-    size_t letters_ = 0;     // of all texts on the page
+    size_t characters_ = 0;  // of all texts on the page
     size_t drawnPoints_ = 0; // on the page or outside
     int drawnEntities_ = 0;
     bool isStopped_ = false;

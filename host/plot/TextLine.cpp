@@ -37,7 +37,7 @@ struct Font {
     bool isInstalled = true;
 };
 
-// Lays out lines of text with the exact measures of the font, not rounded to the dots of a screen.
+// Lays out lines of text with the exact measures of the font, not rounded to the pixels of a screen.
 class Typesetter {
 public:
     Typesetter() : context_(pango_font_map_create_context(pango_cairo_font_map_get_default()))
@@ -61,7 +61,7 @@ public:
         FcConfigSetRescanInterval(nullptr, 0); // otherwise Fontconfig finds new fonts by itself, but Pango doesn't
     }
 
-    // With `plots`, warns of a missing font or missing letters. Measuring a text doesn't.
+    // With `plots`, warns of a missing font or missing characters. Measuring a text doesn't.
     PangoLayoutLine* layOut(ZqText text, ZqText font, bool plots)
     {
         if (!font_ || fontName_ != font) choose(font);
@@ -71,7 +71,7 @@ public:
         std::ranges::replace_if(
             shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // noncharacters
         PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
-        bool hasAllLetters = true;
+        bool hasAllCharacters = true;
         // Instead of a letter that no font has, Pango would show its number. An empty box is shown here, so that
         // viewers can still find the letter in a search.
         for (const GSList* run = laid->runs; run; run = run->next) {
@@ -79,11 +79,11 @@ public:
             for (PangoGlyphInfo& info : std::span(glyphs.glyphs, size_t(glyphs.num_glyphs)))
                 if (info.glyph & PANGO_GLYPH_UNKNOWN_FLAG) {
                     info = {0, {boxWidth, 0, 0}, info.attr};
-                    hasAllLetters = false;
+                    hasAllCharacters = false;
                 }
         }
         if (plots && !font_->isInstalled) warnMissing(Missing::font, font);
-        if (plots && !hasAllLetters) warnMissing(Missing::letters, shown);
+        if (plots && !hasAllCharacters) warnMissing(Missing::characters, shown);
         return laid;
     }
 

@@ -122,7 +122,7 @@ constexpr host::NumberedText texts[] = {
         u"pixels, or 10,000 million on a whole sheet)"},
     {zqMsg::linkedDrawingMissing, u"A linked drawing was left out, because it is missing, damaged or linked to itself"},
     {zqMsg::fontMissing, u"A font is missing, and was replaced by another one"},
-    {zqMsg::lettersMissing, u"No installed font has all letters of this text"},
+    {zqMsg::charactersMissing, u"No installed font has all letters of this text"},
     {zqMsg::jobNotWhole, u"Only some of the sheets were published"},
     {zqMsg::wouldReplaceWork, u"A published file cannot replace a drawing, a publish list or a log"},
     {zqMsg::noSuchPrecision, u"The publish list uses a precision that is not defined"},

@@ -56,7 +56,7 @@ TEST(ImageFiles, truncatedImagesAreRejectedByDefault)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 200));
     const std::string photo = host::jpegFile(image.get());
-    const auto read = [](const std::string& file) { return host::readDots(file, {0, 0, 400, 200}, 7, 5) != nullptr; };
+    const auto read = [](const std::string& file) { return host::readPixels(file, {0, 0, 400, 200}, 7, 5) != nullptr; };
     EXPECT_TRUE(read(photo.substr(0, photo.size() - 2))); // some cameras omit the end marker
     EXPECT_FALSE(read(photo.substr(0, photo.size() - 50)));
 }
@@ -70,7 +70,7 @@ TEST(ImageFiles, ditheredImagesKeepTheirGreyWhenScaledDown)
             pixels[i] = (i % 800 * 3 + i / 800) % 10 < tenths ? 0 : 0xFFFFFF;
         const std::string file = host::twoColorPng(image.get());
         for (const int size : {530, 400, 200, 130}) {
-            const auto smaller = host::readDots(file, {0, 0, 800, 800}, size, size);
+            const auto smaller = host::readPixels(file, {0, 0, 800, 800}, size, size);
             const auto* const shown = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(smaller.get()));
             const auto dark = std::count(shown, shown + size * size, 0xFF000000);
             EXPECT_NEAR(double(dark) / (size * size), tenths / 10.0, 0.05) << size;
@@ -92,7 +92,7 @@ TEST(ImageFiles, damagedImagesAreReadOrRejected)
             const host::ImageHeader header = host::readHeader(damaged);
             if (header.width == 0 || header.width > 10'000 || header.height > 10'000) continue;
             ASSERT_TRUE(header.orientation >= 1 && header.orientation <= 8);
-            const auto pixels = host::readDots(damaged, {0, 0, header.width, header.height}, 7, 5);
+            const auto pixels = host::readPixels(damaged, {0, 0, header.width, header.height}, 7, 5);
             read += pixels != nullptr;
         }
         EXPECT_GT(read, 0);

@@ -10,25 +10,25 @@
 
 namespace host {
 
-class LetterMarkup {
+class TextMarkup {
 public:
-    // Writes to the markup, and adds coloured letters to the images. Both must outlive this object.
-    LetterMarkup(Markup& to, const DisplayList& page, PageImages& images);
+    // Writes to the markup, and adds coloured glyphs to the images. Both must outlive this object.
+    TextMarkup(Markup& to, const DisplayList& page, PageImages& images);
 
     void add(const DisplayList::Text& shown, const DisplayList::Pen& pen);
 
-    EmbeddedFonts fonts; // with all letters of the page
+    EmbeddedFonts fonts; // with all characters of the page
 
 private:
     void embed(const DisplayList::Text& shown);
-    void putLetters(const LaidOutLine& laid, const PangoGlyphItem& run, bool thickened);
+    void putGlyphs(const LaidOutLine& laid, const PangoGlyphItem& run, bool thickened);
     void addPictures(
         const DisplayList::Text& shown, double opacity, const LaidOutLine& laid, const PangoGlyphItem& run, double x);
     int pictureOf(hb_font_t* font, hb_codepoint_t glyph);
 
     Markup& to_;
     PageImages& images_;
-    std::map<std::pair<hb_face_t*, hb_codepoint_t>, int> pictures_; // the indices of coloured letters in the images
+    std::map<std::pair<hb_face_t*, hb_codepoint_t>, int> pictures_; // the indices of coloured glyphs in the images
 };
 
 }

@@ -1,4 +1,4 @@
-#include "host/plot/LetterMarkup.h"
+#include "host/plot/TextMarkup.h"
 #include "host/plot/ImageReader.h"
 #include "qvxcore/Utf.h"
 
@@ -12,7 +12,7 @@
 namespace host {
 namespace {
 
-constexpr double letterSize = 16; // the font size in the markup, before the text is transformed to its real size
+constexpr double markupFontSize = 16; // the font size in the markup, before the text is transformed to its real size
 
 // Counts in units of UTF-16, as XPS does: characters with four bytes in UTF-8 have two units.
 int lengthOf(std::string_view utf8)
@@ -26,7 +26,7 @@ std::span<const PangoGlyphInfo> glyphsOf(const PangoGlyphItem& run)
     return {run.glyphs->glyphs, size_t(run.glyphs->num_glyphs)};
 }
 
-std::string_view lettersOf(const LaidOutLine& laid, const PangoGlyphItem& run)
+std::string_view textOf(const LaidOutLine& laid, const PangoGlyphItem& run)
 {
     return {laid.text + run.item->offset, size_t(run.item->length)};
 }
@@ -55,16 +55,16 @@ hb_codepoint_t shownGlyph(hb_font_t* font, const PangoGlyphInfo& info)
 
 }
 
-LetterMarkup::LetterMarkup(Markup& to, const DisplayList& page, PageImages& images) : to_(to), images_(images)
+TextMarkup::TextMarkup(Markup& to, const DisplayList& page, PageImages& images) : to_(to), images_(images)
 {
     for (const DisplayList::Text& shown : page.texts)
         embed(shown);
 }
 
-void LetterMarkup::add(const DisplayList::Text& shown, const DisplayList::Pen& pen)
+void TextMarkup::add(const DisplayList::Text& shown, const DisplayList::Pen& pen)
 {
     const LaidOutLine laid = layOutText(shown.text, shown.font);
-    const double capital = laid.capital / laid.size * letterSize;
+    const double capital = laid.capital / laid.size * markupFontSize;
     double end = 0;
     for (const GSList* run = laid.line->runs; run; run = run->next) {
         const PangoGlyphItem& item = *static_cast<const PangoGlyphItem*>(run->data);
@@ -84,18 +84,19 @@ void LetterMarkup::add(const DisplayList::Text& shown, const DisplayList::Pen& p
         const bool thickened =
             cairo_ft_font_face_get_synthesize(cairo_scaled_font_get_font_face(drawn)) & CAIRO_FT_SYNTHESIZE_BOLD;
 
-        to_.put("<Glyphs OriginX=\"", (isLeftward(item) ? end : start) / laid.size * letterSize, "\" OriginY=\"0\"");
+        to_.put(
+            "<Glyphs OriginX=\"", (isLeftward(item) ? end : start) / laid.size * markupFontSize, "\" OriginY=\"0\"");
         if (isLeftward(item)) to_.put(" BidiLevel=\"1\"");
-        to_.put(" FontRenderingEmSize=\"", letterSize, "\"");
+        to_.put(" FontRenderingEmSize=\"", markupFontSize, "\"");
         if (thickened) to_.put(" StyleSimulations=\"BoldSimulation\"");
         to_.putTransform(shown.matrix, capital, capital, shape.xy / shape.yy);
         to_.putColor(" Fill=\"", pen);
-        putLetters(laid, item, thickened);
+        putGlyphs(laid, item, thickened);
         to_.put("/>");
     }
 }
 
-void LetterMarkup::addPictures(
+void TextMarkup::addPictures(
     const DisplayList::Text& shown, double opacity, const LaidOutLine& laid, const PangoGlyphItem& run, double x)
 {
     hb_font_t* const font = pango_font_get_hb_font(run.item->analysis.font);
@@ -112,7 +113,7 @@ void LetterMarkup::addPictures(
     }
 }
 
-int LetterMarkup::pictureOf(hb_font_t* font, hb_codepoint_t glyph)
+int TextMarkup::pictureOf(hb_font_t* font, hb_codepoint_t glyph)
 {
     const auto [found, isNew] = pictures_.try_emplace({hb_font_get_face(font), glyph}, -1);
     if (!isNew) return found->second;
@@ -128,9 +129,9 @@ int LetterMarkup::pictureOf(hb_font_t* font, hb_codepoint_t glyph)
     return found->second;
 }
 
-// Adds the letters of a text to the embedded fonts. This must be done for all texts of the page first, because glyphs
-// are numbered only when all of them are known.
-void LetterMarkup::embed(const DisplayList::Text& shown)
+// Adds the characters of a text to the embedded fonts. This must be done for all texts of the page first, because
+// glyphs are numbered only when all of them are known.
+void TextMarkup::embed(const DisplayList::Text& shown)
 {
     const LaidOutLine laid = layOutText(shown.text, shown.font);
     for (const GSList* run = laid.line->runs; run; run = run->next) {
@@ -139,22 +140,22 @@ void LetterMarkup::embed(const DisplayList::Text& shown)
         hb_font_t* const font = pango_font_get_hb_font(item.item->analysis.font);
         const FontKey key = keyOf(font);
         EmbeddedFont& embedded = fonts.try_emplace(key, key).first->second;
-        const std::u16string wide = QVXCore::toUtf16(lettersOf(laid, item));
+        const std::u16string wide = QVXCore::toUtf16(textOf(laid, item));
         for (std::u16string_view rest = wide; !rest.empty();)
-            embedded.addLetter(QVXCore::takeCharacter(rest));
+            embedded.addCharacter(QVXCore::takeCharacter(rest));
         for (const PangoGlyphInfo& info : glyphsOf(item))
             embedded.addGlyph(shownGlyph(font, info));
     }
 }
 
 // Writes the text itself, so that viewers can search it, and the glyphs that show it.
-void LetterMarkup::putLetters(const LaidOutLine& laid, const PangoGlyphItem& run, bool thickened)
+void TextMarkup::putGlyphs(const LaidOutLine& laid, const PangoGlyphItem& run, bool thickened)
 {
     hb_font_t* const font = pango_font_get_hb_font(run.item->analysis.font);
     EmbeddedFont& embedded = fonts.at(keyOf(font));
-    const std::string_view letters = lettersOf(laid, run);
-    to_.put(" FontUri=\"", embedded.name, "\" UnicodeString=\"", letters.starts_with('{') ? "{}" : "");
-    to_.putEscaped(letters);
+    const std::string_view text = textOf(laid, run);
+    to_.put(" FontUri=\"", embedded.name, "\" UnicodeString=\"", text.starts_with('{') ? "{}" : "");
+    to_.putEscaped(text);
     to_.put("\" Indices=\"");
 
     const bool leftward = isLeftward(run);
