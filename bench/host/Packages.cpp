@@ -53,7 +53,7 @@ const bench::SizeRow packages("write 200 finished sheets into a package", "s", "
 
     bench::Sizes best{1e9, 1e9};
     for (int round = 0; round < 3; ++round) {
-        host::FolioPackages ours(host::PackageForm::qvxx);
+        host::FolioPackages ours(host::PackageFormat::qvxx);
         auto& package = ours.addPackage(QVXCore::QVXFile((folder / "sheets.qvxx").c_str()), u"", {});
         for (int i = 0; i < sheetCount; ++i)
             ours.addSheet(package, pages[size_t(i) % pages.size()], [] { return false; });

@@ -77,7 +77,7 @@ QVXContent& library()
 }
 const std::string& document()
 {
-    static const std::string text = written<Text>(library(), contentForm).bytes;
+    static const std::string text = written<Text>(library(), contentFormat).bytes;
     return text;
 }
 
@@ -98,7 +98,7 @@ QVXManifest& manifest()
 }
 const std::string& manifestDocument()
 {
-    static const std::string text = written<Text>(manifest(), manifestForm).bytes;
+    static const std::string text = written<Text>(manifest(), manifestFormat).bytes;
     return text;
 }
 
@@ -196,7 +196,7 @@ double megabytes()
 const bench::Row writingMany("write a million properties of one container", "libxml2's xmlTextWriter", 1.2, [] {
     static const std::vector<Event> events = eventsOf(manifestDocument());
     return bench::Pair{
-        [] { return written<Sink>(manifest(), manifestForm).sum; }, [] { return writeWithLibxml(events); }};
+        [] { return written<Sink>(manifest(), manifestFormat).sum; }, [] { return writeWithLibxml(events); }};
 });
 
 const bench::Row readingMany("read a million properties of one container", "Expat, empty handlers", 3, [] {
@@ -215,7 +215,7 @@ const bench::Row readingMany("read a million properties of one container", "Expa
 const bench::Row writing("write a library with a million properties", "libxml2's xmlTextWriter", 1.2, [] {
     static const std::vector<Event> events = eventsOf(document());
     return bench::Pair{
-        [] { return written<Sink>(library(), contentForm).sum; }, [] { return writeWithLibxml(events); }};
+        [] { return written<Sink>(library(), contentFormat).sum; }, [] { return writeWithLibxml(events); }};
 });
 
 const bench::Row reading("read it, with all objects linked", "Expat, empty handlers", 3, [] {

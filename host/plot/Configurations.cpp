@@ -18,10 +18,10 @@ namespace {
 
 constexpr uintmax_t maxFileSize = 1 << 20;
 
-template<PackageForm form> const std::shared_ptr<ZqPlSharedObject>& packages()
+template<PackageFormat format> const std::shared_ptr<ZqPlSharedObject>& packages()
 {
     struct Kept {
-        std::shared_ptr<ZqPlSharedObject> object = std::make_shared<FolioPackages>(form);
+        std::shared_ptr<ZqPlSharedObject> object = std::make_shared<FolioPackages>(format);
     };
     return singleton<Kept>().object;
 }
@@ -31,9 +31,9 @@ void addFolder(ZqPlPlotConfig& config)
     config.options.emplace(u"folder", ZqString()); // where a device picks up its jobs; empty: there is no device
 }
 
-template<PackageForm form> void addPackages(ZqPlPlotConfig& config)
+template<PackageFormat format> void addPackages(ZqPlPlotConfig& config)
 {
-    config.options.emplace(ZqFolioPackages::option, packages<form>());
+    config.options.emplace(ZqFolioPackages::option, packages<format>());
     config.options.emplace(u"Republish Data", std::shared_ptr<ZqPlSharedObject>());
     config.options.emplace(u"Password", ZqString());
 }
@@ -46,9 +46,9 @@ constexpr struct BuiltIn {
     {u"KRT To PDF.kpc", u"PDF file", zqPlModel::pdf, u".pdf", ZqPlPlotConfigManager::pdfFiles, [](auto&) {}},
     {u"PostScript.kpc", u"PostScript", zqPlModel::postScript, u".ps", 0, addFolder},
     {u"QVX6 Folio.kpc", u"QVX6 package", zqPlModel::qvx6, u".qvx", ZqPlPlotConfigManager::qvx6Packages,
-        addPackages<PackageForm::qvx6>},
+        addPackages<PackageFormat::qvx6>},
     {u"QVXx Folio (XPS Compatible).kpc", u"QVXx package", zqPlModel::qvxx, u".qvxx",
-        ZqPlPlotConfigManager::qvxxPackages, addPackages<PackageForm::qvxx>},
+        ZqPlPlotConfigManager::qvxxPackages, addPackages<PackageFormat::qvxx>},
 };
 
 ZqPlPlotConfig make(const BuiltIn& device)

@@ -139,7 +139,7 @@ ZqFolioPackages::Package& FolioPackages::addPackage(
 {
     const QVXString key(password);
     auto package = std::make_unique<Package>();
-    if (form == PackageForm::qvx6)
+    if (format == PackageFormat::qvx6)
         package->writer = std::make_unique<QVX6PackageWriter>(file, key);
     else
         package->writer = std::make_unique<QVXXPackageWriter>(file, key);
@@ -164,7 +164,7 @@ bool FolioPackages::addSheet(Package& package, const DisplayList& page, const st
     auto section = std::make_unique<QVXFolioSection>(QVXString(page.name), QVXString(), 0, sourceOf(page), &paper);
 
     QVXGraphicResource* const sheet =
-        section->addResource(graphicsOf(page, form == PackageForm::qvxx, *section, *spool_));
+        section->addResource(graphicsOf(page, format == PackageFormat::qvxx, *section, *spool_));
 
     if (isCancelled()) return false;
     section->addResource(previewOf(page, *spool_), sheet);
@@ -278,7 +278,7 @@ std::unique_ptr<PageSink> newPackageSink(const ZqPlPlotConfig& config, const std
     const auto object = optionOf(config, ZqFolioPackages::option, std::shared_ptr<ZqPlSharedObject>());
     auto packages = std::dynamic_pointer_cast<FolioPackages>(object);
     if (!packages) return nullptr;
-    if (!publishing) packages = std::make_shared<FolioPackages>(packages->form);
+    if (!publishing) packages = std::make_shared<FolioPackages>(packages->format);
     return std::make_unique<PackageSink>(std::move(packages), path, config, publishing);
 }
 

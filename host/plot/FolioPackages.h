@@ -10,7 +10,7 @@
 
 namespace host {
 
-enum class PackageForm { qvx6, qvxx };
+enum class PackageFormat { qvx6, qvxx };
 
 // Keeps the contents of sheets in a temporary file until the packages are written, to save memory. The file is deleted
 // as soon as it is open, so nothing is left of it even if the host crashes.
@@ -30,9 +30,9 @@ private:
 
 class FolioPackages : public ZqFolioPackages {
 public:
-    explicit FolioPackages(PackageForm form) : form(form) {}
+    explicit FolioPackages(PackageFormat format) : format(format) {}
 
-    const PackageForm form;
+    const PackageFormat format;
 
     void clear() override;
     void prepare() override {}

@@ -14,7 +14,7 @@ template<class Section> void readDescriptor(const std::string& text)
 {
     Section section({}, {}, nullptr);
     read(static_cast<QVXSectionDescriptorReader&>(section), text);
-    written(section, descriptorForm);
+    written(section, descriptorFormat);
 }
 
 inline const struct {
@@ -27,7 +27,7 @@ inline const struct {
         [](const std::string& text) {
             QVXManifest manifest(static_cast<QVXPackageReader*>(nullptr));
             read(static_cast<QVXManifestReader&>(manifest), text);
-            written(manifest, manifestForm);
+            written(manifest, manifestFormat);
         }},
     {"<Page version=\"1.2\" color=\"1 2 3\"><Paper units=\"mm\" clip=\"1 2 3 4\"/><Properties><Property "
      "name=\"_Label\" "
@@ -48,7 +48,7 @@ inline const struct {
             package.entries["a.content.xml"] = text;
             QVXContent content(&package, u"a");
             content.load(nullptr, QVXContentReader::allParts);
-            written(content, contentForm);
+            written(content, contentFormat);
         }},
     {"<SectionContent version=\"1.0\"><Instances><Instance id=\"i\" renderableRef=\"o\" node=\"7\" visible=\"false\"/>"
      "<Instance renderableRef=\"o\" geometricVariation=\"1\"/></Instances></SectionContent>",
@@ -59,7 +59,7 @@ inline const struct {
             QVXBufferInputStream stream(text.data(), text.size());
             content.readInstances(stream, u"r");
             content.setCurrentResource(u"r");
-            written(content, instancesForm);
+            written(content, instancesFormat);
         }},
     {"<ObjectDefinition version=\"1\"><Properties id=\"s\" refs=\"s t\"><Property name=\"n\"/></Properties><Objects>"
      "<Object id=\"1\"><Properties refs=\"s\"><Property name=\"n\"/></Properties></Object></Objects><Instances>"
@@ -78,6 +78,6 @@ inline const struct {
         [](const std::string& text) {
             QVXContentPresentationDocument document;
             read(document, text);
-            written(document.documentSerializer(), presentationsForm);
+            written(document.documentSerializer(), presentationsFormat);
         }},
 };

@@ -180,7 +180,7 @@ TEST(ContentManager, alwaysHasAPrimaryContent)
         ids += contents->value()->id() == contents->key() ? toUtf8(contents->key().view()) : "?";
     EXPECT_EQ(ids, "pqr");
     EXPECT_EQ(manager.getContent({})->id(), u"q");
-    EXPECT_EQ(written(manager, manifestForm),
+    EXPECT_EQ(written(manager, manifestFormat),
         "<qvx:Contents><qvx:Content href=\"q.content.xml\" contentId=\"q\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"p.content.xml\" contentId=\"p\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"r.content.xml\" contentId=\"r\" mime=\"text/xml\"/></qvx:Contents>");
@@ -190,7 +190,7 @@ TEST(ContentManager, alwaysHasAPrimaryContent)
     EXPECT_EQ(manager.getContent({})->id(), u"p");
     manager.removeContent(u"p", {});
     manager.removeContent(u"r", {});
-    EXPECT_EQ(written(manager, manifestForm), "");
+    EXPECT_EQ(written(manager, manifestFormat), "");
 }
 
 TEST(Content, throwsOnInvalidArguments)
@@ -227,7 +227,7 @@ TEST(Content, throwsOnInvalidArguments)
     };
     for (const auto& [call, message] : refused)
         EXPECT_EQ(messageOf<QVXException>(call), message);
-    EXPECT_EQ(written(content, contentForm),
+    EXPECT_EQ(written(content, contentFormat),
         "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"QVX-Content:1.0 "
         "http://schemas.example.org/global/qvx/content.xsd\" xmlns:ui=\"urn:ui\" version=\"1.0\"/>");
 }
@@ -320,7 +320,7 @@ TEST(Content, loadsMissingPartsLater)
             content.load(used, parts);
             const QVXEntity* const entity = content.all<QVXEntity>().find(u"e");
             content.load(nullptr, R::allParts);
-            EXPECT_EQ(written(content, contentForm), written(whole, contentForm));
+            EXPECT_EQ(written(content, contentFormat), written(whole, contentFormat));
             EXPECT_TRUE(!entity || content.all<QVXEntity>().find(u"e") == entity) << "What was there is the same";
         }
 }
@@ -334,7 +334,7 @@ TEST(Content, throwsIfAReferenceCouldNotBeResolvedByReaders)
         refer(content);
         QVXString message(u"Nothing, or something else, would be found by this id: ");
         message.append(id);
-        EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(content, contentForm); }), message.view());
+        EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(content, contentFormat); }), message.view());
     };
     refused(u"fire door", [](QVXContent& c) { c.addFeature({})->classes.push_back(c.addClass(u"fire door")); });
     refused(u"door", [](QVXContent& c) {
@@ -359,7 +359,7 @@ TEST(Content, throwsIfAReferenceCouldNotBeResolvedByReaders)
     host->referencePropertySet(&own);
     QVXResource resource({}, roles::thumbnail, mimes::png, u"t");
     resource.addContentID(u"my library");
-    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(resource, descriptorForm); }),
+    EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(resource, descriptorFormat); }),
         u"No list can hold an id with blanks: my library");
 }
 
@@ -388,10 +388,10 @@ TEST(Content, writesTheSameDocumentEachTime)
         libraryOf("<Classes><Class label=\"1\"/><Class id=\"~\" label=\"2\"/><Class id=\"~\" label=\"3\"/></Classes>");
     QVXContent content(&package, u"library");
     content.load(nullptr, QVXContentReader::allParts);
-    const std::string text = written(content, contentForm);
+    const std::string text = written(content, contentFormat);
     EXPECT_NE(text.find("label=\"1\""), text.npos);
     EXPECT_EQ(text.find("label=\"2\""), text.npos);
-    EXPECT_EQ(written(content, contentForm), text);
+    EXPECT_EQ(written(content, contentFormat), text);
 }
 
 TEST(Content, readsAllInstancesOfASectionOrNone)
@@ -468,10 +468,10 @@ TEST(Content, mergeCopiesAllProperties)
     to.addObject(to.all<QVXEntity>().find(u"e"), nullptr, u"elsewhere")->addChildObject(child);
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { to.mergeContent(from, true); }),
         u"Inconsistent object parent-child relationship found during merge.");
-    const std::string before = written(from, contentForm);
+    const std::string before = written(from, contentFormat);
     to.mergeContent(from, false);
     EXPECT_EQ(child->parent()->id(), u"elsewhere");
-    EXPECT_EQ(written(from, contentForm), before);
+    EXPECT_EQ(written(from, contentFormat), before);
 
     // Merging into an empty library copies all elements and references.
     Package package;
@@ -485,7 +485,7 @@ TEST(Content, mergeCopiesAllProperties)
         "<Groups><Group id=\"g\" refs=\"a \" contentElementRefs=\"o \"/></Groups></Content>";
     QVXContent whole(&package, u"whole"), empty(&manager, u"empty");
     empty.mergeContent(whole, true);
-    EXPECT_EQ(written(empty, contentForm), written(whole, contentForm));
+    EXPECT_EQ(written(empty, contentFormat), written(whole, contentFormat));
 
     // Properties may have attributes from other namespaces, which must be declared in the new library.
     package.entries["foreign.content.xml"] =
@@ -493,7 +493,7 @@ TEST(Content, mergeCopiesAllProperties)
         "<qvx:Class id=\"c\"><qvx:Property name=\"p\" ui:hint=\"warm\"/></qvx:Class></qvx:Classes></qvx:Content>";
     QVXContent foreign(&package, u"foreign"), all(&manager, u"all");
     all.mergeContent(foreign, true);
-    EXPECT_EQ(written(all, contentForm),
+    EXPECT_EQ(written(all, contentFormat),
         "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"QVX-Content:1.0 "
         "http://schemas.example.org/global/qvx/content.xsd\" xmlns:ui=\"urn:ui\" version=\"1.0\"><qvx:Classes>"
         "<qvx:Class id=\"c\"><qvx:Property name=\"p\" ui:hint=\"warm\"/></qvx:Class></qvx:Classes></qvx:Content>");
@@ -520,7 +520,7 @@ TEST(Content, throwsIfObjectsAreNestedTooDeeplyToBeRead)
     for (int i = 0; i < 2'000; ++i)
         set = set->addPropertySet(u"");
     for (QVXContent* const content : {&tower, &copy})
-        EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { written(*content, contentForm); }),
+        EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { written(*content, contentFormat); }),
             u"The elements are nested too deeply");
 }
 
@@ -537,12 +537,12 @@ TEST(Content, matchesTheExamplesInTheDocs)
     auto* const content = new QVXContent(&package, u"house");
     manager.insertContent(content);
     content->load(nullptr, QVXContentReader::allParts);
-    EXPECT_EQ(written(*content, contentForm), library);
+    EXPECT_EQ(written(*content, contentFormat), library);
 
     QVXSectionContentResource resource(content);
     resource.setObjectID(u"sheet");
     readInstances(*content, placed);
-    EXPECT_EQ(written(resource, instancesForm), placed);
+    EXPECT_EQ(written(resource, instancesFormat), placed);
 
     QVXObjectDefinition definition(nullptr);
     read(definition, exampleOf("<SpaceObjectDefinition"));

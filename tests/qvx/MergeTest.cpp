@@ -221,7 +221,7 @@ TEST(Packages, containTheInstancesOfTheirSections)
         }
         void serializeXML(QVXXMLSerializer& xml, unsigned flags) override
         {
-            documents += (flags & instancesForm) != 0;
+            documents += (flags & instancesFormat) != 0;
             QVXSectionContentResource::serializeXML(xml, flags);
         }
         int& documents;

@@ -29,7 +29,7 @@ std::string textOf(QVXInputStream& stream)
     return text;
 }
 
-std::string written(QVXXMLSerializableBase& object, unsigned flags = presentationsForm)
+std::string written(QVXXMLSerializableBase& object, unsigned flags = presentationsFormat)
 {
     QVXUUID ids;
     return textOf(*streamOf(documentOf(object, flags, ids), true));
@@ -396,7 +396,7 @@ TEST(Presentations, areStoredInSectionsAndPackages)
     const std::string expected = documentOf(
         "<Nodes><Node id=\"m\"><Nodes><ReferenceNode contentElementRefs=\"o\" id=\"n\"/></Nodes></Node></Nodes>");
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(written(resource, descriptorForm),
+        EXPECT_EQ(written(resource, descriptorFormat),
             "<qvx:ContentPresentationResource role=\"content presentation\" mime=\"text/xml\" size=\"" +
                 std::to_string(expected.size()) + "\" contentIds=\"library \"/>");
         EXPECT_EQ(textOf(*std::unique_ptr<QVXInputStream>(resource.getInputStream())), expected);

@@ -66,12 +66,12 @@ TEST(Section, writesTheDescriptorThatItRead)
         document = std::regex_replace(document, std::regex("<(/?)(?=[A-Z])"), "<$1" + kind + ":");
         const std::unique_ptr<QVXSection> section(factory->build(u"name", u"title", nullptr));
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section), document);
-        EXPECT_EQ(withoutNewIds(written(*section, descriptorForm)), document);
+        EXPECT_EQ(withoutNewIds(written(*section, descriptorFormat)), document);
         EXPECT_EQ(section->label().empty(), kind == "Signatures" || document.find(":Global") != std::string::npos);
 
         section->setLabel(u"");
         section->setLabelIconResource(nullptr);
-        EXPECT_EQ(written(*section, descriptorForm).find("\"_Label"), std::string::npos);
+        EXPECT_EQ(written(*section, descriptorFormat).find("\"_Label"), std::string::npos);
 
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section), "<Foreign/>");
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section),
@@ -87,7 +87,7 @@ TEST(Section, resourcesCanBeWrittenToAnElementOfTheCaller)
     const auto stream = streamOf(documentOf(ids,
                                      [&](QVXXMLSerializer& xml) {
                                          xml.startElement(u"Note");
-                                         resource.serializeXML(xml, descriptorForm | elementOpen);
+                                         resource.serializeXML(xml, descriptorFormat | elementOpen);
                                          xml.endElement();
                                      }),
         false);
@@ -155,8 +155,8 @@ TEST(SectionContent, doesNotDeleteItsLibrary)
                           "QVX-ContentResource:1.0 http://schemas.example.org/global/qvx/sectioncontent.xsd\" "
                           "version=\"1.0\"><qvx:Instances><qvx:Instance "),
         std::string::npos);
-    EXPECT_NE(
-        written(*definition, descriptorForm).find("size=\"" + std::to_string(before.size()) + "\""), std::string::npos);
+    EXPECT_NE(written(*definition, descriptorFormat).find("size=\"" + std::to_string(before.size()) + "\""),
+        std::string::npos);
     library->addInstance(u"moved", library->all<QVXObject>().find(u"o"), 8);
     EXPECT_GT(document().size(), before.size());
     definition.reset();
@@ -179,7 +179,7 @@ TEST(ObjectDefinition, readsWhatItsResourceWrote)
     outer->addChild(inner, 11);
     resource.addInstance(inner, 11);
     resource.addInstance(outer, 10);
-    const std::string document = withoutNewIds(written(resource, definitionsForm));
+    const std::string document = withoutNewIds(written(resource, definitionsFormat));
     EXPECT_EQ(document,
         "<SpaceObjectDefinition xmlns:ui=\"urn:ui\"><Objects><Object id=\"1\" children=\"2 \"><Properties><Property "
         "name=\"Name\" value=\"House\"/></Properties></Object><Object id=\"2\"/></Objects><Instances><Instance "
@@ -272,7 +272,7 @@ TEST(Manifest, isWrittenAsItWasRead)
     QVXManifest manifest(static_cast<QVXPackageReader*>(nullptr));
     read(static_cast<QVXManifestReader&>(manifest),
         start + "<Dependencies><Dependency name=\"d\"/></Dependencies><Unknown><Section/></Unknown>" + sections);
-    EXPECT_EQ(written(manifest, manifestForm), start + sections);
+    EXPECT_EQ(written(manifest, manifestFormat), start + sections);
     EXPECT_EQ(manifest.sections().size(), 4u);
     const std::unique_ptr<QVXManifest::SectionIterator> shared(
         manifest.findSectionsByType(QVXOrbisGlobalSection::sectionType));
@@ -280,7 +280,7 @@ TEST(Manifest, isWrittenAsItWasRead)
     EXPECT_TRUE(dynamic_cast<QVXOrbisGlobalSection*>(shared->get()));
 
     QVXManifest empty(QVXString(u"o"));
-    EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { written(empty, manifestForm); }),
+    EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { written(empty, manifestFormat); }),
         u"There must be at least one document interface");
 }
 

@@ -13,7 +13,7 @@ namespace {
 
 QVXString prefixOf(const QVXXMLSerializable& object, unsigned flags)
 {
-    return flags & descriptorForm ? object.namespaceXML(flags) : QVXString();
+    return flags & descriptorFormat ? object.namespaceXML(flags) : QVXString();
 }
 
 const QVXString& writtenId(QVXDefinedObject& object, QVXXMLSerializer& xml)

@@ -36,10 +36,10 @@ void QVXGlobalSection::updateAddresses(const SectionNames& names)
 
 void QVXGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    flags |= globalForm;
-    const bool isRoot = (flags & descriptorForm) && startPlainRoot(xml);
+    flags |= globalFormat;
+    const bool isRoot = (flags & descriptorFormat) && startPlainRoot(xml);
     QVXSection::serializeXML(xml, flags);
-    if ((flags & descriptorForm) && bookmark_) bookmark_->serializeXML(xml, flags);
+    if ((flags & descriptorFormat) && bookmark_) bookmark_->serializeXML(xml, flags);
     if (isRoot) xml.endElement();
 }
 
@@ -52,14 +52,14 @@ void QVXGlobalSection::writeDescriptor(QVXXMLSerializer& xml, unsigned flags)
 
 void QVXFolioGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & descriptorForm)) return QVXGlobalSection::serializeXML(xml, flags);
-    writeDescriptor(xml, (flags & ~kindForms) | folioForm);
+    if (!(flags & descriptorFormat)) return QVXGlobalSection::serializeXML(xml, flags);
+    writeDescriptor(xml, (flags & ~kindFormats) | folioFormat);
 }
 
 void QVXOrbisGlobalSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & descriptorForm)) return QVXGlobalSection::serializeXML(xml, flags);
-    writeDescriptor(xml, (flags & ~kindForms) | orbisForm);
+    if (!(flags & descriptorFormat)) return QVXGlobalSection::serializeXML(xml, flags);
+    writeDescriptor(xml, (flags & ~kindFormats) | orbisFormat);
 }
 
 }

@@ -53,9 +53,9 @@ QVXInterface* QVXFolioSection::buildInterface() { return interfaceOf(QVX_OPERATI
 
 void QVXFolioSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
-    flags = (flags & ~kindForms) | folioForm;
-    startRoot(xml, "Page"_x, folioForm, true, true);
+    if (!(flags & descriptorFormat)) return QVXSection::serializeXML(xml, flags);
+    flags = (flags & ~kindFormats) | folioFormat;
+    startRoot(xml, "Page"_x, folioFormat, true, true);
     if (color_ != 0xFFFFFF) xml.addAttribute("color"_x.text, colorText(color_));
     if (paper_) paper_->serializeXML(xml, flags);
     QVXSection::serializeXML(xml, flags);
@@ -77,9 +77,9 @@ QVXInterface* QVXOrbisSection::buildInterface() { return interfaceOf(QVX_OPERATI
 
 void QVXOrbisSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
-    flags = (flags & ~kindForms) | orbisForm;
-    startRoot(xml, "Space"_x, orbisForm, false, true);
+    if (!(flags & descriptorFormat)) return QVXSection::serializeXML(xml, flags);
+    flags = (flags & ~kindFormats) | orbisFormat;
+    startRoot(xml, "Space"_x, orbisFormat, false, true);
     if (units_) units_->serializeXML(xml, flags);
     QVXSection::serializeXML(xml, flags);
     xml.endElement();
@@ -102,9 +102,9 @@ QVXInterface* QVXDataSection::buildInterface()
 
 void QVXDataSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
-    startRoot(xml, "Section"_x, dataForm, true, true);
-    QVXSection::serializeXML(xml, (flags & ~kindForms) | dataForm);
+    if (!(flags & descriptorFormat)) return QVXSection::serializeXML(xml, flags);
+    startRoot(xml, "Section"_x, dataFormat, true, true);
+    QVXSection::serializeXML(xml, (flags & ~kindFormats) | dataFormat);
     xml.endElement();
 }
 
@@ -126,9 +126,9 @@ QVXInterface* QVXSignatureSection::buildInterface()
 
 void QVXSignatureSection::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & descriptorForm)) return QVXSection::serializeXML(xml, flags);
-    startRoot(xml, "Section"_x, signaturesForm, true, false);
-    QVXSection::serializeXML(xml, (flags & ~kindForms) | signaturesForm);
+    if (!(flags & descriptorFormat)) return QVXSection::serializeXML(xml, flags);
+    startRoot(xml, "Section"_x, signaturesFormat, true, false);
+    QVXSection::serializeXML(xml, (flags & ~kindFormats) | signaturesFormat);
     xml.endElement();
 }
 

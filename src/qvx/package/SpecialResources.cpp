@@ -98,7 +98,7 @@ bool QVXSectionContentResource::isGeneratedFromLibrary() const
 std::unique_ptr<QVXInputStream> QVXSectionContentResource::generateDocument()
 {
     QVXUUID ids;
-    return streamOf(documentOf(*this, instancesForm, ids), true);
+    return streamOf(documentOf(*this, instancesFormat, ids), true);
 }
 
 QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
@@ -120,7 +120,7 @@ void QVXSectionContentResource::writeAttributes(QVXXMLSerializer& xml, unsigned 
 
 void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (flags & instancesForm) {
+    if (flags & instancesFormat) {
         if (!content_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
         readStored();
         DocumentMemory::limit(xml, maxXMLElements);
@@ -131,7 +131,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
         content_->setCurrentResource(objectID());
         content_->serializeXML(xml, flags);
         xml.endElement();
-    } else if ((flags & manifestForm) || !(flags & descriptorForm))
+    } else if ((flags & manifestFormat) || !(flags & descriptorFormat))
         QVXResource::serializeXML(xml, flags);
     else if (flags & elementOpen)
         writeAttributes(xml, flags);
@@ -145,7 +145,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
 QVXInputStream* QVXObjectDefinitionResource::getInputStream(bool)
 {
     QVXUUID ids;
-    return streamOf(documentOf(*this, definitionsForm, ids), true).release();
+    return streamOf(documentOf(*this, definitionsFormat, ids), true).release();
 }
 
 void QVXObjectDefinitionResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
@@ -156,8 +156,8 @@ void QVXObjectDefinitionResource::writeAttributes(QVXXMLSerializer& xml, unsigne
 
 void QVXObjectDefinitionResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & definitionsForm)) return QVXResource::serializeXML(xml, flags);
-    xml.startElement(element_, flags & descriptorForm ? namespaceXML(flags) : QVXString());
+    if (!(flags & definitionsFormat)) return QVXResource::serializeXML(xml, flags);
+    xml.startElement(element_, flags & descriptorFormat ? namespaceXML(flags) : QVXString());
     namespaces_.write(xml);
     serializer().serializeXML(xml, flags);
     std::vector<QVXPropertyContainer*> writers{this, &sharedProperties};
@@ -183,7 +183,7 @@ const XMLName& QVXSignatureResource::elementName() const { return "SignatureReso
 
 void QVXSignatureResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & manifestForm)) QVXResource::serializeXML(xml, flags);
+    if (!(flags & manifestFormat)) QVXResource::serializeXML(xml, flags);
 }
 
 }

@@ -96,9 +96,9 @@ void QVXContentPresentationContainer::ownedObjectDeleted(IQVXOwnable* object)
 
 void QVXContentPresentationDocument::_Serializer::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (!(flags & presentationsForm)) return;
+    if (!(flags & presentationsFormat)) return;
     DocumentMemory::limit(xml, maxLargeXMLElements);
-    xml.startElement("ContentPresentation"_x.text, flags & descriptorForm ? namespaceXML(flags) : QVXString());
+    xml.startElement("ContentPresentation"_x.text, flags & descriptorFormat ? namespaceXML(flags) : QVXString());
     xml.addAttribute("version"_x.text, QVXString(u"1.0"));
     writeList(document_.presentations, "Presentations"_x, *this, xml, flags);
     xml.endElement();

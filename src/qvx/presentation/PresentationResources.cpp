@@ -29,12 +29,12 @@ QVXInputStream* QVXContentPresentationResource::getInputStream(bool cache)
 {
     if (!isComplete()) return QVXResource::getInputStream(cache);
     QVXUUID ids;
-    return streamOf(documentOf(documentSerializer(), presentationsForm, ids), true).release();
+    return streamOf(documentOf(documentSerializer(), presentationsFormat, ids), true).release();
 }
 
 void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
-    if (flags & presentationsForm)
+    if (flags & presentationsFormat)
         documentSerializer().serializeXML(xml, flags);
     else
         QVXResource::serializeXML(xml, flags);

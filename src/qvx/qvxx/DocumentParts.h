@@ -45,7 +45,7 @@ class QVXXContentPart : public OPCXMLPart {
 public:
     explicit QVXXContentPart(QVXContent* content);
     QVXContent* content() const { return content_.get(); }
-    void serializeXML(QVXCore::QVXXMLSerializer& xml) override { content_->serializeXML(xml, contentForm); }
+    void serializeXML(QVXCore::QVXXMLSerializer& xml) override { content_->serializeXML(xml, contentFormat); }
 
 private:
     Held<QVXContent> content_;
@@ -55,7 +55,10 @@ class QVXXDocumentPresentationsPart : public OPCXMLPart {
 public:
     explicit QVXXDocumentPresentationsPart(QVXPackageContentPresentations* presentations);
     QVXPackageContentPresentations* presentations() const { return presentations_; }
-    void serializeXML(QVXCore::QVXXMLSerializer& xml) override { presentations_->serializeXML(xml, presentationsForm); }
+    void serializeXML(QVXCore::QVXXMLSerializer& xml) override
+    {
+        presentations_->serializeXML(xml, presentationsFormat);
+    }
 
 private:
     QVXPackageContentPresentations* presentations_;
@@ -80,7 +83,7 @@ public:
     const std::vector<QVXXContentPart*>& contentParts() const { return contents_.all(); }
     QVXXDocumentPresentationsPart* presentationsPart() const { return presentations_.get(); }
     const std::vector<QVXXQVXSection*>& sections() const { return sections_.all(); }
-    void serializeXML(QVXCore::QVXXMLSerializer& xml) override { manifest_->serializeXML(xml, manifestForm); }
+    void serializeXML(QVXCore::QVXXMLSerializer& xml) override { manifest_->serializeXML(xml, manifestFormat); }
 
 private:
     QVXManifest* manifest_;

@@ -12,7 +12,7 @@
 
 namespace QVXToolkit {
 
-inline constexpr unsigned signatureForm = 0x4000; // the document that a request writes
+inline constexpr unsigned signatureFormat = 0x4000; // the document that a request writes
 
 class QVXSignature {
 public:
