@@ -1,6 +1,6 @@
 // Covers what examples cannot show: attributes that are rejected, left out, or converted from older streams.
-#include "Drive.h"
 #include "Examples.h"
+#include "TestToolkit.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "Drive.h"
+#include "TestToolkit.h"
 
 #include <vector>
 

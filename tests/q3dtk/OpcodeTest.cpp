@@ -1,7 +1,7 @@
 // Tests every example in the binary and the text form: with areas of all sizes, in all versions, and damaged.
-#include "Drive.h"
 #include "Examples.h"
 #include "Memory.h"
+#include "TestToolkit.h"
 
 #include <algorithm>
 #include <chrono>
@@ -54,9 +54,9 @@ TEST_P(Opcode, dependsOnTheVersionButNotOnTheAreaSize)
         std::string before; // the bytes of the previous version
         for (const int version : versions()) {
             SCOPED_TRACE("version " + std::to_string(version) + (text ? ", text" : ", binary"));
-            const Form form{version, text};
+            const StreamFormat format{version, text};
             const auto sample = GetParam().make();
-            const std::string whole = write(*sample, form);
+            const std::string whole = write(*sample, format);
             const int needed = sample->version();
             ASSERT_FALSE(whole.starts_with("failed")) << whole;
             if (whole.empty()) continue; // older than the opcode
@@ -66,7 +66,7 @@ TEST_P(Opcode, dependsOnTheVersionButNotOnTheAreaSize)
                 TestToolkit tk({declared, text});
                 const Reading reading = read(tk, whole);
                 ASSERT_EQ(reading.opcodes, 1) << tk.message << ", read as " << declared;
-                ASSERT_EQ(write(*reading.last, form), whole) << "read as " << declared;
+                ASSERT_EQ(write(*reading.last, format), whole) << "read as " << declared;
             }
             if (std::exchange(before, whole) == whole) continue;
             // Bytes that the previous version would write differently need a reader of this version. All know 1000.
@@ -75,13 +75,13 @@ TEST_P(Opcode, dependsOnTheVersionButNotOnTheAreaSize)
             }
 
             for (std::size_t size = 1; size <= 4096; size += size < 33 ? 1 : size)
-                ASSERT_EQ(write(*sample, form, size), whole) << "areas of " << size;
+                ASSERT_EQ(write(*sample, format, size), whole) << "areas of " << size;
             for (const std::size_t piece : {1, 2, 3, 5, 7, 16, 4096}) {
-                TestToolkit tk(form);
+                TestToolkit tk(format);
                 for (const char* handler : {"new", "used"}) {
                     const Reading reading = read(tk, whole, piece);
                     ASSERT_EQ(reading.opcodes, 1) << tk.message << ", pieces of " << piece << ", " << handler;
-                    ASSERT_EQ(write(*reading.last, form), whole) << "pieces of " << piece << ", " << handler;
+                    ASSERT_EQ(write(*reading.last, format), whole) << "pieces of " << piece << ", " << handler;
                 }
             }
         }
@@ -133,10 +133,10 @@ TEST_P(Opcode, survivesDamage)
     const std::vector<std::string> bytes = {"\0"s, "\xFE", "\xFF", "\xFF\xFF", "\1\0\0\1"s, "\xFF\xFF\xFF\x3F",
         "\xFF\xFF\xFF\x7F", "\0\0\0\x80"s, "\xFF\xFF\xFF\xFF"};
     for (const bool text : {false, true}) {
-        const Form form{GetParam().version, text};
-        const std::string whole = write(*GetParam().make(), form);
+        const StreamFormat format{GetParam().version, text};
+        const std::string whole = write(*GetParam().make(), format);
         const auto read_damaged = [&](const std::string& stream) {
-            TestToolkit tk(form);
+            TestToolkit tk(format);
             const auto start = std::chrono::steady_clock::now();
             const std::size_t before = memory::allocated();
             const Reading reading = read(tk, stream);
@@ -166,19 +166,19 @@ TEST_P(Opcode, survivesDamage)
 TEST_P(Opcode, survivesLackOfMemory)
 {
     for (const bool text : {false, true}) {
-        const Form form{GetParam().version, text};
+        const StreamFormat format{GetParam().version, text};
         const auto sample = GetParam().make();
-        const std::string whole = write(*sample, form, 16);
+        const std::string whole = write(*sample, format, 16);
         bool enough = false;
         for (std::int64_t allocations = 0; !enough; ++allocations) {
             SCOPED_TRACE(std::to_string(allocations) + " allocations");
-            TestToolkit writing(form), reading(form);
+            TestToolkit writing(format), reading(format);
             const std::string written = write(writing, *sample, 16, allocations);
             const Reading done = read(reading, whole, 16, allocations);
             enough = written == whole && done.opcodes == 1;
             ASSERT_TRUE(written == whole || written.starts_with("failed"));
             ASSERT_TRUE(done.opcodes == 1 || done.status == TK_Fail);
-            ASSERT_EQ(write(*sample, form, 16), whole);
+            ASSERT_EQ(write(*sample, format, 16), whole);
         }
     }
 }

@@ -1,5 +1,5 @@
-#include "Drive.h"
 #include "Examples.h"
+#include "TestToolkit.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "Drive.h"
 #include "Examples.h"
 #include "Shapes.h"
+#include "TestToolkit.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 // Tests whole streams, and the toolkit that reads and writes them.
-#include "Drive.h"
 #include "Examples.h"
+#include "TestToolkit.h"
 
 #include <cmath>
 #include <filesystem>
@@ -48,9 +48,9 @@ protected:
 };
 
 // Writes a stream with the given number of segments, each followed by a tag.
-std::string write_model(Form form, std::size_t area, int segments)
+std::string write_model(StreamFormat format, std::size_t area, int segments)
 {
-    TestToolkit tk(form);
+    TestToolkit tk(format);
     tk.header_seen = false;
     tk.write_options = BStreamFileToolkit::tag_every_object;
     TK_Header header;
@@ -72,13 +72,13 @@ std::string write_model(Form form, std::size_t area, int segments)
 TEST_F(Stream, canBeReadAndWrittenWithAreasOfAnySize)
 {
     for (const bool text : {false, true}) {
-        const Form form{newest_version, text};
+        const StreamFormat format{newest_version, text};
         constexpr int segments = 3000;
-        const std::string whole = write_model(form, whole_area, segments);
+        const std::string whole = write_model(format, whole_area, segments);
         for (const std::size_t size : {1, 7, 4096}) {
             SCOPED_TRACE(std::to_string(size) + (text ? ", text" : ", binary"));
-            EXPECT_TRUE(write_model(form, size, segments) == whole);
-            TestToolkit tk(form);
+            EXPECT_TRUE(write_model(format, size, segments) == whole);
+            TestToolkit tk(format);
             tk.header_seen = false;
             const Reading reading = read(tk, whole, size);
             EXPECT_EQ(reading.status, TK_Finished) << tk.message;

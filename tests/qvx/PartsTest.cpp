@@ -1,5 +1,5 @@
-#include "Drawn.h"
 #include "Packages.h"
+#include "RenderedPage.h"
 
 #include "MessageOf.h"
 #include "qvx/opc/Constants.h"

@@ -1,7 +1,7 @@
 // Defines a fuzz target for 3D streams. It adds all examples to the first folder on the command line.
 #pragma once
 
-#include "../Anything.h"
+#include "../DamagedStreams.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -10,7 +10,7 @@
 inline int write_examples(int count, char** arguments, bool text)
 {
     int number = 0;
-    for (const std::string& stream : count > 1 ? examples_of_anything(text) : std::vector<std::string>())
+    for (const std::string& stream : count > 1 ? example_streams(text) : std::vector<std::string>())
         std::ofstream(std::string(arguments[1]) + "/example" + std::to_string(number++), std::ios::binary) << stream;
     return 0;
 }
@@ -22,6 +22,6 @@ inline int write_examples(int count, char** arguments, bool text)
     }                                                                                  \
     extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t size) \
     {                                                                                  \
-        read_anything({reinterpret_cast<const char*>(bytes), size}, text);             \
+        read_any_stream({reinterpret_cast<const char*>(bytes), size}, text);           \
         return 0;                                                                      \
     }

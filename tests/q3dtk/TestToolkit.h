@@ -8,7 +8,7 @@
 
 #include "qvx/q3dtk/BaseOpcodeHandler.h"
 
-struct Form {
+struct StreamFormat {
     int version = q3dtk::newest_version;
     bool text = false;
 };
@@ -16,7 +16,7 @@ struct Form {
 // Stores the last error message.
 class TestToolkit : public BStreamFileToolkit {
 public:
-    explicit TestToolkit(Form form = {});
+    explicit TestToolkit(StreamFormat format = {});
     TK_Status Error(const char* message) override;
 
     std::string message;
@@ -28,7 +28,7 @@ constexpr std::size_t whole_area = 65536;
 // applies to allocations of the toolkit, not to those of the test.
 std::string write(TestToolkit& tk, BBaseOpcodeHandler& handler, std::size_t area_size = whole_area,
     std::int64_t allocations = memory::unlimited);
-std::string write(BBaseOpcodeHandler& handler, Form form, std::size_t area_size = whole_area);
+std::string write(BBaseOpcodeHandler& handler, StreamFormat format, std::size_t area_size = whole_area);
 
 // Reads all opcodes of a stream that arrives in pieces.
 struct Reading {

@@ -1,8 +1,8 @@
-#include "Anything.h"
+#include "DamagedStreams.h"
 
-#include "Drive.h"
 #include "Examples.h"
 #include "Shapes.h"
+#include "TestToolkit.h"
 
 #include <gtest/gtest.h>
 
@@ -15,7 +15,7 @@
 
 using namespace q3dtk;
 
-void read_anything(std::string_view bytes, bool text)
+void read_any_stream(std::string_view bytes, bool text)
 {
     if (bytes.empty()) return;
     const int version = std::min(600 + 4 * static_cast<unsigned char>(bytes[0]), newest_version);
@@ -49,7 +49,7 @@ static std::string compressed_shell()
     return write(shell, {});
 }
 
-std::vector<std::string> examples_of_anything(bool text)
+std::vector<std::string> example_streams(bool text)
 {
     std::vector<std::string> streams;
     for (const Example& example : Examples::all())
@@ -68,6 +68,6 @@ TEST(DamagedStreams, areReadWithoutCrashing)
             std::stringstream bytes;
             bytes << std::ifstream(file.path(), std::ios::binary).rdbuf();
             ASSERT_FALSE(bytes.str().empty()) << file.path();
-            read_anything(bytes.str(), text);
+            read_any_stream(bytes.str(), text);
         }
 }

@@ -1,4 +1,4 @@
-#include "Drive.h"
+#include "TestToolkit.h"
 
 #include <memory>
 #include <vector>
@@ -8,10 +8,10 @@
 
 using namespace q3dtk;
 
-TestToolkit::TestToolkit(Form form)
+TestToolkit::TestToolkit(StreamFormat format)
 {
-    target_version = stream_version = form.version;
-    ascii_mode = form.text;
+    target_version = stream_version = format.version;
+    ascii_mode = format.text;
     header_seen = true;
 }
 
@@ -22,9 +22,9 @@ TK_Status TestToolkit::Error(const char* text)
     return BStreamFileToolkit::Error(text);
 }
 
-std::string write(BBaseOpcodeHandler& handler, Form form, std::size_t area_size)
+std::string write(BBaseOpcodeHandler& handler, StreamFormat format, std::size_t area_size)
 {
-    TestToolkit tk(form);
+    TestToolkit tk(format);
     return write(tk, handler, area_size);
 }
 
