@@ -100,7 +100,7 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
     if (!canExport()) return;
     const AtExit afterwards([&app] { clearSelection(app.get3dQvxPublishOptions()); });
     if (!IsValidPath(file)) {
-        refuse(zqMsg::noModelPath, file);
+        refuse(zqMsg::notAModelPath, file);
     } else if (!canWrite(file)) {
         refuse(zqMsg::unwritableFile, file);
     } else if (!prompt) {
@@ -140,7 +140,7 @@ bool CZq3dPublishApp::cmd3dQvxOutCli(ZqString file)
 bool CZq3dPublishApp::exportTo(const ZqString& file)
 {
     if (!zqMayHoldPlots(file)) {
-        printDetail(zqMsg::wouldReplaceWork, file);
+        printDetail(zqMsg::cannotReplaceFile, file);
         zqedFailCommand();
         return false;
     }

@@ -69,7 +69,7 @@ bool isDue(When when, const ZqDbDatabase& drawing)
     if (on <= 3 && on % 2 != when) return false;
     if (on != 2 && on != 3) return true;
     if (zqedIsAttended()) return userAgrees();
-    print(zqMsg::nobodyToAsk, drawing.fileName);
+    print(zqMsg::noTerminal, drawing.fileName);
     return false;
 }
 
@@ -148,7 +148,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     if (isSkipped) return;
     options.UpdateDSD(list, false);
     if (isAutomatic && list.pwdProtectPublishedQVX && makesPackages(list) && !zqedIsAttended())
-        return print(zqMsg::nobodyToAsk, drawing.fileName);
+        return print(zqMsg::noTerminal, drawing.fileName);
     list.projectPath = folder;
     list.destinationName = folder + drawing.fileName.substr(drawingFolder.size());
     FixDestinationExtension(list);

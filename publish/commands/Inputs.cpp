@@ -73,7 +73,7 @@ bool mayReplaceSheets(const ZqPlDSDData& list)
 
 bool promptForPassword(ZqPlDSDData& list)
 {
-    if (list.pwdProtectPublishedQVX && !makesPackages(list) && !plotsToDevices(list)) print(zqMsg::pdfIsOpen);
+    if (list.pwdProtectPublishedQVX && !makesPackages(list) && !plotsToDevices(list)) print(zqMsg::pdfNotProtected);
     if (!isProtectedPackage(list) || !list.password.empty()) return true;
     ZqApHostDialogQVXPasswordParams params;
     if (showDialog(passwordDialog, params) && showDialog(confirmPasswordDialog, params)) list.password = params.qvxPwd;
@@ -123,14 +123,14 @@ bool promptForListFile(ZqString& path)
         const ZqString offer = path.empty() ? u"" : u" <" + path + u">";
         if (zqedGetString(true, text(zqMsg::whichList, offer), name) != zqNormal) return false;
         if (name.empty()) name = path;
-        if (name.empty()) return refuse(zqMsg::nameAList);
+        if (name.empty()) return refuse(zqMsg::noListGiven);
         if (name == u"~" && !promptsAreAnswered(fromScript)) return pickListFile(path);
 
         CKqUiPathname parts;
         parts.Parse(name);
         const ZqString extension = parts.GetExtension();
         if (extension.empty()) name += u".dsd";
-        if (!extension.empty() && zqStricmp(extension, u"dsd")) return refuse(zqMsg::noList, name);
+        if (!extension.empty() && zqStricmp(extension, u"dsd")) return refuse(zqMsg::notAList, name);
         if (zqedFindFile(name, path) == zqNormal) return true;
         if (!askAgain(zqMsg::notFound, name)) return false;
     }

@@ -136,7 +136,7 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
     if (IsUrl(target)) {
         if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::fileNotSent, target);
     } else {
-        if (!zqIsPlotFile(target, {})) return fail(zqMsg::noPlotFile, target); // possible if it is a link
+        if (!zqIsPlotFile(target, {})) return fail(zqMsg::notAPlotFile, target); // possible if it is a link
         if (const int error = copy(source, target))
             return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::fileNotMoved,
                 target + u": " + QVXCore::toUtf16(std::strerror(error)));
@@ -201,7 +201,7 @@ ZqPublishJobResult finishFiles(JobRun& job)
 void logMissingSheets(const JobRun& job)
 {
     const auto number = [](size_t n) { return QVXCore::toUtf16(std::to_string(n)); };
-    job.log.error(zqMsg::jobNotWhole,
+    job.log.error(zqMsg::partlyPublished,
         number(size_t(job.pages)) + u" of " + number(job.entries.size()) + u", in " + job.data.place);
 }
 

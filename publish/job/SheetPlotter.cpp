@@ -327,7 +327,7 @@ ZqStatus SheetPlotter::findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo&
     constexpr struct {
         unsigned bits, text;
     } reasons[] = {{0x10, zqMsg::badPaperSize}, {0x4, zqMsg::paperTooWide}, {0x8, zqMsg::paperTooHigh},
-        {0x800, zqMsg::paperTooSmall}, {0x40, zqMsg::noRoomOnPaper}, {0x1723, zqMsg::paperNotTaken}};
+        {0x800, zqMsg::paperTooSmall}, {0x40, zqMsg::noRoomOnPaper}, {0x1723, zqMsg::paperNotSupported}};
     const unsigned problems = validator.customSizeProblems(info);
     for (const auto& [bits, text] : reasons)
         if (problems & bits) job_.log.error(text);
@@ -357,7 +357,7 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
         file_ = job_.package.packagePath;
     } else {
         entry.finalFilePath = job_.sheetFiles.assign(entry.number, wantedFile(job_.list, entry, extension));
-        if (!zqIsPlotFile(entry.finalFilePath, extension)) return fail(zqMsg::noPlotFile, entry.finalFilePath);
+        if (!zqIsPlotFile(entry.finalFilePath, extension)) return fail(zqMsg::notAPlotFile, entry.finalFilePath);
         file_ = entry.tempQvxPath = job_.temporaryFiles.add(u"QVX", u"Temp" + ZqString(extension));
     }
     if (isLogged) job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
@@ -378,7 +378,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     file_ = job_.sheetFiles.assign(entry.number, wantedFile(job_.list, entry, device.defaultExtension));
     const ZqString folder = file_.substr(0, file_.rfind(u'/') + 1);
     if (entry.plotToFileName.empty() && !canWriteTo(folder)) return fail(zqMsg::unwritableFolder, folder);
-    if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::noPlotFile, file_);
+    if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::notAPlotFile, file_);
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
     std::error_code ignored;
     if (job_.oneDocument && !is_other(zqNativePath(file_), ignored)) // delivered when it is complete

@@ -3,7 +3,7 @@
 // - its driver and device number in host/api/PlotConfig.h, its device in host/plot/Configurations.cpp, and code in
 //   host/plot/PlotEngine.cpp that writes its files,
 // - its file extension in zqIsPlotFile,
-// - its texts in host/runtime/PlotTexts.cpp, where those of -EXPORT list all keywords, and noPlotFile all extensions,
+// - its texts in host/runtime/PlotTexts.cpp, where those of -EXPORT list all keywords, and notAPlotFile all extensions,
 // - if it gets its own EXPORT command, a function in publish/commands/Exports.cpp and a row in Commands.cpp,
 // - its sheet types and file extension in docs/publish-list.md, and a mention in docs/zqhost.md.
 #pragma once
