@@ -33,16 +33,16 @@ ZqGeMatrix3d ZqGsView::worldToEye() const
 
 ZqGeMatrix3d ZqGsView::worldToDevice() const
 {
-    const double size = std::min(pixelsAcross / fieldWidth, pixelsUp / fieldHeight);
+    const double size = std::min(widthInPixels / fieldWidth, heightInPixels / fieldHeight);
     ZqGeMatrix3d pixels, middle;
     pixels.setToScaling({size, size, size});
-    middle.setToTranslation({pixelsAcross / 2.0, pixelsUp / 2.0, 0});
+    middle.setToTranslation({widthInPixels / 2.0, heightInPixels / 2.0, 0});
     return middle * pixels * worldToEye();
 }
 
 ZqGePoint2d ZqGsView::pixelsInUnitSquare(const ZqGePoint3d& point) const
 {
-    double size = std::min(pixelsAcross / fieldWidth, pixelsUp / fieldHeight);
+    double size = std::min(widthInPixels / fieldWidth, heightInPixels / fieldHeight);
     if (isPerspective) size *= position.distanceTo(target) / std::max(position.distanceTo(point), zqGeTolerance);
     return {size, size};
 }

@@ -69,7 +69,7 @@ ZqString nameOf(const ZqPlPlotConfig& device)
     return folder && !folder->empty() ? device.name + u", " + *folder : device.name;
 }
 
-void DeviceCopies::giveUp(WaitingPlot& plot, unsigned reason, ZqText detail) const
+void DeviceCopies::fail(WaitingPlot& plot, unsigned reason, ZqText detail) const
 {
     log.sheet(list, *plot.sheet);
     log.error(reason, detail);
@@ -90,20 +90,20 @@ std::set<ZqString> DeviceCopies::send() const
             const int sheet = number++;
             if (!plot.device) continue;
             if (dialog.isPlotCancelled()) { // cancels all remaining copies, but is logged only once
-                giveUp(plot, zqMsg::cancelled);
+                fail(plot, zqMsg::cancelled);
                 return devices;
             }
             if (dialog.isSheetCancelled()) {
-                giveUp(plot, zqMsg::cancelled);
+                fail(plot, zqMsg::cancelled);
                 if (!allOrNothing) continue;
-                log.refuseJob();
+                log.reportInvalidSheet();
                 log.isCancelled = true;
                 return devices;
             }
             progress.SetProgressInfo(plot.sheet->krtName, plot.sheet->title, sheet, count, 2);
             progress.SetPlotStatus(3, &dialog);
             if (const unsigned reason = channel.send(plot, copy, dialog))
-                giveUp(plot, reason, reason == zqMsg::cancelled ? ZqText() : nameOf(*plot.device));
+                fail(plot, reason, reason == zqMsg::cancelled ? ZqText() : nameOf(*plot.device));
             else
                 devices.insert(plot.device->deviceName);
         }

@@ -27,7 +27,7 @@ struct DeviceCopies {
     std::set<ZqString> send() const; // returns the names of the devices that received a plot
 
 private:
-    void giveUp(WaitingPlot& plot, unsigned reason, ZqText detail = {}) const;
+    void fail(WaitingPlot& plot, unsigned reason, ZqText detail = {}) const;
 };
 
 }

@@ -144,7 +144,7 @@ void JobLog::warning(unsigned id, ZqText detail)
     if (handler_) handler_->warning(textLibrary(), id, detail.empty() ? subjectOf(id) : detail);
 }
 
-void JobLog::refuseJob()
+void JobLog::reportInvalidSheet()
 {
     error(zqMsg::stoppedByInvalidSheet);
     if (zqedIsInBackgroundMode()) return;

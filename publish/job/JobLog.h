@@ -38,7 +38,7 @@ public:
     void error(ZqStatus status, ZqText detail = {});
     void invalidEntry(unsigned validatorStatus); // logs an error for each bit
     void warning(unsigned text, ZqText detail = {});
-    void refuseJob(); // also tells the user that nothing is published, because of an invalid sheet
+    void reportInvalidSheet(); // logs an error, and tells the user that nothing was published
 
     void field(ZqPlLogField field, ZqText value);
     void sheet(const ZqPlDSDData& list, const ZqPlDSDEntry& entry); // sets the fields for a new sheet

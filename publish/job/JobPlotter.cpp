@@ -182,10 +182,10 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
 ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason, ZqText detail)
 {
     log_.error(reason, detail);
-    return giveUp();
+    return endFailedJob();
 }
 
-ZqPublishJobResult ZqPublishJobPlotter::giveUp()
+ZqPublishJobResult ZqPublishJobPlotter::endFailedJob()
 {
     log_.endJob(zqLogOnError);
     return log_.finish();
@@ -215,8 +215,8 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     settleCollation(job);
     sheetInfo = describeSheets(job);
     if (job.allOrNothing && !canPublishAll(job)) {
-        log_.refuseJob();
-        return giveUp();
+        log_.reportInvalidSheet();
+        return endFailedJob();
     }
     plotSheets(job, std::move(engine), previewIndex);
     return finishJob(job);

@@ -41,7 +41,7 @@ public:
 private:
     jobResult run(publish::JobRun& job, int previewIndex);
     jobResult refuse(unsigned reason, ZqText detail = {});
-    jobResult giveUp();
+    jobResult endFailedJob();
     bool notifyBegin(publish::JobRun& job);
     void plotSheets(publish::JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine, int previewIndex);
 

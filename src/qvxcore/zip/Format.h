@@ -13,7 +13,7 @@
 namespace QVXCore::zip {
 
 constexpr std::uint32_t entrySignature = 0x04034b50;
-constexpr std::uint32_t sumsSignature = 0x08074b50;
+constexpr std::uint32_t dataDescriptorSignature = 0x08074b50;
 constexpr std::uint32_t recordSignature = 0x02014b50;
 constexpr std::uint32_t endSignature = 0x06054b50;
 
@@ -26,7 +26,7 @@ constexpr std::size_t sumsInEntryHeader = 14;
 constexpr std::size_t sumsInRecord = 16;
 
 constexpr std::uint32_t encryptedFlag = 1;
-constexpr std::uint32_t sumsFollowFlag = 8;
+constexpr std::uint32_t dataDescriptorFlag = 8;
 
 constexpr std::uint32_t stored = 0;
 constexpr std::uint32_t deflated = 8;

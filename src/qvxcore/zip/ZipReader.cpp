@@ -105,7 +105,7 @@ bool matches(std::string_view header, const ZipDirectory::Entry& info)
     if (zip::get(header, 8, 2) != info.method || zip::get(header, 26, 2) != info.nameLength) return false;
     const bool sumsMatch = zip::get(header, 14, 4) == info.crc && zip::get(header, 18, 4) == info.compressedSize &&
         zip::get(header, 22, 4) == info.size;
-    return sumsMatch || info.flags & zip::sumsFollowFlag;
+    return sumsMatch || info.flags & zip::dataDescriptorFlag;
 }
 
 // Replaces inflate for entries that are not compressed.

@@ -78,7 +78,7 @@ std::uint32_t localTime()
 std::uint32_t flagsOf(int level, bool encrypted)
 {
     const std::uint32_t effort = level >= 8 ? 2 : level == 2 ? 4 : level == 1 ? 6 : 0;
-    return encrypted ? effort | zip::encryptedFlag | zip::sumsFollowFlag : effort;
+    return encrypted ? effort | zip::encryptedFlag | zip::dataDescriptorFlag : effort;
 }
 
 }
@@ -188,7 +188,7 @@ int zipCloseFileInZip(ZipWriter* archive)
     if (const int result = compress(*archive, entry, Z_FINISH); result != zipOk) return result;
 
     char sums[16];
-    zip::set(sums, {{4, zip::sumsSignature}, {4, entry.crc}, {4, entry.compressedSize}, {4, entry.size}});
+    zip::set(sums, {{4, zip::dataDescriptorSignature}, {4, entry.crc}, {4, entry.compressedSize}, {4, entry.size}});
     if (entry.encrypted) write(*archive, {sums, sizeof sums});
     const std::string_view plain(sums + 4, sizeof sums - 4);
     plain.copy(archive->directory.data() + entry.record + zip::sumsInRecord, plain.size());
