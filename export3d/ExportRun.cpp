@@ -82,7 +82,7 @@ void CZq3dPublishApp::cmd3dQvxOut()
     const TemporaryResourceOverride texts;
     if (!canExport()) return;
     CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
-    const AtExit afterwards([&app] { clearSelection(app.config_); });
+    const ScopeExit afterwards([&app] { clearSelection(app.config_); });
     ZqApHostDialogNavFileParams params;
     if (!showDialog(modelFileDialog, params)) return;
     CKqUiPathname name;
@@ -98,7 +98,7 @@ void export3dQVX(bool reset, ZqText file, bool prompt)
     CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
     if (reset) return clearSelection(app.get3dQvxPublishOptions());
     if (!canExport()) return;
-    const AtExit afterwards([&app] { clearSelection(app.get3dQvxPublishOptions()); });
+    const ScopeExit afterwards([&app] { clearSelection(app.get3dQvxPublishOptions()); });
     if (!IsValidPath(file)) {
         refuse(zqMsg::notAModelPath, file);
     } else if (!canWrite(file)) {
@@ -164,7 +164,7 @@ bool CZq3dPublishApp::Publish3dQvx()
     sheet.krtName = sheet.orgSheetPath = document->fileName;
     sheet.has3dQvxSetup = true;
     sheet.sheetIdentifier = QVXCore::QVXUUID().next(false).view();
-    const AtExit noJob([&reactors] {
+    const ScopeExit noJob([&reactors] {
         reactors.beginJobInfo = {};
         reactors.sheetInfo = {};
     });
@@ -212,7 +212,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
         refreshSelection(config_);
     else
         selectAll(config_, drawing);
-    publisher.picked = isPicked ? boxAround(config_) : std::nullopt;
+    publisher.picked = isPicked ? selectionExtents(config_) : std::nullopt;
     const auto entities = std::move(config_.entityRefs);
     const auto paths = std::move(config_.refPaths);
     clearSelection(config_);
@@ -221,7 +221,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
     Zq3dQvxPropNav navigator({config_.layerGrouping, config_.dsdData.options3d.groupByXrefHierarchy});
     publisher.setPropertiesPublisher(&properties);
     publisher.setNavigator(&navigator);
-    const AtExit leave([&publisher] {
+    const ScopeExit leave([&publisher] {
         publisher.setPropertiesPublisher(nullptr);
         publisher.setNavigator(nullptr);
         publisher.cancelled = false; // for the next sheet

@@ -118,7 +118,7 @@ bool Zq3dQvxPublisher::isInTree() const
 // Linked drawings are listed by path, other entities by class and handle.
 void Zq3dQvxPublisher::addMissing(const ZqDbEntity& entity)
 {
-    const auto link = linkShownBy(&entity);
+    const auto link = linkedBlockOf(&entity);
     if (!zqrxCast<ZqDbImage>(&entity)) zqedReportIncompleteResult(); // models never have images
     missing_.insert(link
             ? link->activePathName
@@ -129,7 +129,7 @@ void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3
 {
     const auto entity = output_ ? zqdbOpen<ZqDbEntity>(reference.id) : nullptr;
     if (!entity || entity->visibility != 0 || zqrxCast<ZqDbFrame>(entity.get())) return;
-    if (linkShownBy(entity.get()))
+    if (linkedBlockOf(entity.get()))
         return addMissing(*entity); // missing; available drawings are replaced by their entities
     Zq3dQvxObjectStream& objects = output_->objects;
     ZqQXRReactorMgr& service = output_->sheet->service;

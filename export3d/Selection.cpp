@@ -10,7 +10,7 @@ namespace {
 // Returns the entity if it is an external reference, otherwise null.
 const ZqDbBlockReference* asXref(const ZqDbEntity* entity)
 {
-    return publish::linkShownBy(entity) ? zqrxCast<ZqDbBlockReference>(entity) : nullptr;
+    return publish::linkedBlockOf(entity) ? zqrxCast<ZqDbBlockReference>(entity) : nullptr;
 }
 
 // Decides which entities can be exported, and remembers which blocks are empty.
@@ -134,7 +134,7 @@ void refreshSelection(Zq3dQvxConfig& config)
         selector.expand(*zqdbOpen<ZqDbBlockReference>(id), config.refPaths[size_t(pathIndex)]);
 }
 
-ZqDbPtr<ZqDbBlockTableRecord> linkShownBy(const ZqDbEntity* entity)
+ZqDbPtr<ZqDbBlockTableRecord> linkedBlockOf(const ZqDbEntity* entity)
 {
     const auto* const reference = zqrxCast<ZqDbBlockReference>(entity);
     auto block = reference ? zqdbOpen<ZqDbBlockTableRecord>(reference->blockTableRecord) : nullptr;
@@ -143,29 +143,29 @@ ZqDbPtr<ZqDbBlockTableRecord> linkShownBy(const ZqDbEntity* entity)
 
 bool hasXref(ZqDbDatabase& drawing) { return !zqdbGetHostKrtXrefGraph(&drawing).empty(); }
 
-ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference)
+ZqGeMatrix3d transformToOutside(const ZqDbEntity& entity, const ZqDbBlockReference& reference)
 {
     const bool isAttribute = std::ranges::count(reference.attributes, entity.objectId());
     return isAttribute ? ZqGeMatrix3d() : reference.blockTransform();
 }
 
-ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const Zq3dQvxConfig::Path& path)
+ZqGeMatrix3d transformToOutside(const ZqDbEntity& entity, const Zq3dQvxConfig::Path& path)
 {
     ZqGeMatrix3d toDrawing;
     for (const ZqDbObjectId id : path)
         if (const auto reference = zqdbOpen<ZqDbBlockReference>(id))
-            toDrawing = toDrawing * transformAround(entity, *reference);
+            toDrawing = toDrawing * transformToOutside(entity, *reference);
     return toDrawing;
 }
 
-std::optional<Box> boxAround(const Zq3dQvxConfig& config)
+std::optional<Box> selectionExtents(const Zq3dQvxConfig& config)
 {
     std::optional<Box> all;
     for (const auto& [id, pathIndex] : config.entityRefs) {
         const auto entity = zqdbOpen<ZqDbEntity>(id);
         Box own;
         if (!entity || zqrxCast<ZqDbImage>(entity.get()) || !entity->getGeomExtents(own.min, own.max)) continue;
-        const ZqGeMatrix3d toDrawing = transformAround(*entity, config.refPaths[size_t(pathIndex)]);
+        const ZqGeMatrix3d toDrawing = transformToOutside(*entity, config.refPaths[size_t(pathIndex)]);
         for (const double x : {own.min.x, own.max.x})
             for (const double y : {own.min.y, own.max.y})
                 for (const double z : {own.min.z, own.max.z}) {
@@ -178,6 +178,6 @@ std::optional<Box> boxAround(const Zq3dQvxConfig& config)
     return all;
 }
 
-bool isXrefReference(ZqDbObjectId id) { return linkShownBy(zqdbOpen<ZqDbEntity>(id).get()) != nullptr; }
+bool isXrefReference(ZqDbObjectId id) { return linkedBlockOf(zqdbOpen<ZqDbEntity>(id).get()) != nullptr; }
 
 }

@@ -44,17 +44,17 @@ void refreshSelection(Zq3dQvxConfig& config);
 
 // The transform from an entity's coordinates to those outside the block reference, or outside all references of the
 // path. It is the identity for the attributes of a reference, which are not part of the block.
-ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const ZqDbBlockReference& reference);
-ZqGeMatrix3d transformAround(const ZqDbEntity& entity, const Zq3dQvxConfig::Path& path);
+ZqGeMatrix3d transformToOutside(const ZqDbEntity& entity, const ZqDbBlockReference& reference);
+ZqGeMatrix3d transformToOutside(const ZqDbEntity& entity, const Zq3dQvxConfig::Path& path);
 
 struct Box {
     ZqGePoint3d min, max;
 };
 // The extents of the selected entities, except images, which models can't show. None if no other entity has extents.
-std::optional<Box> boxAround(const Zq3dQvxConfig& config);
+std::optional<Box> selectionExtents(const Zq3dQvxConfig& config);
 
 // For an external reference, the block of its drawing, even if that drawing is missing. Null for other entities.
-ZqDbPtr<ZqDbBlockTableRecord> linkShownBy(const ZqDbEntity* entity);
+ZqDbPtr<ZqDbBlockTableRecord> linkedBlockOf(const ZqDbEntity* entity);
 
 bool hasXref(ZqDbDatabase& drawing);
 bool isXrefReference(ZqDbObjectId id);

@@ -132,7 +132,7 @@ std::uint64_t throughToolkit()
         if (!open.set_segment(std::to_string(i).c_str()) || !options.set_options("node")) std::abort();
         put(open, i);
         put(options);
-        shell.suboptions = TK_Shell::handed_out | TK_Shell::edgebreaker;
+        shell.suboptions = TK_Shell::from_model | TK_Shell::edgebreaker;
         fill(shell);
         put(shell);
         put(tk.handler(')'));

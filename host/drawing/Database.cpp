@@ -61,7 +61,7 @@ ZqDbObject* zqdbOpenObject(ZqDbObjectId id, const ZqRxClass* type, ZqDbOpenMode 
     ZqStatus status = zqOk;
     const ZqDbDatabase* const drawing = id.database();
     ZqDbObject* const object = drawing ? drawing->contents().find(id) : nullptr;
-    if (!object || (type == ZqDbLayout::desc() && host::failsHere("openLayout")))
+    if (!object || (type == ZqDbLayout::desc() && host::shouldFail("openLayout")))
         status = zqFailed;
     else if (!object->isA()->isDerivedFrom(type))
         status = zqNotApplicable;
@@ -119,7 +119,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
             this->*variable.value = variable.start;
     };
     empty();
-    const ZqStatus status = host::failsHere("readKrtFile") ? zqFailed : host::readDrawing(*this, file);
+    const ZqStatus status = host::shouldFail("readKrtFile") ? zqFailed : host::readDrawing(*this, file);
     if (status != zqOk) empty();
     return status;
 }
@@ -164,7 +164,7 @@ ZqStatus ZqDbDatabase::refresh()
 
 ZqStatus ZqDbDatabase::saveAs(ZqText path)
 {
-    return host::failsHere("saveAs") ? zqNotWritable : host::writeDrawing(*this, path);
+    return host::shouldFail("saveAs") ? zqNotWritable : host::writeDrawing(*this, path);
 }
 
 bool ZqDbDatabase::fitsIntoFile() const { return host::fitsIntoFile(*this); }

@@ -19,7 +19,7 @@ public:
     ZqStatus setCurrentLayout(ZqText name) override
     {
         const ZqDbObjectId id = findLayoutNamed(name);
-        if (id.isNull() || host::failsHere("setCurrentLayout")) return zqFailed;
+        if (id.isNull() || host::shouldFail("setCurrentLayout")) return zqFailed;
         ZqDbDatabase& drawing = *current();
         if (drawing.currentLayout == id) return zqOk;
         drawing.currentLayout = id;

@@ -138,7 +138,7 @@ void Commands::stop()
     terminal().endInput();
 }
 
-void Commands::typeNext(ZqApDocument* document, ZqText text) { queued_.push_back({document, ZqString(text)}); }
+void Commands::queueInput(ZqApDocument* document, ZqText text) { queued_.push_back({document, ZqString(text)}); }
 
 void Commands::typeQueued()
 {

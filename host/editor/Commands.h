@@ -27,7 +27,7 @@ public:
     void runAll();
 
     // Types text for the user. It is used as soon as the current command has ended, before any other input.
-    void typeNext(ZqApDocument* document, ZqText text);
+    void queueInput(ZqApDocument* document, ZqText text);
 
     bool isRunning() const { return running_.has_value(); }
     ZqString helpTopic() const { return running_ ? running_->helpTopic : ZqString(); }

@@ -88,7 +88,7 @@ void Documents::executeInApplicationContext(void (*function)(void*), void* data)
 ZqStatus Documents::appContextOpenDocument(ZqText path)
 {
     if (!inApplicationContext) return zqNotApplicable;
-    if (failsHere("openDocument")) return zqFailed;
+    if (shouldFail("openDocument")) return zqFailed;
     const ZqString module = singleton<Linker>().singleDrawingModule();
     if (!documents.empty() && !module.empty()) {
         terminal().printError(module + u" works with one drawing only");
@@ -119,7 +119,7 @@ ZqStatus Documents::appContextCloseDocument(ZqApDocument* document)
 {
     const OpenDrawing* closed = find(document);
     if (!closed) return zqNoDocument;
-    if (!inApplicationContext || closed->locks > 0 || failsHere("closeDocument")) return zqNotApplicable;
+    if (!inApplicationContext || closed->locks > 0 || shouldFail("closeDocument")) return zqNotApplicable;
     std::erase(documents, document);
     ZqApDocument* const next = documents.empty() ? nullptr : documents.back();
     if (active_ == document) active_ = next;
@@ -143,7 +143,7 @@ void Documents::popResources()
     resources_.pop_back();
 }
 
-void Documents::sendToCommandLine(ZqApDocument* document, ZqText text) { commands().typeNext(document, text); }
+void Documents::sendToCommandLine(ZqApDocument* document, ZqText text) { commands().queueInput(document, text); }
 
 void Documents::addPlotReactor(ZqApPlotReactor* reactor) { plotReactors.add(reactor); }
 void Documents::removePlotReactor(ZqApPlotReactor* reactor) { plotReactors.remove(reactor); }
@@ -164,7 +164,7 @@ ZqAxDocLock::ZqAxDocLock(ZqApDocument* document) : document_(document)
     host::OpenDrawing* const open = host::documents().find(document);
     if (!open)
         lockStatus = zqNoDocument;
-    else if (host::failsHere("lockDocument"))
+    else if (host::shouldFail("lockDocument"))
         lockStatus = zqFailed;
     else
         ++open->locks;

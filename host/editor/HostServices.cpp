@@ -43,7 +43,7 @@ class SaveEvents : public ZqRxEvent {
 public:
     ZqStatus beginSave(ZqDbDatabase* database, ZqText) override
     {
-        if (host::failsHere("beginSave")) return zqNotWritable;
+        if (host::shouldFail("beginSave")) return zqNotWritable;
         return beingSaved_.insert(database).second ? zqOk : zqNotApplicable;
     }
     void abortSave(ZqDbDatabase* database) override { beingSaved_.erase(database); }

@@ -43,7 +43,7 @@ bool save(OpenDrawing& drawing, ZqText path)
     }
     ZqStatus status = zqFailed;
     {
-        const QVXCore::AtExit end(
+        const QVXCore::ScopeExit end(
             [&] { status == zqOk ? saveEvents().saveComplete(database, path) : saveEvents().abortSave(database); });
         status = path.ends_with(u".krx") ? database->krxOut(path) : database->saveAs(path);
     }

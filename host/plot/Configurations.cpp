@@ -150,7 +150,7 @@ ZqText applyLine(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
 std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* why)
 {
     std::unique_ptr<ZqPlPlotConfig> found;
-    const bool fails = failsHere("plotConfig");
+    const bool fails = shouldFail("plotConfig");
     if (!fails) found = builtIn(name);
     if (!fails && !found) {
         const auto names = userNames();

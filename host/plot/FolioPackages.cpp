@@ -197,7 +197,7 @@ void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSecti
 void FolioPackages::write(Package& package, const ZqHostProduct& creator, QVXGlobalSectionMetadata* metadata)
 {
     constexpr int level = 6; // of compression; higher levels take much longer and save little
-    if (failsHere("writePackage"))
+    if (shouldFail("writePackage"))
         throw QVXIOException(u"The package cannot be written", "host::FolioPackages::write", u"" __FILE__, __LINE__);
     QVXGlobalSectionMetadata republished;
     const auto& origin = sheets_[&package].origin;

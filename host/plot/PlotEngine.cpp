@@ -128,7 +128,7 @@ ZqStatus validated(ZqPlPlotInfo& info)
 
 ZqStatus Engine::beginPlot(ZqPlPlotProgress* progress)
 {
-    if (plot_ || failsHere("beginPlot")) return zqFailed;
+    if (plot_ || shouldFail("beginPlot")) return zqFailed;
     progress_ = progress;
     beginWarnings(true);
     plot_ = std::make_unique<PlotObject>();
@@ -149,12 +149,12 @@ ZqStatus Engine::endPlot()
     documents().plotReactors.notify<ZqApPlotReactor>([&plot](auto& reactor) {
         commands().guard(u"A reactor to the end of a plot", [&] { reactor.plotEnded(*plot); });
     });
-    return failsHere("endPlot") ? zqFailed : zqOk;
+    return shouldFail("endPlot") ? zqFailed : zqOk;
 }
 
 ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool toFile, ZqText file)
 {
-    if (!plot_ || document_ || failsHere("beginDocument")) return zqFailed;
+    if (!plot_ || document_ || shouldFail("beginDocument")) return zqFailed;
     if (const ZqStatus status = validated(info); status != zqOk) return status;
 
     Document document{info.validatedConfig, nullptr, nullptr};
@@ -185,7 +185,7 @@ ZqStatus Engine::endDocument()
     document_.reset();
     page_.reset();
     configurations().current.reset();
-    if (failsHere("endDocument")) return zqPlotFileError;
+    if (shouldFail("endDocument")) return zqPlotFileError;
     if (document.pages == 0 || !document.sink) return zqOk;
     if (!document.sink->finish()) return zqPlotFileError;
     return !document.device || document.device->send() ? zqOk : zqDeviceNotReady;
@@ -193,7 +193,7 @@ ZqStatus Engine::endDocument()
 
 ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool last)
 {
-    if (!document_ || page_ || failsHere("beginPage")) return zqFailed;
+    if (!document_ || page_ || shouldFail("beginPage")) return zqFailed;
     beginWarnings(false);
     if (const ZqStatus status = validated(info); status != zqOk) return status;
     page_ = {info.layout, info.validatedSettings, info.validatedConfig, {}};
@@ -204,7 +204,7 @@ ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool last)
 
 ZqStatus Engine::beginGenerateGraphics()
 {
-    if (!page_ || failsHere("beginGenerateGraphics")) return zqFailed;
+    if (!page_ || shouldFail("beginGenerateGraphics")) return zqFailed;
     if (ZqDbDatabase* const drawing = page_->layout.database())
         drawing->evaluateFields(ZqDbDatabase::whenPublishing, page_->layout);
     const ZqStatus status = drawSheet(page_->layout, *page_->settings, *page_->config, progress_, page_->items);
@@ -215,7 +215,7 @@ ZqStatus Engine::beginGenerateGraphics()
 ZqStatus Engine::endGenerateGraphics()
 {
     if (!page_) return zqOk;
-    if (failsHere("endGenerateGraphics")) return zqFailed;
+    if (shouldFail("endGenerateGraphics")) return zqFailed;
     page_->isClosed = page_->isDrawn;
     return zqOk;
 }
@@ -226,7 +226,7 @@ ZqStatus Engine::endPage(int* pageStatus)
     if (!page_) return zqOk;
     const Page page = std::move(*page_);
     page_.reset();
-    if (failsHere("endPage")) return zqFailed;
+    if (shouldFail("endPage")) return zqFailed;
     if (!page.isClosed) return zqOk;
 
     if (isPreview()) {
@@ -265,14 +265,14 @@ int Engine::preview(const DisplayList& page)
 
 ZqStatus ZqPlPlotFactory::createPublishEngine(std::unique_ptr<ZqPlPlotEngine>& engine)
 {
-    if (host::failsHere("createPlotEngine")) return zqFailed;
+    if (host::shouldFail("createPlotEngine")) return zqFailed;
     engine = std::make_unique<host::Engine>(std::nullopt);
     return zqOk;
 }
 
 ZqStatus ZqPlPlotFactory::createPreviewEngine(std::unique_ptr<ZqPlPlotEngine>& engine, int flags)
 {
-    if (host::failsHere("createPlotEngine")) return zqFailed;
+    if (host::shouldFail("createPlotEngine")) return zqFailed;
     engine = std::make_unique<host::Engine>(flags);
     return zqOk;
 }

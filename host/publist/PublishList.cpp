@@ -35,7 +35,7 @@ ZqStatus ZqPlDSDData::readDSDPrecision(ZqText path)
 
 ZqStatus ZqPlDSDData::writeDSD(ZqText path) const
 {
-    if (host::failsHere("writeDSD")) return zqNotWritable;
+    if (host::shouldFail("writeDSD")) return zqNotWritable;
     try {
         const std::string text = host::listText(*this, path);
         QVXCore::SavedFile file;

@@ -13,6 +13,6 @@ struct Failures {
 };
 
 // Each call that can fail in this way asks this once, with its own name. Returns true if the call has to fail.
-bool failsHere(const char* call);
+bool shouldFail(const char* call);
 
 }

@@ -83,7 +83,7 @@ void* Linker::symbol(ZqText service, ZqText function) const
 
 int Linker::loadModule(ZqText file)
 {
-    if (failsHere("loadModule")) {
+    if (shouldFail("loadModule")) {
         loadError_ = "it is made to fail";
         return 0;
     }

@@ -189,7 +189,7 @@ std::optional<std::string> Terminal::readLine()
     if (interrupted() || input_.empty()) return {};
     std::string line = input_.substr(0, end);
     input_.erase(0, line.size() + 1);
-    tidyLine(line); // scripts may have the line ends of another system
+    normalizeLine(line); // scripts may have the line ends of another system
     return line;
 }
 

@@ -32,11 +32,11 @@ std::string wholeFile(ZqText path, uint64_t maxBytes)
 bool nextLine(std::istream& in, std::string& line)
 {
     if (!std::getline(in, line)) return false;
-    tidyLine(line);
+    normalizeLine(line);
     return true;
 }
 
-void tidyLine(std::string& line)
+void normalizeLine(std::string& line)
 {
     constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
     if (line.ends_with('\r')) line.pop_back();

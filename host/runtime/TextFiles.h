@@ -14,7 +14,7 @@ std::string wholeFile(ZqText path, uint64_t maxBytes);
 // Reads a line, and returns false at the end of the file. Removes what some editors add: a carriage return at the end
 // of the line, and a byte order mark at its beginning.
 bool nextLine(std::istream& in, std::string& line);
-void tidyLine(std::string& line); // removes the same from a line that was read in another way
+void normalizeLine(std::string& line); // removes the same from a line that was not read by nextLine()
 
 // Characters that have a special meaning in a file are written as "%" and two hexadecimal digits.
 std::string escaped(char character);

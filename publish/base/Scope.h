@@ -8,7 +8,7 @@
 
 namespace publish {
 
-using QVXCore::AtExit;
+using QVXCore::ScopeExit;
 using QVXCore::ValueOverride;
 
 std::optional<int> intVariable(ZqText name); // std::nullopt if it is missing or not a number

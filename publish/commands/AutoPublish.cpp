@@ -156,7 +156,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
     list.autoPublish = true;
     list.acceptUninitialized = true; // as in EXPORTPDF, model space does not need a paper size
 
-    const AtExit clearErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
+    const ScopeExit clearErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
     if (place.isCloud)
         ZqPublishJobPlotter::msRequiredCloudLogFileName =
             folder + u"publishLog" + QVXCore::toUtf16(std::to_string(getpid())) + u".xml";

@@ -58,7 +58,7 @@ unsigned resultText(ZqPublishJobResult result)
 ZqPublishJobResult runJob(ZqPlDSDData& list, ZqText path, ZqPlPlotProgressDialog* progress)
 {
     ZqPublishJobResult result = zqNothingPublished;
-    const AtExit notify([&result] { notifyJobEnd(result); });
+    const ScopeExit notify([&result] { notifyJobEnd(result); });
     const PlotStampOverride stamp(list);
     Job job(list);
     result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, progress);

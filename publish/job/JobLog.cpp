@@ -200,7 +200,7 @@ void JobLog::notifyEnd()
     const std::shared_ptr<void> suspendedLog = logger_ ? logger_->suspend() : nullptr;
     const bool hasLock = lock_.has_value();
     lock_.reset();
-    const AtExit lockAgain([&] {
+    const ScopeExit lockAgain([&] {
         if (hasLock) lock_.emplace(&*handler_);
     });
     reactors->SendEndNotification();
@@ -210,7 +210,7 @@ void JobLog::endJob(ZqPlLogEnd how)
 {
     if (isEndNotified_ && how == zqLogOnError) return; // the files have already been published
     ZqPlLogEnd outcome = zqLogOnError;                 // stays so if a reactor throws or nothing was published
-    const AtExit end([&] {
+    const ScopeExit end([&] {
         if (logger_) logger_->endJob(outcome, now());
     });
     if (how != zqLogDone && reactors) reactors->SendOnCancelledOrFailedNotification();
@@ -222,7 +222,7 @@ ZqPublishJobResult JobLog::finish()
     if (!logger_) return zqNothingPublished;
     const ZqPublishJobResult result = this->result();
     if (!isCancelled) announceEnd(); // before the log is closed, so that errors in reactors can be logged
-    const AtExit end([this] {
+    const ScopeExit end([this] {
         logger_ = nullptr;
         auto* const services = ZqPlGetHostAppServices();
         if (!logPath_.empty() && !services->isInChildProcessMode()) services->postProcessLogFileName(logPath_);

@@ -161,11 +161,11 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
         publish::refuse(zqMsg::alreadyPublishing);
         return zqNothingPublished;
     }
-    const AtExit clearJob(clearJobInfo);
+    const ScopeExit clearJob(clearJobInfo);
     const VariableOverride wholeDrawings(u"OPENPARTIAL", 0);
     zqDocManagerPtr()->pushHostResources();
-    const AtExit popResources([] { zqDocManagerPtr()->popResources(); });
-    const AtExit clearSheet(clearCurrentPublishedSheet);
+    const ScopeExit popResources([] { zqDocManagerPtr()->popResources(); });
+    const ScopeExit clearSheet(clearCurrentPublishedSheet);
     if (!preview) data->publishKrtInfo->jobPlotterSubsetOnly = true;
     jobData = data->jobData;
     isRepublishing = jobData->republish;

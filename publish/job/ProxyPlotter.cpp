@@ -28,7 +28,7 @@ void BgPackagingAndPublish(ZqPlDSDData list, ZqPublishJobData data, bool plainPr
         return;
     }
     ZqPublishJobResult result = zqNothingPublished;
-    const AtExit notify([&result] { notifyJobEnd(result); });
+    const ScopeExit notify([&result] { notifyJobEnd(result); });
     if (list.logFilePath.empty()) list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
     data.jobData = &list;
     HiddenPlotProgress hidden;

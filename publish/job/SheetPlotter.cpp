@@ -126,7 +126,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     if (job_.log.isCancelled) return false;
     const ZqString drawing = drawingOf(entry);
     PlotStampHelper::setPlotStampDrawingName(&drawing);
-    const AtExit forgetDrawing([] { callAtEnd([] { PlotStampHelper::setPlotStampDrawingName(nullptr); }); });
+    const ScopeExit forgetDrawing([] { callAtEnd([] { PlotStampHelper::setPlotStampDrawingName(nullptr); }); });
     job_.log.sheet(job_.list, entry);
     job_.log.startSheet();
     if (!job_.isPlottable(entry)) {
@@ -145,7 +145,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     if (!document) return fail(zqMsg::unreadableDrawing);
     if (isCancelled()) return false;
     document->pushDbmod();
-    const AtExit restoreDbmod([document] { document->popDbmod(); });
+    const ScopeExit restoreDbmod([document] { document->popDbmod(); });
     const ZqAxDocLock lock(document);
     if (lock.lockStatus != zqOk) return fail(zqMsg::drawingIsLocked);
     return plotDrawing(entry, drawing);

@@ -54,7 +54,7 @@ ZqStatus save(ZqDbDatabase& drawing, ZqText path)
     auto* const event = zqrxCast<ZqRxEvent>(zqrxSysRegistry()->at(u"ZqRxEvent"));
     if (const ZqStatus refused = event->beginSave(&drawing, path); refused != zqOk) return refused;
     ZqStatus status = zqFailed;
-    const publish::AtExit end(
+    const publish::ScopeExit end(
         [&] { status == zqOk ? event->saveComplete(&drawing, path) : event->abortSave(&drawing); });
     return status = write(drawing, path);
 }
@@ -145,7 +145,7 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 {
     // Modules that are notified of the save expect this drawing to be the current one.
     ZqApDocManager& documents = *zqDocManagerPtr();
-    const publish::AtExit restoreDocument(
+    const publish::ScopeExit restoreDocument(
         [&, old = documents.currentDocument()] { documents.setCurrentDocument(old); });
     documents.setCurrentDocument(documents.document(drawing));
     publish::createBackgroundDictionary();

@@ -5,12 +5,12 @@
 
 namespace QVXCore {
 
-template<class Function> class AtExit {
+template<class Function> class ScopeExit {
 public:
-    explicit AtExit(Function function) : function_(std::move(function)) {}
-    ~AtExit() { function_(); }
-    AtExit(const AtExit&) = delete;
-    AtExit& operator=(const AtExit&) = delete;
+    explicit ScopeExit(Function function) : function_(std::move(function)) {}
+    ~ScopeExit() { function_(); }
+    ScopeExit(const ScopeExit&) = delete;
+    ScopeExit& operator=(const ScopeExit&) = delete;
 
 private:
     Function function_;

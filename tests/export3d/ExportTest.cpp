@@ -235,7 +235,7 @@ TEST_F(Export, reactorsCanExportOnlyAfterItHasEnded)
 TEST_F(Export, offersToOpenTheFile)
 {
     const std::string programs = std::getenv("PATH");
-    const QVXCore::AtExit asBefore([&programs] { setenv("PATH", programs.c_str(), 1); });
+    const QVXCore::ScopeExit asBefore([&programs] { setenv("PATH", programs.c_str(), 1); });
     setenv("PATH", folder.path().c_str(), 1);
     const std::string opener = folder / "xdg-open", opened = folder / "opened", file = folder / "a.qvx";
     for (const bool hasProgram : {false, true}) {

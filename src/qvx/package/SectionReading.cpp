@@ -56,7 +56,7 @@ QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXR
     const std::unique_ptr<QVXInputStream> stream(descriptor->getInputStream());
     if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
     const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !hasReadDescriptor_, {}});
-    const AtExit back([this] {
+    const ScopeExit back([this] {
         // After a failure, missing resources must not be mistaken for resources that the caller has removed.
         if (reading_.isFirst && !hasReadDescriptor_) listedEntries_.clear();
     });

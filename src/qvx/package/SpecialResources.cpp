@@ -127,7 +127,7 @@ void QVXSectionContentResource::serializeXML(QVXXMLSerializer& xml, unsigned fla
         xml.startElement("SectionContent"_x.text, namespaceXML(flags));
         declareSchema(xml, u"QVX-ContentResource:", version_, u"sectioncontent.xsd");
         xml.addAttribute("version"_x.text, version_);
-        const AtExit back([this] { content_->setCurrentResource({}); });
+        const ScopeExit back([this] { content_->setCurrentResource({}); });
         content_->setCurrentResource(objectID());
         content_->serializeXML(xml, flags);
         xml.endElement();

@@ -72,7 +72,7 @@ template<class T, class... Fields> void QVXModelScene::record(Fields&&... fields
     T& handler = *record;
     handedOut_.push_back(std::move(record));
     // notify() may throw, or not take the record. Then it is deleted here.
-    const AtExit back([this, before] { handedOut_.resize(before); });
+    const ScopeExit back([this, before] { handedOut_.resize(before); });
     handler.set_observer(this);
     handler.serialize(0);
 }

@@ -51,7 +51,7 @@ void QVXContentPresentationResource::discardIncompleteList()
 
 void QVXContentPresentationResource::readStored()
 {
-    const AtExit whole([this] { discardIncompleteList(); });
+    const ScopeExit whole([this] { discardIncompleteList(); });
     if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
         parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
 }

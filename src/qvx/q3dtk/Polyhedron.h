@@ -103,7 +103,7 @@ public:
 
     enum Suboptions : std::uint8_t {
         compressed_points = 0x1,
-        handed_out = 0x2, // set for shells from a model, but never evaluated
+        from_model = 0x2, // stored in the stream, but never evaluated
         triangle_strips = 0x4,
         has_optionals = 0x8, // attributes follow; a shell sets it itself, for a mesh the caller does
         first_pass = 0x10,   // its key has no index yet

@@ -1,6 +1,6 @@
 #include "qvxcore/StringTable.h"
 
-#include "qvxcore/PlaceIndex.h"
+#include "qvxcore/HashIndex.h"
 #include "qvxcore/TextHash.h"
 
 #include <deque>
@@ -12,12 +12,12 @@ namespace {
 struct Table {
     std::mutex mutex;
     std::deque<QVXString> texts;
-    PlaceIndex index;
+    HashIndex index;
 
     const QVXString* find(std::u16string_view text, std::uint64_t hash) const
     {
         const std::size_t place = index.find(hash, [&](std::size_t i) { return texts[i].view() == text; });
-        return place == PlaceIndex::none ? nullptr : &texts[place];
+        return place == HashIndex::none ? nullptr : &texts[place];
     }
 };
 

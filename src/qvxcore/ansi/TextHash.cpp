@@ -27,7 +27,7 @@ struct Key {
 }
 
 // Texts that are used one after the other are often numbered, and differ only in their last character. Its lowest three
-// bits are added after the hashing. So such texts get slots close to each other in a PlaceIndex, which makes good use
+// bits are added after the hashing. So such texts get slots close to each other in a HashIndex, which makes good use
 // of the cache.
 std::size_t TextHash::operator()(std::u16string_view text) const
 {

@@ -8,7 +8,7 @@
 
 namespace QVXCore {
 
-class PlaceIndex {
+class HashIndex {
 public:
     static constexpr std::size_t none = SIZE_MAX;
 
