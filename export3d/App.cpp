@@ -2,7 +2,7 @@
 #include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/base/Texts.h"
-#include "publish/neighbours/Dialogs.h"
+#include "publish/services/Dialogs.h"
 
 namespace {
 

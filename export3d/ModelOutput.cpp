@@ -55,7 +55,7 @@ void writeShell(QVXSegment& parent, const Zq3dQvxShellBucket& bucket, const std:
     QVXOpenSegment segment(parent.openSegment());
     if (bucket.key.bothSides) {
         TK_Heuristics& heuristics = segment.getHeuristicsHandler();
-        heuristics.mask = TK_Heuristics::culls_backs; // culling is now off
+        heuristics.mask = TK_Heuristics::culls_back_faces; // culling is now off
         heuristics.serialize(0);
     }
     const Zq3dQvxMaterial* const material = bucket.key.material;

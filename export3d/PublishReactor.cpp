@@ -3,9 +3,9 @@
 #include "export3d/Publisher.h"
 #include "publish/base/Lifetime.h"
 #include "publish/list/FolioNames.h"
-#include "publish/neighbours/Linker.h"
 #include "publish/reactors/Metadata.h"
 #include "publish/reactors/ReactorManager.h"
+#include "publish/services/Linker.h"
 
 #include <utility>
 

@@ -7,10 +7,10 @@
 #include "publish/base/Scope.h"
 #include "publish/commands/AutoPublish.h"
 #include "publish/commands/Commands.h"
-#include "publish/neighbours/DialogParams.h"
-#include "publish/neighbours/Linker.h"
 #include "publish/reactors/Metadata.h"
 #include "publish/reactors/ReactorManager.h"
+#include "publish/services/DialogParams.h"
+#include "publish/services/Linker.h"
 
 namespace publish {
 namespace {

@@ -1,6 +1,6 @@
 // The public header of the publishing module; include it to publish from another module. The namespace `publish` is
 // internal except for publish::Job, and most of its functions are not exported. The services that a module can provide
-// to publishing are declared in host/api/PublishNeighbours.h.
+// to publishing are declared in host/api/PublishServices.h.
 #pragma once
 
 #include "export3d/App.h"
@@ -16,9 +16,6 @@
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/FolioNames.h"
 #include "publish/list/LayoutEntries.h"
-#include "publish/neighbours/BackgroundPlot.h"
-#include "publish/neighbours/Dialogs.h"
-#include "publish/neighbours/PlotStamp.h"
 #include "publish/options/MRUList.h"
 #include "publish/options/Options.h"
 #include "publish/options/PageSetupOverrideManager.h"
@@ -26,3 +23,6 @@
 #include "publish/options/QvxFormat.h"
 #include "publish/reactors/Metadata.h"
 #include "publish/reactors/ReactorManager.h"
+#include "publish/services/BackgroundPlot.h"
+#include "publish/services/Dialogs.h"
+#include "publish/services/PlotStamp.h"

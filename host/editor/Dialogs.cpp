@@ -12,7 +12,7 @@
 
 namespace {
 
-struct Offers {
+struct RegisteredDialogs {
     std::map<ZqString, ZqStatus (*)(ZqApHostDialogParams*), std::less<>> dialogs;
     bool keepsExisting = false; // true while zqapLoadDialogs loads a module: existing dialogs are not replaced
 };
@@ -51,21 +51,21 @@ const TaskDialog* find(ZqText id)
 
 ZQRX_CLASS(ZqApHostDialogParams, ZqRxObject);
 
-void zqapOfferDialog(ZqText dialog, ZqStatus (*show)(ZqApHostDialogParams*))
+void zqapRegisterDialog(ZqText dialog, ZqStatus (*show)(ZqApHostDialogParams*))
 {
-    auto& [dialogs, keepsExisting] = host::singleton<Offers>();
+    auto& [dialogs, keepsExisting] = host::singleton<RegisteredDialogs>();
     if (!keepsExisting || !dialogs.contains(dialog)) dialogs[ZqString(dialog)] = show;
 }
 
 void zqapLoadDialogs(ZqText module)
 {
-    const QVXCore::ValueOverride keepExisting(host::singleton<Offers>().keepsExisting, true);
+    const QVXCore::ValueOverride keepExisting(host::singleton<RegisteredDialogs>().keepsExisting, true);
     zqrxLoadModule(module, false, true);
 }
 
 ZqStatus ZqApHostDialog::showDialog(ZqApHostDialogParams* params)
 {
-    const auto& dialogs = host::singleton<Offers>().dialogs;
+    const auto& dialogs = host::singleton<RegisteredDialogs>().dialogs;
     if (!dialogs.contains(dialog_)) zqapLoadDialogs(module_);
     const auto offer = dialogs.find(dialog_);
     if (offer != dialogs.end()) return offer->second(params);

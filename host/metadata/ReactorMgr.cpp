@@ -81,10 +81,10 @@ void ReactorMgr::clear()
 
 ReactorMgr& reactorMgr() { return singleton<ReactorMgr>(); }
 
-void offerMetadataService()
+void registerMetadataService()
 {
     const auto offer = [](ZqText name, auto* function) {
-        zqrxOfferFunction(u"ZqFolioExtService", name, reinterpret_cast<void*>(function));
+        zqrxRegisterFunction(u"ZqFolioExtService", name, reinterpret_cast<void*>(function));
     };
     offer(u"GetQXRReactorMgr", &GetQXRReactorMgr);
     offer(u"ZqGlobAddQXRReactor", &ZqGlobAddQXRReactor);

@@ -115,7 +115,7 @@ bool chooseScale(ZqDbPlotSettings& settings)
 void offerPlotPrompt()
 {
     const auto offer = [](ZqText name, auto* function) {
-        zqrxOfferFunction(u"BrixPlotCmdLn", name, reinterpret_cast<void*>(function));
+        zqrxRegisterFunction(u"BrixPlotCmdLn", name, reinterpret_cast<void*>(function));
     };
     offer(u"promptForDetailedPlotCfg", &promptForDetailedPlotCfg);
     offer(u"promptForDetailedPlotSettings", &promptForDetailedPlotSettings);

@@ -62,7 +62,7 @@ constexpr struct {
     ZqText name, service;
     void (*offerFunctions)();
 } builtIn[] = {
-    {u"ZqFolioExt", u"ZqFolioExtService", offerMetadataService},
+    {u"ZqFolioExt", u"ZqFolioExtService", registerMetadataService},
     {u"ZqPlotPrompt", u"BrixPlotCmdLn", offerPlotPrompt},
 };
 
@@ -199,7 +199,7 @@ void zqrxRegisterAppMDIAware(void* packet) { singleton<host::Linker>().allowSeve
 
 bool zqrxServiceIsRegistered(ZqText service) { return host::serviceDictionary().at(service); }
 void zqrxRegisterService(ZqText service) { singleton<host::Linker>().registerService(service); }
-void zqrxOfferFunction(ZqText service, ZqText function, void* address)
+void zqrxRegisterFunction(ZqText service, ZqText function, void* address)
 {
     singleton<host::Services>().service(service).offered[ZqString(function)] = address;
 }

@@ -14,7 +14,7 @@ ZqEditor& editor();
 ZqRxEvent& saveEvents();
 
 // Register the functions of the modules that are part of the host, when such a module is loaded.
-void offerMetadataService();
+void registerMetadataService();
 void offerPlotPrompt();
 
 void renewFonts(); // notices fonts that were installed or removed before the next text is drawn

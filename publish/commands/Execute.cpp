@@ -11,8 +11,8 @@
 #include "publish/job/ProxyPlotter.h"
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/FolioNames.h"
-#include "publish/neighbours/BackgroundPlot.h"
-#include "publish/neighbours/PlotStamp.h"
+#include "publish/services/BackgroundPlot.h"
+#include "publish/services/PlotStamp.h"
 
 namespace publish {
 namespace {

@@ -13,10 +13,10 @@
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/FolioNames.h"
 #include "publish/list/LayoutEntries.h"
-#include "publish/neighbours/Dialogs.h"
-#include "publish/neighbours/Linker.h"
 #include "publish/options/Options.h"
 #include "publish/options/PageSetupOverrideManager.h"
+#include "publish/services/Dialogs.h"
+#include "publish/services/Linker.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>

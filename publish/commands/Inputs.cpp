@@ -11,10 +11,10 @@
 #include "publish/list/FolioNames.h"
 #include "publish/list/LayoutEntries.h"
 #include "publish/list/SheetFiles.h"
-#include "publish/neighbours/BackgroundPlot.h"
-#include "publish/neighbours/Dialogs.h"
 #include "publish/options/Options.h"
 #include "publish/options/PageSetupOverrideManager.h"
+#include "publish/services/BackgroundPlot.h"
+#include "publish/services/Dialogs.h"
 
 namespace publish {
 namespace {

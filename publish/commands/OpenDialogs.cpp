@@ -7,7 +7,7 @@
 #include "publish/job/JobData.h"
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/LayoutEntries.h"
-#include "publish/neighbours/Dialogs.h"
+#include "publish/services/Dialogs.h"
 
 namespace publish {
 namespace {

@@ -1,5 +1,5 @@
 #include "publish/job/DeviceNotes.h"
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 
 void publish::setJobOptions(ZqPlPlotConfig& device, const ZqPublishJobPlotter& job)
 {

@@ -1,5 +1,5 @@
 #include "publish/job/JobDocuments.h"
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 
 #include <algorithm>
 

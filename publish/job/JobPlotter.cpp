@@ -1,16 +1,16 @@
 #include "publish/job/JobPlotter.h"
 #include "export3d/App.h"
 #include "host/api/Editor.h"
-#include "host/api/PublishNeighbours.h"
+#include "host/api/PublishServices.h"
 #include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/SheetPlotter.h"
-#include "publish/neighbours/BackgroundPlot.h"
-#include "publish/neighbours/Linker.h"
-#include "publish/neighbours/PlotStamp.h"
 #include "publish/options/Precisions.h"
 #include "publish/reactors/Metadata.h"
+#include "publish/services/BackgroundPlot.h"
+#include "publish/services/Linker.h"
+#include "publish/services/PlotStamp.h"
 
 #include <algorithm>
 #include <utility>

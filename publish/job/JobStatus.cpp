@@ -1,7 +1,7 @@
 #include "publish/job/JobStatus.h"
 #include "host/api/PlotServices.h"
 #include "publish/base/Texts.h"
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 
 namespace publish {
 namespace {

@@ -5,7 +5,7 @@
 #include "publish/job/JobStatus.h"
 #include "publish/job/PlotEngine.h"
 #include "publish/list/FolioNames.h"
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 
 using namespace publish;
 

@@ -9,10 +9,10 @@
 #include "publish/job/FinishJob.h"
 #include "publish/job/JobStatus.h"
 #include "publish/list/DirtyKrtHelper.h"
-#include "publish/neighbours/BackgroundPlot.h"
-#include "publish/neighbours/Linker.h"
-#include "publish/neighbours/PlotStamp.h"
 #include "publish/options/PageSetupOverrideManager.h"
+#include "publish/services/BackgroundPlot.h"
+#include "publish/services/Linker.h"
+#include "publish/services/PlotStamp.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/UUID.h"
 

@@ -4,7 +4,7 @@
 #include "host/api/PlotServices.h"
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>

@@ -5,11 +5,11 @@
 #include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/list/FolioNames.h"
-#include "publish/neighbours/Dialogs.h"
 #include "publish/options/Fields.h"
 #include "publish/options/PageSetupOverrideManager.h"
 #include "publish/options/Precisions.h"
 #include "publish/options/QvxFormat.h"
+#include "publish/services/Dialogs.h"
 #include "qvxcore/Utf.h"
 
 #include <map>

@@ -6,9 +6,9 @@
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"
-#include "publish/neighbours/Dialogs.h"
-#include "publish/neighbours/Linker.h"
 #include "publish/reactors/ReactorManager.h"
+#include "publish/services/Dialogs.h"
+#include "publish/services/Linker.h"
 
 namespace publish {
 namespace {

@@ -1,7 +1,7 @@
 // The publish dialogs, implemented as questions in a shell. If the user cancels, they return false and change nothing.
 #pragma once
 
-#include "publish/neighbours/Dialogs.h"
+#include "publish/services/Dialogs.h"
 
 namespace publishui {
 

@@ -19,17 +19,17 @@ void load()
     using namespace publish;
     using namespace publishui;
     for (const ZqText dialog : {publishDialog, publishSelectedLayoutsDialog, plusPublishDialog, publishFromApiDialog})
-        zqapOfferDialog(dialog, show<ZqApPublishDialogParams, publishSheets>);
-    zqapOfferDialog(publishOptionsDialog, show<ZqApHostDialogPublishOptsParams, publishOptions>);
-    zqapOfferDialog(autoPublishOptionsDialog, show<ZqApHostDialogPublishOptsParams, autoPublishOptions>);
-    zqapOfferDialog(passwordDialog, show<ZqApHostDialogQVXPasswordParams, password>);
-    zqapOfferDialog(confirmPasswordDialog, show<ZqApHostDialogQVXPasswordParams, confirmPassword>);
-    zqapOfferDialog(pickListDialog, show<ZqApHostDialogNavFileParams, pickList>);
-    zqapOfferDialog(outputFileDialog, show<ZqApHostDialogNavFileParams, outputFile>);
-    zqapOfferDialog(modelFileDialog, show<ZqApHostDialogNavFileParams, modelFile>);
-    zqapOfferDialog(modelOptionsDialog, show<ZqApHostDialog3dQvxPublishOptsParams, modelOptions>);
-    zqapOfferDialog(saveExportDialog, show<ZqApHostDialogPublishSaveParams, saveExport>);
-    zqapOfferDialog(pageSetupDialog, show<ZqApHostDialogPageSetupParams, pageSetup>);
+        zqapRegisterDialog(dialog, show<ZqApPublishDialogParams, publishSheets>);
+    zqapRegisterDialog(publishOptionsDialog, show<ZqApHostDialogPublishOptsParams, publishOptions>);
+    zqapRegisterDialog(autoPublishOptionsDialog, show<ZqApHostDialogPublishOptsParams, autoPublishOptions>);
+    zqapRegisterDialog(passwordDialog, show<ZqApHostDialogQVXPasswordParams, password>);
+    zqapRegisterDialog(confirmPasswordDialog, show<ZqApHostDialogQVXPasswordParams, confirmPassword>);
+    zqapRegisterDialog(pickListDialog, show<ZqApHostDialogNavFileParams, pickList>);
+    zqapRegisterDialog(outputFileDialog, show<ZqApHostDialogNavFileParams, outputFile>);
+    zqapRegisterDialog(modelFileDialog, show<ZqApHostDialogNavFileParams, modelFile>);
+    zqapRegisterDialog(modelOptionsDialog, show<ZqApHostDialog3dQvxPublishOptsParams, modelOptions>);
+    zqapRegisterDialog(saveExportDialog, show<ZqApHostDialogPublishSaveParams, saveExport>);
+    zqapRegisterDialog(pageSetupDialog, show<ZqApHostDialogPageSetupParams, pageSetup>);
     auto& exports = ZqApHostDialogQuickPublishOpts::instance();
     if (!exports.hasHost()) exports.setHost(&quickPublishOptions.emplace()); // else another module shows its own
 }

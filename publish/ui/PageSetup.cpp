@@ -1,5 +1,5 @@
 #include "host/api/Layouts.h"
-#include "publish/neighbours/Linker.h"
+#include "publish/services/Linker.h"
 #include "publish/ui/Dialogs.h"
 
 // Lets the host ask for the plot settings, except for the area and the device, which exports choose elsewhere.

@@ -3,8 +3,8 @@
 #include "publish/PublishFixture.h"
 #include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
-#include "publish/neighbours/Dialogs.h"
 #include "publish/reactors/ReactorManager.h"
+#include "publish/services/Dialogs.h"
 
 class ExportOptions : public PublishFixture {
 protected:
@@ -27,7 +27,7 @@ TEST_F(ExportOptions, startWithTheValuesOfTheProfile)
 TEST_F(ExportOptions, changeOnlyWhenTheUserConfirms)
 {
     static bool confirms;
-    zqapOfferDialog(publish::modelOptionsDialog, [](ZqApHostDialogParams* params) {
+    zqapRegisterDialog(publish::modelOptionsDialog, [](ZqApHostDialogParams* params) {
         auto& own = *zqrxCast<ZqApHostDialog3dQvxPublishOptsParams>(params);
         own.options3d->groupByXrefHierarchy = true;
         own.isAllObject = false;

@@ -6,8 +6,8 @@
 #include "host/drawing/Contents.h"
 #include "publish/PublishFixture.h"
 #include "publish/base/Lifetime.h"
-#include "publish/neighbours/Dialogs.h"
 #include "publish/reactors/ReactorManager.h"
+#include "publish/services/Dialogs.h"
 #include "qvxcore/Scope.h"
 
 #include <functional>
@@ -160,7 +160,7 @@ TEST_F(Export, containsEntitiesSelectedInsideABlock)
 TEST_F(Export, commandWorksOnlyInModelSpace)
 {
     static ZqString chosen;
-    zqapOfferDialog(publish::modelFileDialog, [](ZqApHostDialogParams* params) {
+    zqapRegisterDialog(publish::modelFileDialog, [](ZqApHostDialogParams* params) {
         auto& own = *zqrxCast<ZqApHostDialogNavFileParams>(params);
         own.fileName = chosen;
         own.returnCode = !chosen.empty();

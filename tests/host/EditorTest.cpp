@@ -346,7 +346,7 @@ TEST_F(Editor, functionsOfModulesAreFoundByName)
     EXPECT_EQ(answer(), 42);
     EXPECT_EQ(linker.symbol(u"TestService", u"noSuchFunction"), nullptr);
     // An offered function takes precedence over one that the library exports.
-    zqrxOfferFunction(u"TestService", u"answerOfTheTestModule", &linker);
+    zqrxRegisterFunction(u"TestService", u"answerOfTheTestModule", &linker);
     EXPECT_EQ(linker.symbol(u"TestService", u"answerOfTheTestModule"), &linker);
 }
 
@@ -378,14 +378,14 @@ TEST_F(Editor, dialogsAreShownByTheModuleThatOffersThem)
     ZqApHostDialogParams params;
     EXPECT_EQ(dialog.showDialog(&params), zqFailed);
     EXPECT_TRUE(host::commands().failed); // stops a script, which would continue without an answer
-    zqapOfferDialog(u"Options", [](ZqApHostDialogParams* params) {
+    zqapRegisterDialog(u"Options", [](ZqApHostDialogParams* params) {
         params->returnCode = 1;
         return zqOk;
     });
     EXPECT_EQ(dialog.showDialog(&params), zqOk);
     EXPECT_EQ(params.returnCode, 1);
 
-    zqapOfferDialog(u"Theirs", [](ZqApHostDialogParams*) { return zqNotApplicable; });
+    zqapRegisterDialog(u"Theirs", [](ZqApHostDialogParams*) { return zqNotApplicable; });
     EXPECT_EQ(ZqApHostDialog(u"libzqhosttest.so", u"Own").showDialog(&params), zqOk);
     EXPECT_EQ(ZqApHostDialog(u"libzqhosttest.so", u"Theirs").showDialog(&params), zqNotApplicable);
 

@@ -1,4 +1,4 @@
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 #include "PublishFixture.h"
 #include "publish/job/ProxyPlotter.h"
 #include "qvxcore/Utf.h"
@@ -36,7 +36,7 @@ protected:
 
     template<class Function> static void offer(ZqText name, Function* function)
     {
-        zqrxOfferFunction(u"BGPLOT", name, reinterpret_cast<void*>(function));
+        zqrxRegisterFunction(u"BGPLOT", name, reinterpret_cast<void*>(function));
     }
     static ZqString number(size_t value) { return QVXCore::toUtf16(std::to_string(value)); }
 

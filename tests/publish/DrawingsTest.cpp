@@ -174,7 +174,7 @@ TEST_F(Drawings, getSeparateCopiesWhenTheirNamesAreTheSame)
     current.clear();
     zqrxRegisterService(u"BGPLOT");
     const auto note = [] { return current.push_back(zqDocManagerPtr()->currentDocument()->fileName), zqOk; };
-    zqrxOfferFunction(u"BGPLOT", u"zqbgCreateBGPlotDict", reinterpret_cast<void*>(+note));
+    zqrxRegisterFunction(u"BGPLOT", u"zqbgCreateBGPlotDict", reinterpret_cast<void*>(+note));
 
     change();
     std::filesystem::create_directory(folder / "other");

@@ -4,8 +4,8 @@
 #include "publish/job/Collation.h"
 #include "publish/list/FolioNames.h"
 #include "publish/list/KrtInfo.h"
-#include "publish/neighbours/Dialogs.h"
 #include "publish/options/QvxFormat.h"
+#include "publish/services/Dialogs.h"
 #include "qvxcore/Utf.h"
 
 #include <functional>
@@ -22,19 +22,19 @@ protected:
     {
         dialogsShown = 0;
         for (const ZqText dialog : {publish::outputFileDialog, publish::pickListDialog})
-            zqapOfferDialog(dialog, [](ZqApHostDialogParams* params) {
+            zqapRegisterDialog(dialog, [](ZqApHostDialogParams* params) {
                 zqrxCast<ZqApHostDialogNavFileParams>(params)->fileName = file;
                 params->returnCode = !file.empty();
                 ++dialogsShown;
                 return zqOk;
             });
-        zqapOfferDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
+        zqapRegisterDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
             zqrxCast<ZqApHostDialogQVXPasswordParams>(params)->qvxPwd = password;
             params->returnCode = 1;
             ++dialogsShown;
             return zqOk;
         });
-        zqapOfferDialog(publish::confirmPasswordDialog, [](ZqApHostDialogParams* params) {
+        zqapRegisterDialog(publish::confirmPasswordDialog, [](ZqApHostDialogParams* params) {
             params->returnCode = isPasswordConfirmed;
             return zqOk;
         });

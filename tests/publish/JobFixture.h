@@ -11,7 +11,7 @@
 #include "host/runtime/Folders.h"
 #include "publish/job/JobPlotter.h"
 #include "publish/job/PlotEngine.h"
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 #include "qvxcore/Utf.h"
 
 #include <functional>

@@ -134,7 +134,7 @@ TEST_F(PublishJob, restoresTheHostWhenAnyStepFails)
 {
     std::filesystem::copy(folder / "house.krt", folder / "other.krt");
     list.entries[1].krtName = path("other.krt");
-    zqrxOfferFunction(u"CvanPltStamp", u"SetPlotStampDrawingName",
+    zqrxRegisterFunction(u"CvanPltStamp", u"SetPlotStampDrawingName",
         reinterpret_cast<void*>(+[](const ZqString* drawing) { stampedDrawing = drawing; }));
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
     zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(u"Model");

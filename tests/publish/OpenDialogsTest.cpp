@@ -29,11 +29,11 @@ protected:
             EXPECT_EQ(publish::intVariable(u"PLQUIET"), 1);
             return zqOk;
         };
-        zqapOfferDialog(publish::publishDialog, show);
-        zqapOfferDialog(publish::plusPublishDialog, show);
-        zqapOfferDialog(publish::publishSelectedLayoutsDialog, show);
-        zqapOfferDialog(publish::publishFromApiDialog, show);
-        zqapOfferDialog(publish::publishOptionsDialog, [](ZqApHostDialogParams* params) {
+        zqapRegisterDialog(publish::publishDialog, show);
+        zqapRegisterDialog(publish::plusPublishDialog, show);
+        zqapRegisterDialog(publish::publishSelectedLayoutsDialog, show);
+        zqapRegisterDialog(publish::publishFromApiDialog, show);
+        zqapRegisterDialog(publish::publishOptionsDialog, [](ZqApHostDialogParams* params) {
             auto& own = *zqrxCast<ZqApHostDialogPublishOptsParams>(params);
             if (own.plotConfig) own.plotConfig->lineMerge = true;
             own.returnCode = confirms;

@@ -1,8 +1,8 @@
 #include "publish/options/Options.h"
 #include "PublishFixture.h"
 #include "publish/base/RegistryPaths.h"
-#include "publish/neighbours/Dialogs.h"
 #include "publish/options/QvxFormat.h"
+#include "publish/services/Dialogs.h"
 
 #include <functional>
 

@@ -1,4 +1,4 @@
-#include "publish/neighbours/PlotStamp.h"
+#include "publish/services/PlotStamp.h"
 #include "PublishFixture.h"
 
 class PlotStamp : public PublishFixture {
@@ -16,7 +16,7 @@ protected:
     {
         zqrxRegisterService(u"CvanPltStamp");
         const auto offer = [](ZqText name, auto* function) {
-            zqrxOfferFunction(u"CvanPltStamp", name, reinterpret_cast<void*>(function));
+            zqrxRegisterFunction(u"CvanPltStamp", name, reinterpret_cast<void*>(function));
         };
         offer(u"GetPlotStampOn", isOn);
         offer(u"SetPlotStampOn", set);
@@ -60,7 +60,7 @@ TEST_F(PlotStamp, errorsOfItsModuleAreReported)
     void (*const bad)(bool) = [](bool now) {
         if (!now) throw std::runtime_error("something odd");
     };
-    zqrxOfferFunction(u"CvanPltStamp", u"SetPlotStampOn", reinterpret_cast<void*>(bad));
+    zqrxRegisterFunction(u"CvanPltStamp", u"SetPlotStampOn", reinterpret_cast<void*>(bad));
     on = false;
     settings.clear();
     {

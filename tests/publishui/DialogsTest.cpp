@@ -32,7 +32,7 @@ TEST_F(Dialogs, doNotReplaceDialogsOfOtherModules)
         ZqPlDSDData* dialogDSDData() override { return nullptr; }
     } theirs;
     const auto exports = [] { return &ZqApHostDialogQuickPublishOpts::instance(); };
-    zqapOfferDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
+    zqapRegisterDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
         params->returnCode = 7;
         return zqOk;
     });

@@ -11,7 +11,7 @@ public:
     TK_Heuristics() : OpcodeWithFields('H') {}
 
     enum Bit : std::uint32_t {
-        culls_backs = 0x2,
+        culls_back_faces = 0x2,
         has_extras = 0xC,
         has_related_select_limit = 0x40,
         has_internal_select_limit = 0x80,

@@ -65,7 +65,7 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
         zqrxRegisterAppMDIAware(packet);
         zqrxRegisterService(u"TestService");
         for (const ZqText dialog : {u"Theirs", u"Own"})
-            zqapOfferDialog(dialog, [](ZqApHostDialogParams*) { return zqOk; });
+            zqapRegisterDialog(dialog, [](ZqApHostDialogParams*) { return zqOk; });
         commands->addCommand(u"TEST", u"GREET", u"GRUESSE", 0, greet);
         commands->addCommand(u"TEST", u"GREETLATER", u"GREETLATER", 0, greetLater);
         commands->addCommand(u"TEST", u"GIVEUP", u"GIVEUP", 0, giveUp);

@@ -1,4 +1,4 @@
-#include "publish/neighbours/Dialogs.h"
+#include "publish/services/Dialogs.h"
 #include "publish/base/Lifetime.h"
 
 bool publish::showDialog(ZqText dialog, ZqApHostDialogParams& params)

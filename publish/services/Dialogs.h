@@ -1,7 +1,7 @@
-// The publish dialogs. Another module implements them and offers them under the names below.
+// The publish dialogs. Another module implements them and registers them under the names below.
 #pragma once
 
-#include "publish/neighbours/DialogParams.h"
+#include "publish/services/DialogParams.h"
 
 // The dialog for quick-publish options, with access to the publish list that it edits.
 class IZqApHostDialogQuickPublishOpts : public IZqApHostDialog {

@@ -1,7 +1,7 @@
-#include "publish/neighbours/BackgroundPlot.h"
+#include "publish/services/BackgroundPlot.h"
 #include "host/api/PlotServices.h"
-#include "host/api/PublishNeighbours.h"
-#include "publish/neighbours/Linker.h"
+#include "host/api/PublishServices.h"
+#include "publish/services/Linker.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
-#include "publish/neighbours/PlotStamp.h"
-#include "host/api/PublishNeighbours.h"
+#include "publish/services/PlotStamp.h"
+#include "host/api/PublishServices.h"
 #include "publish/base/Files.h"
-#include "publish/neighbours/Linker.h"
+#include "publish/services/Linker.h"
 
 namespace {
 

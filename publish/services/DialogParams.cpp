@@ -1,4 +1,4 @@
-#include "publish/neighbours/DialogParams.h"
+#include "publish/services/DialogParams.h"
 #include "publish/base/Lifetime.h"
 
 // Looks up the class in the host on every call. The host deletes it when the module is unloaded, so a static pointer
