@@ -94,8 +94,8 @@ int run(Arguments arguments)
 
 int main(int count, char** values)
 {
-    // The next file opened would get the number of a closed standard stream, and our output. So /dev/null takes it, opened
-    // in the wrong direction: reading or writing there still fails.
+    // The next file opened would get the number of a closed standard stream, and our output. So /dev/null takes it,
+    // opened in the wrong direction: reading or writing there still fails.
     for (int stream = 0; stream < 3; ++stream)
         if (fcntl(stream, F_GETFD) < 0) open("/dev/null", stream == 0 ? O_WRONLY : O_RDONLY);
 
