@@ -165,14 +165,14 @@ template<class Io> void entityFields(Io& io, ZqDbEntity& entity)
 template<class Io> void fields(Io& io, ZqDbPolygonMesh& mesh)
 {
     io.required("columns", Whole{mesh.columns, 1, 1'000'000});
-    io.required("points", Places{mesh.points});
+    io.required("points", PointList{mesh.points});
     io.optional("closed", mesh.closed, "no");
     io.optional("smooth", mesh.smooth, "no");
 }
 
 template<class Io> void fields(Io& io, ZqDb3dSolid& solid)
 {
-    io.required("points", Places{solid.points});
+    io.required("points", PointList{solid.points});
     io.required("faces", Faces{solid.faces, solid.points});
     io.optional("smooth", solid.smooth, "no");
 }

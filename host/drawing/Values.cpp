@@ -445,7 +445,7 @@ std::string write(const Mapping& value)
     return text;
 }
 
-void read(std::string_view text, const Places& value)
+void read(std::string_view text, const PointList& value)
 {
     while (skipBlanks(text)) {
         const size_t end = std::min(text.find(';'), text.size());
@@ -453,7 +453,7 @@ void read(std::string_view text, const Places& value)
         text.remove_prefix(std::min(end + 1, text.size()));
     }
 }
-std::string write(const Places& value)
+std::string write(const PointList& value)
 {
     std::string text;
     for (const ZqGePoint3d& point : value.points)

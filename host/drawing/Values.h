@@ -54,7 +54,7 @@ struct Percent {
 struct Mapping {
     ZqGiMapper& mapper; // "box 1200": the projection, and the size of one image in drawing units
 };
-struct Places {
+struct PointList {
     ZqArray<ZqGePoint3d>& points; // "0 0; 0 0 100"
 };
 struct Faces {
@@ -107,7 +107,7 @@ void read(std::string_view text, const FilePath& value);
 void read(std::string_view text, const FieldName& value);
 void read(std::string_view text, const Percent& value);
 void read(std::string_view text, const Mapping& value);
-void read(std::string_view text, const Places& value);
+void read(std::string_view text, const PointList& value);
 void read(std::string_view text, const Faces& value);
 void read(std::string_view text, const PlotScale& value);
 void read(std::string_view text, const CustomPaper& value);
@@ -138,7 +138,7 @@ std::string write(const Words& value);
 std::string write(const FieldName& value);
 std::string write(const Percent& value);
 std::string write(const Mapping& value);
-std::string write(const Places& value);
+std::string write(const PointList& value);
 std::string write(const Faces& value);
 std::string write(const PlotScale& value);
 std::string write(const CustomPaper& value);

@@ -60,7 +60,7 @@ ZqString nameOf(ZqText file)
 // The modules that are part of the host's library. Loading one of them only registers its functions.
 constexpr struct {
     ZqText name, service;
-    void (*offerFunctions)();
+    void (*registerFunctions)();
 } builtIn[] = {
     {u"ZqFolioExt", u"ZqFolioExtService", registerMetadataService},
     {u"ZqPlotPrompt", u"BrixPlotCmdLn", offerPlotPrompt},
@@ -89,7 +89,7 @@ int Linker::loadModule(ZqText file)
     }
     for (const auto& module : builtIn)
         if (module.name == file) {
-            if (!zqrxServiceIsRegistered(module.service)) module.offerFunctions();
+            if (!zqrxServiceIsRegistered(module.service)) module.registerFunctions();
             return 1;
         }
     if (find(file)) return 1;
