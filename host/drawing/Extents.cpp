@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <utility>
 
 namespace {
 
@@ -106,9 +105,12 @@ public:
 
     bool draw(const ZqGiDrawable* drawable) override
     {
+        // An entity of another module may draw itself again inside itself, even several times.
+        isTooDeep_ = nesting_ == maxNesting || (isTooDeep_ && nesting_ > 0);
+        if (isTooDeep_) return true;
         const auto entity = zqrxCast<ZqDbEntity>(drawable);
         const QVXCore::ValueOverride layer(layer_, entity ? layerOf(*entity) : layer_);
-        if (entity && (entity->visibility != 0 || ((isInside_ || isModel) && isHidden(*entity)))) return false;
+        if (entity && (entity->visibility != 0 || ((nesting_ > 0 || isModel) && isHidden(*entity)))) return false;
         const QVXCore::ValueOverride model(isModel, isModel && entity && isLink(*entity));
         // A filled hatch is as large as its boundary, whose arcs can be measured exactly, without chords.
         if (const auto hatch = zqrxCast<ZqDbHatch>(drawable); hatch && hatch->spacing <= 0) {
@@ -119,7 +121,7 @@ public:
             return pline(boundary);
         }
         const size_t outer = matrices_.size();
-        const bool wasInside = std::exchange(isInside_, true);
+        ++nesting_;
         try {
             drawable->worldDraw(&draw_);
             if (const auto curve = zqrxCast<ZqDbCurve>(drawable); curve && curve->thickness != 0) {
@@ -131,13 +133,14 @@ public:
             // An entity of another module failed to draw itself. It doesn't count, but the other entities do.
         }
         matrices_.resize(outer);
-        isInside_ = wasInside;
+        --nesting_;
         return false;
     }
 
 private:
     static constexpr double far = std::numeric_limits<double>::max();
     static constexpr double whole = 2 * std::numbers::pi;
+    static constexpr int maxNesting = 100; // more than the blocks of a drawing can have
 
     bool isHidden(const ZqDbEntity& entity) const
     {
@@ -150,7 +153,7 @@ private:
     {
         const ZqDbDatabase* const drawing = entity.layerId.database();
         const bool isZero = !drawing || entity.layerId == drawing->layerZero;
-        return isZero && isInside_ ? layer_ : entity.layerId;
+        return isZero && nesting_ > 0 ? layer_ : entity.layerId;
     }
 
     void reach(ZqGePoint3d point)
@@ -163,8 +166,9 @@ private:
 
     ZqGiWorldDraw& draw_;
     ZqArray<ZqGeMatrix3d> matrices_{ZqGeMatrix3d()};
-    ZqDbObjectId layer_;    // the effective layer of the innermost entity
-    bool isInside_ = false; // while parts of the measured entity are drawn
+    ZqDbObjectId layer_;     // the effective layer of the innermost entity
+    int nesting_ = 0;        // number of drawables that are being drawn inside each other
+    bool isTooDeep_ = false; // the rest of the measured entity is ignored
 };
 
 class Measuring : public ZqGiWorldDraw {

@@ -259,17 +259,24 @@ TEST_F(Export, leavesOutEntitiesThatCannotBeDrawn)
             throw 7;
         }
     };
-    const ZqDbObjectId bad = add(std::make_unique<Bad>());
+    struct Endless : ZqDbEntity {
+        bool worldDraw(ZqGiWorldDraw* draw) const override
+        {
+            draw->geometry().draw(this);
+            return draw->geometry().draw(this);
+        }
+    };
+    const ZqDbObjectId bad = add(std::make_unique<Bad>()), endless = add(std::make_unique<Endless>());
     auto lost = std::make_unique<ZqDbCircle>();
     lost->radius = 1e300;
     const ZqDbObjectId nowhere = add(std::move(lost));
     add(std::make_unique<ZqDbLine>());
     answer({u"No"});
     export3dQVX(false, path("a.qvx"), false);
-    EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [7], 3D solid [3] clear");
+    EXPECT_EQ(seen("a.qvx"), "Line [1], Circle [2], Circle [2], Line [8], 3D solid [3] clear");
     EXPECT_TRUE(std::isfinite(SeenModel(folder / "a.qvx").view.fieldHeight));
     EXPECT_TRUE(host::commands().isResultIncomplete);
-    for (const ZqDbObjectId id : {bad, nowhere})
+    for (const ZqDbObjectId id : {bad, endless, nowhere})
         EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
 }
 
