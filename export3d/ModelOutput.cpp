@@ -161,6 +161,8 @@ void ModelOutput::addProperty(QVXSegment& segment, const Zq3dQvxProperty& proper
             added.addXMLAttribute(*space, name.c_str(), value.c_str());
         } catch (const QVXCore::QVXInvalidArgumentException&) {
             // An attribute without a value or with an incomplete namespace is skipped. The entity is still written.
+        } catch (const QVXCore::QVXUnexpectedException&) {
+            // The same applies if packages use the prefix themselves.
         }
 }
 

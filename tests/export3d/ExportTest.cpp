@@ -101,7 +101,7 @@ private:
         {
             follower.events += " " + QVXCore::toUtf8(info.uniqueId);
             ZqQXRProperty maker{u"Maker", u"Smith"};
-            maker.attributes = {{u"trade", u"urn:trade", u"since", u"1890"}};
+            maker.attributes = {{u"qvx", u"urn:mine", u"since", u"1889"}, {u"trade", u"urn:trade", u"since", u"1890"}};
             info.addProperties({{maker, {.name = u"Code", .value = u"7", .mark = u"hidden"}}, u"set"});
             info.addToNode(info.entity->objectId(), info.path, 1);
             info.attach({u"set"}, 1);
