@@ -54,7 +54,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::drawingIsLocked, u"The drawing is in use and cannot be locked"},
     {zqMsg::noCurrentLayout, u"The current layout cannot be opened"},
     {zqMsg::hostPartMissing, u"A part of the host that publishing needs is missing"},
-    {zqMsg::fileNotFinished, u"The published file could not be finished"},
+    {zqMsg::fileNotFinished, u"Publishing could not be finished"},
     {zqMsg::unreadableDrawing, u"The drawing cannot be read"},
     {zqMsg::noSuchLayout, u"The drawing has no such layout"},
     {zqMsg::unusableLayout, u"The layout cannot be used"},

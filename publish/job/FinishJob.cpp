@@ -182,6 +182,22 @@ void deliverDocument(JobRun& job)
     job.hasFile |= deliverCombinedFile(job, file, job.list.destinationName);
 }
 
+// If another module throws when it is notified of the end, logs this as an error: the files are complete nevertheless.
+void notifyEnd(JobRun& job)
+{
+    const auto fail = [&job](const ZqString& reason) {
+        if (!job.hasFile) throw;
+        job.log.error(zqMsg::fileNotFinished, u"the files are complete, but another module failed" + reason);
+    };
+    try {
+        job.log.notifyEnd();
+    } catch (const std::exception& error) {
+        fail(u": " + QVXCore::toUtf16(error.what()));
+    } catch (...) {
+        fail({});
+    }
+}
+
 ZqPublishJobResult finishFiles(JobRun& job)
 {
     const bool isOneFile = IsMultiSheetDSD(job.list);
@@ -194,7 +210,7 @@ ZqPublishJobResult finishFiles(JobRun& job)
     }
     job.log.isPublished = job.hasFile;
     if (isOneFile) job.log.announceEnd();
-    job.log.notifyEnd();
+    notifyEnd(job);
     return job.log.finish();
 }
 

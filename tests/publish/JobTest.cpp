@@ -601,6 +601,7 @@ TEST_F(PublishJob, restoresTheHostWhenAReactorThrows)
         EXPECT_EQ(other.events.find("failed") == std::string::npos, call == 7)
             << other.events; // after call 7, the file is complete
         EXPECT_NE(log().find("Error"), std::string::npos);
+        EXPECT_EQ(log().find("complete, but another module failed: listener") != std::string::npos, call == 7) << log();
 
         std::filesystem::remove(folder / "home/plot.log");
         listener.onEvent = [] {};
