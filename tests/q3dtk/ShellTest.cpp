@@ -229,6 +229,22 @@ TEST(Shell, keepsTheShapeOfConcaveFacesWhenCompressed)
     }
 }
 
+// Next to a cliff, the corners of a square are far from lying in one plane.
+TEST(Shell, hasAShortFormForTerrainWithCliffs)
+{
+    Shape terrain = sheet(15, 10, [](int, int) { return 1; });
+    for (std::size_t i = 0; i < terrain.points.size(); i += 3)
+        terrain.points[i + 2] = float(int(terrain.points[i] * terrain.points[i + 1]) % 5);
+    TK_Shell shell;
+    fill(shell, terrain);
+    TestToolkit tk;
+    const Reading reading = read(tk, write(shell, {}));
+    ASSERT_EQ(reading.opcodes, 1) << tk.message;
+    auto& back = static_cast<TK_Shell&>(*reading.last);
+    EXPECT_TRUE(back.suboptions & back.edgebreaker);
+    EXPECT_EQ(triangles(back).size(), 2 * 15 * 10);
+}
+
 TEST(Shell, writesChangesMadeAfterReading)
 {
     TK_Shell shell;
