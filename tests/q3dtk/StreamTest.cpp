@@ -250,6 +250,7 @@ TEST_F(Stream, failsIfItsCompressedPartIsDamaged)
     for (const std::size_t size : {1, 4096}) {
         TestToolkit tk;
         EXPECT_EQ(read(tk, stream, size).status, TK_Fail);
+        EXPECT_EQ(tk.message, "the compressed part of the stream is damaged");
     }
 }
 

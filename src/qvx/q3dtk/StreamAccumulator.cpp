@@ -12,6 +12,10 @@ namespace {
 constexpr int compression_level = 7;      // makes the smallest shells within twice the time of level 6
 constexpr std::size_t block_size = 32768; // zlib gets this many bytes at a time instead of single fields
 
+constexpr const char *already_compressed = "a part of the stream that is compressed already cannot be compressed again",
+                     *not_compressed = "there is no compressed part to end",
+                     *damaged = "the compressed part of the stream is damaged";
+
 }
 
 BStreamAccumulator::BStreamAccumulator() = default;
@@ -100,7 +104,7 @@ TK_Status BStreamAccumulator::put_overflowing(const char* data, std::size_t n)
     }
     if (n == 0) return TK_Ok;
     direct_ = false;
-    return waiting_.append(data, n) ? TK_Ok : TK_Fail;
+    return waiting_.append(data, n) ? TK_Ok : Error(no_memory);
 }
 
 TK_Status BStreamAccumulator::put_some(const char* data, std::size_t n, std::size_t& done)
@@ -113,12 +117,13 @@ TK_Status BStreamAccumulator::put_some(const char* data, std::size_t n, std::siz
 
 TK_Status BStreamAccumulator::start_compression()
 {
-    if (coding_ != none) return TK_Fail;
+    if (coding_ != none) return Error(already_compressed);
     if (!direct_) return TK_Pending; // uncompressed bytes go out first
     if (!zlib_) zlib_.reset(new (std::nothrow) z_stream);
-    if (!zlib_) return TK_Fail;
+    if (!zlib_) return Error(no_memory);
     *zlib_ = {};
-    if (deflateInit2(zlib_.get(), compression_level, Z_DEFLATED, 15, 8, Z_DEFAULT_STRATEGY) != Z_OK) return TK_Fail;
+    if (deflateInit2(zlib_.get(), compression_level, Z_DEFLATED, 15, 8, Z_DEFAULT_STRATEGY) != Z_OK)
+        return Error(no_memory);
     coding_ = deflating;
     direct_ = false;
     return TK_Ok;
@@ -126,14 +131,14 @@ TK_Status BStreamAccumulator::start_compression()
 
 TK_Status BStreamAccumulator::stop_compression()
 {
-    if (coding_ != deflating) return TK_Fail;
+    if (coding_ != deflating) return Error(not_compressed);
     if (flush() != TK_Ok || room_ == 0) return TK_Pending;
     zlib_->avail_in = 0;
     const int result = run_deflate(Z_FINISH);
     if (result == Z_OK || result == Z_BUF_ERROR) return TK_Pending;
     end_coding();
     direct_ = true;
-    return result == Z_STREAM_END ? TK_Ok : TK_Fail;
+    return result == Z_STREAM_END ? TK_Ok : Error("the compressed part of the stream cannot be ended");
 }
 
 std::string_view BStreamAccumulator::Input::front() const
@@ -174,7 +179,7 @@ bool BStreamAccumulator::Input::keep()
 TK_Status BStreamAccumulator::give_input(const void* data, std::size_t n)
 {
     Input& input = coding_ == inflating ? compressed_ : in_;
-    if (!input.keep()) return TK_Fail;
+    if (!input.keep()) return Error(no_memory);
     input.data = static_cast<const char*>(data);
     input.fresh = n;
     return TK_Ok;
@@ -212,18 +217,18 @@ TK_Status BStreamAccumulator::peek_byte(char& c)
 
 TK_Status BStreamAccumulator::get_more()
 {
-    if (!in_.keep()) return TK_Fail;
+    if (!in_.keep()) return Error(no_memory);
     return coding_ == inflating ? inflate_more() : TK_Pending;
 }
 
 TK_Status BStreamAccumulator::start_decompression()
 {
-    if (coding_ != none) return TK_Fail;
+    if (coding_ != none) return Error(already_compressed);
     if (!zlib_) zlib_.reset(new (std::nothrow) z_stream);
     if (!block_) block_.reset(new (std::nothrow) char[block_size]);
-    if (!zlib_ || !block_) return TK_Fail;
+    if (!zlib_ || !block_) return Error(no_memory);
     *zlib_ = {};
-    if (inflateInit2(zlib_.get(), 15) != Z_OK) return TK_Fail;
+    if (inflateInit2(zlib_.get(), 15) != Z_OK) return Error(no_memory);
     coding_ = inflating;
     compressed_ = std::exchange(in_, Input());
     return TK_Ok;
@@ -248,12 +253,13 @@ TK_Status BStreamAccumulator::inflate_more()
     if (result == Z_STREAM_END) {
         end_coding();
         const std::string_view rest = compressed_.kept.view().substr(compressed_.kept_at);
-        if (!in_.keep() || (!rest.empty() && !in_.kept.append(rest.data(), rest.size()))) return TK_Fail;
+        if (!in_.keep() || (!rest.empty() && !in_.kept.append(rest.data(), rest.size()))) return Error(no_memory);
         in_.data = compressed_.data;
         in_.fresh = compressed_.fresh;
         compressed_ = Input();
         return TK_Ok;
     }
     // The bytes before an error are still valid.
-    return result == Z_OK || result == Z_BUF_ERROR || in_.fresh ? TK_Ok : TK_Fail;
+    if (result == Z_OK || result == Z_BUF_ERROR || in_.fresh) return TK_Ok;
+    return Error(result == Z_MEM_ERROR ? no_memory : damaged);
 }

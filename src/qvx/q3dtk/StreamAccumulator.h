@@ -12,7 +12,7 @@ struct z_stream_s;
 class BStreamAccumulator {
 public:
     BStreamAccumulator();
-    ~BStreamAccumulator();
+    virtual ~BStreamAccumulator();
     BStreamAccumulator(const BStreamAccumulator&) = delete;
     BStreamAccumulator& operator=(const BStreamAccumulator&) = delete;
 
@@ -70,6 +70,8 @@ public:
     TK_Status start_decompression(); // ends by itself after the compressed part
 
 protected:
+    // Called with the reason before a call returns TK_Fail. Returns TK_Fail.
+    virtual TK_Status Error(const char* /*message*/) { return TK_Fail; }
     void restart();
 
 private:

@@ -23,14 +23,14 @@ class BBaseOpcodeHandler;
 class BStreamFileToolkit : public BStreamAccumulator {
 public:
     BStreamFileToolkit();
-    virtual ~BStreamFileToolkit();
+    ~BStreamFileToolkit() override;
 
     // Prepares the toolkit for another stream, and closes the file and the log. Options and numbers of bits are kept,
     // but target_version and jpeg_quality return to their defaults.
     virtual void Restart();
 
     // Handlers report every failure here. Logs the message, which may be null, and returns TK_Fail.
-    virtual TK_Status Error(const char* message);
+    TK_Status Error(const char* message) override;
     [[gnu::format(printf, 2, 3)]] TK_Status report(const char* format, ...); // Error with a formatted message
 
     // Settings for writers.
