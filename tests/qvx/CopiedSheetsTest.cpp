@@ -326,6 +326,7 @@ TEST(CopiedSheets, presentationsOfThePackageFollowChangedIds)
         library.complete();
         library.all<QVXObject>().find(u"first")->setId(u"front");
         library.all<QVXEntity>().find(u"first")->setId(u"oak");
+        library.all<QVXObject>().find(u"second")->setId(u"first"); // an id that another object had
         const auto writer = writerOf(variant & 2, folder / "2");
         writer->addSection(manifest.sections().at(0));
         writer->addPresentation(manifest.presentations()->presentations.last(), false);
@@ -333,7 +334,7 @@ TEST(CopiedSheets, presentationsOfThePackageFollowChangedIds)
         QVXPackageReader next(fileOf(folder / "2"), {});
         next.getManifest()->presentations()->eachNode([](const QVXContentPresentationNode& node) {
             EXPECT_EQ(
-                dynamic_cast<const QVXContentPresentationReferenceNode&>(node).contentElementRefs(), u"second front");
+                dynamic_cast<const QVXContentPresentationReferenceNode&>(node).contentElementRefs(), u"first front");
         });
     }
 }
