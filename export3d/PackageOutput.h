@@ -10,7 +10,7 @@
 
 namespace publish {
 
-// The view in which the model is opened, and the extents of the drawing.
+// The view in which the model is opened, and the extents of the drawing or of the picked objects.
 struct Zq3dQvxInitialView {
     ZqGsView camera{{}, {}, {}}; // an empty view
     ZqGePoint3d min, max;

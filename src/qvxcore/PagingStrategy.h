@@ -37,7 +37,8 @@ private:
     std::size_t low_ = 5120;
 };
 
-// If there are more than `high` objects, keeps the `low` most recently used ones and pages out the rest.
+// If there are more than `high` objects, pages out those that the calling thread may page out, except for the `low`
+// most recently used ones.
 class QVXNruStrategy : public QVXPagingStrategyBase {
 public:
     using QVXPagingStrategyBase::QVXPagingStrategyBase;

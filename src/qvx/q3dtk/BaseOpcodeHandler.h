@@ -134,7 +134,8 @@ private:
     std::int32_t code_ = 0;     // first part of an escaped length
     std::int32_t number_ = 0;   // read from the text form, kept until the closing tag has been read
 
-    // The array that is being written or read: its start, the bytes that are done, and the end of its allocated memory.
+    // The array that is being written or read, how many of its bytes are done, and how many can be done before the
+    // script has to continue: all of them, or when reading, those that already have memory.
     char* array_ = nullptr;
     std::size_t array_done_ = 0, array_end_ = 0;
 

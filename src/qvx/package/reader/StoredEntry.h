@@ -28,6 +28,7 @@ public:
     const QVXCore::QVXString& name() const { return name_; }
     void leavePackage() { package_ = nullptr; } // keeps the name
     // Opens the entry; if it has no name, the one called `defaultName`. Returns null without a package.
+    // A missing entry is treated as in QVXPackageReader::extract.
     std::unique_ptr<QVXCore::QVXInputStream> open(const QVXCore::QVXString& defaultName, bool cache = false) const;
 
 private:
