@@ -31,7 +31,7 @@ public:
     static void SetDefaultQvxFormat(int format);
 
     static void cmd3dQvxOut();          // runs the commands 3DQVX and 3DQVXPUBLISH
-    bool cmd3dQvxOutCli(ZqString file); // asks for everything but the file
+    bool cmd3dQvxOutCli(ZqString file); // asks for everything but the file; if empty, next to the drawing
     bool exportTo(const ZqString& file);
     bool Publish3dQvx(); // runs a job with this one model and writes it to the destination of dsdData
 

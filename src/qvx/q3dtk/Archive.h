@@ -126,11 +126,12 @@ public:
         if constexpr (writing) return written;
         if constexpr (reading) return member;
     }
-    // Returns a flag word without the bits that are too new for the version.
+    // Flag bits that were introduced with a version.
     struct Newer {
         int version;
         std::uint32_t bits;
     };
+    // Returns a flag word without the bits that are too new for the version.
     std::uint32_t known(std::uint32_t word, std::initializer_list<Newer> newer) const
     {
         for (const Newer& n : newer)

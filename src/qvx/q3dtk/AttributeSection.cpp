@@ -210,8 +210,8 @@ template<class Ar> TK_Status AttributeSection::collection(Ar& ar, NestedOpcodes&
     BSF_END;
 }
 
-// Copies the values that are written to values_ or bytes_, with `dims` floats per element. If `all_elements` is true,
-// these include elements without a value.
+// Fills values_ or bytes_ with what will be written, with `dims` floats per element. If `all_elements` is true, this
+// includes elements without a value.
 void AttributeSection::pack(const ElementValues& v, bool all_elements, int dims)
 {
     const bool all = !is_listed_ || all_elements;

@@ -31,7 +31,7 @@ public:
     std::uint8_t red_mapping = 0, green_mapping = 0, blue_mapping = 0, alpha_mapping = 0;
     std::uint8_t parameter_function = 0, layout = 0, apply_mode = 0, param_offset = 0;
     float value_scale[2] = {};
-    BArray<char> transform; // its name; at most 255 bytes
+    BArray<char> transform; // name of a transform; at most 255 bytes
 
     [[nodiscard]] bool set_transform_length(std::size_t n) { return transform.resize(n); }
     void Reset() override;

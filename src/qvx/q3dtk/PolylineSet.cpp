@@ -11,9 +11,8 @@ namespace {
 const HandlerFamily polyline_sets([](HandlerTable& table) { table.add<TK_PolyPolypoint>(0x10); });
 
 constexpr std::uint16_t x_mode = 0x300;
-constexpr std::int32_t max_points =
-    // A point takes 12 bytes in memory, but perhaps only a single bit in the stream.
-    max_array_bytes / 12;
+// A point takes 12 bytes in memory, but perhaps only a single bit in the stream.
+constexpr std::int32_t max_points = max_array_bytes / 12;
 // Points without any data in the stream. 32 of them take as much memory as one part, see max_parts.
 constexpr std::int64_t max_points_without_data = 1 << 14, points_per_part = 32;
 constexpr const char* bad_counts = "the lengths of the polylines do not fit their points";

@@ -13,7 +13,7 @@ const HandlerFamily rendering_options([](HandlerTable& table) { table.add<TK_Ren
 constexpr std::uint32_t old_text_contrast = 0x100000;
 constexpr std::uint16_t locked_by_older_streams = 511;
 
-// The kinds of geometry whose colours can be locked. Streams older than `since` have no fields for a kind.
+// The kinds of geometry whose colours can be locked. Streams older than `since` have no fields for that kind.
 constexpr struct {
     std::uint32_t bits;
     int since;
