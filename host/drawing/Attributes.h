@@ -14,9 +14,11 @@ std::string inQuotes(std::string_view text); // long texts are truncated
 // The named objects that the file has defined so far. Letter case is ignored.
 class Names {
 public:
-    // Registers a name and returns its id. The id is null for a new object, and the caller sets it. A built-in object,
-    // such as layer 0, already has its id; the file may define it once.
+    // Registers a name that the file defines, and returns its id. For a new object, the id is null and the caller sets
+    // it. Throws if the name is already defined.
     ZqDbObjectId& define(Kind kind, std::string_view name);
+
+    // Registers a built-in object, such as layer 0. If `mayBeDescribed` is true, the file can define it to change it.
     void addKnown(Kind kind, ZqText name, ZqDbObjectId id, bool mayBeDescribed);
     void forget(Kind kind) { known_[kind].clear(); }
 

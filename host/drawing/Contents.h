@@ -54,7 +54,8 @@ struct ZqDbDatabase::Contents {
     // All texts in the file that have a field. Drawings that link to this one use the list to update them.
     ZqArray<ZqDbObjectId> fieldTexts;
 
-    // The drawing's file and all linked files, including missing ones, as they were just before they were read.
+    // The files of this drawing and of all linked drawings, including missing ones, as they were just before they were
+    // read. Images are not included.
     std::map<ZqString, ZqFileState> files;
     size_t fileHash = 0; // of the drawing's own file, when it was last read or saved
 
@@ -67,7 +68,7 @@ struct ZqDbDatabase::Contents {
     // The object must exist and be a T: nothing is checked.
     template<class T> T& get(ZqDbObjectId id) const { return static_cast<T&>(*find(id)); }
 
-    // With handle 0, the object gets the next free handle as soon as any handle is looked up.
+    // With handle 0, the object gets a free handle later, when assignHandles() is called.
     ZqDbObjectId add(std::unique_ptr<ZqDbObject> object, uint64_t handle = 0);
 
     template<class T> T& make(uint64_t handle)

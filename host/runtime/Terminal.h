@@ -44,8 +44,8 @@ private:
 Terminal& terminal();
 
 // Handles Ctrl-C and signals that end the program. The first one ends a question, and interrupted() returns true until
-// forgetInterrupt() is called. Long jobs check that and stop. A second one in the meantime kills the program. Ctrl-C
-// does not do so while a person is at the terminal, who might lose unsaved changes.
+// forgetInterrupt() is called. Long jobs check that and stop. A second signal in the meantime kills the program, unless
+// it is SIGHUP, or Ctrl-C from a person at the terminal, who might lose unsaved changes.
 void catchInterrupts();
 bool interrupted();
 void forgetInterrupt();

@@ -11,7 +11,8 @@ ZqString GetZqPublishSaveAsRegPath();
 ZqString Get3dQvxRegPath();
 ZqString Get3dQvxOptionsRegPath();
 
-// The Read functions return false and leave `value` unchanged if there is no such value or it has another type.
+// The Read functions return false and leave `value` unchanged if there is no such value or it has another type. With an
+// empty name, the Write functions only create the key.
 bool ReadZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, uint32_t& value);
 bool ReadZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, ZqString& value);
 bool WriteZqPublishDlgRegKey(ZqRegRoot root, ZqText key, ZqText name, uint32_t value);

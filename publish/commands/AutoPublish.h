@@ -5,7 +5,10 @@ extern "C" {
 
 void autoPublish();
 void autoPublishOnClose();
-bool publishOnSave(); // returns whether to call autoPublish() after a save
+
+// Returns whether drawings are published when they are saved. If so, the next call of autoPublish() counts as
+// automatic: it does not ask where to publish.
+bool publishOnSave();
 }
 
 namespace publish {

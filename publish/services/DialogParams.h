@@ -8,7 +8,8 @@ class DirtyKrtHelper;
 class ZqDbPlotSettings;
 struct ZqPlPlotConfig;
 
-// PUBLISH sets dirtyKrtHelper, +PUBLISH sets dsdPath, and other modules set dsdData and the fields after dsdPath.
+// PUBLISH sets dirtyKrtHelper, PUBLISHLAYOUTS sets dsdData as well, and +PUBLISH sets only dsdPath. Other modules set
+// dsdData and the fields after dsdPath.
 class ZqApPublishDialogParams : public ZqApHostDialogParams {
 public:
     ZQRX(ZqApPublishDialogParams);
