@@ -21,8 +21,8 @@ public:
     ZqGePoint3d min{far, far, far}, max{-far, -far, -far};
     bool countsImages = true;
 
-    // Set while model space is measured for a 3D model. There, an insert on a hidden layer hides its whole block. The
-    // same holds for the model space of linked drawings.
+    // Set while model space is measured for a 3D model. There, a block reference on a hidden layer hides its whole
+    // block. The same holds for the model space of linked drawings.
     bool isModel = false;
 
     explicit Ruler(ZqGiWorldDraw& draw) : draw_(draw) {}
@@ -148,7 +148,7 @@ private:
         return layer && !layer->isShown(!isModel && zqrxCast<ZqDbBlockReference>(&entity));
     }
 
-    // Entities on layer 0 of a block are treated as if they were on the layer of the insert that shows the block.
+    // Entities on layer 0 of a block are treated as if they were on the layer of the block reference.
     ZqDbObjectId layerOf(const ZqDbEntity& entity) const
     {
         const ZqDbDatabase* const drawing = entity.layerId.database();

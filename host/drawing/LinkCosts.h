@@ -5,9 +5,9 @@
 
 namespace host {
 
-constexpr int maxBlockDepth = 64; // inside each other
+constexpr int maxBlockDepth = 64; // levels of nested blocks
 
-// On a layout. Without this limit, a tiny file with nested blocks could keep the host drawing forever.
+// For each layout. Without this limit, a tiny file with nested blocks could keep the host drawing forever.
 constexpr uint64_t maxStrokes = 10'000'000;
 
 // The strokes of a layout, including what its viewports show, but without linked drawings.

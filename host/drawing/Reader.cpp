@@ -20,7 +20,7 @@
 namespace host {
 namespace {
 
-constexpr size_t maxLinkDepth = 16; // inside each other
+constexpr size_t maxLinkDepth = 16; // levels of linked drawings
 
 // Drawings that link to each other in a circle may be read several times (see linkedDrawing), but only as long as the
 // bytes read so far, multiplied by the number of circles, are below this limit.
@@ -230,7 +230,7 @@ void Reader::parse(const std::string& bytes)
         try {
             work(reader);
         } catch (const std::exception& error) {
-            reader.problem_ = reader.at(reader.line()) + error.what(); // a stopped parser would tell a later line
+            reader.problem_ = reader.at(reader.line()) + error.what(); // a stopped parser would report a later line
             XML_StopParser(reader.parser_, XML_FALSE);
         }
     };

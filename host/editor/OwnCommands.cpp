@@ -28,7 +28,7 @@ OpenDrawing* currentDrawing()
     return drawing;
 }
 
-// A function of the publishing module; null when that is not loaded.
+// Returns a function of the publishing module, or null if the module is not loaded.
 template<class Function> Function* publishing(const char16_t* name)
 {
     return reinterpret_cast<Function*>(dynamicLinker().symbol(u"CvanPublish", name));

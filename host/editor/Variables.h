@@ -7,7 +7,7 @@
 
 namespace host {
 
-std::optional<ZqString> variableText(ZqText name); // none if the variable cannot be read
+std::optional<ZqString> variableText(ZqText name); // std::nullopt if the variable cannot be read
 
 // Both return false if there is no such variable or if it cannot have this value. setForThisRun does not save the
 // value, so the next run of the host starts with the old one.

@@ -64,7 +64,7 @@ std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRPro
     auto property = std::make_unique<QVXToolkit::QVXProperty>(
         Text(from.name), Text(from.value), Text(from.category), Text(from.mark), Text(from.units));
     for (const ZqQXRAttribute& attribute : from.attributes) {
-        if (attribute.value.empty()) continue; // an attribute without a value is none
+        if (attribute.value.empty()) continue;
         const QVXCore::QVXXMLNamespaceBase space(Text(attribute.prefix), Text(attribute.uri));
         property->addXMLAttribute(space, Text(attribute.name), Text(attribute.value));
     }
@@ -73,7 +73,7 @@ std::unique_ptr<QVXToolkit::QVXProperty> ReactorMgr::makeProperty(const ZqQXRPro
 
 void ReactorMgr::clear()
 {
-    Zq3dQvxPublisher* const publisher = sheet_.publisher3d; // stays until its owner takes it back
+    Zq3dQvxPublisher* const publisher = sheet_.publisher3d; // only Set3dQvxPublisher changes it
     sheet_ = {};
     sheet_.publisher3d = publisher;
     entity_ = {};

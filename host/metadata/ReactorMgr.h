@@ -40,7 +40,7 @@ public:
     void clear();
     const EntityInfo& collected() const { return entity_; }
 
-    ReactorList reactors; // when there are none, nobody needs to be told of entities
+    ReactorList reactors; // if this is empty, sheets are drawn without notifications for entities
 
 private:
     ZqQXRSheetInfo sheet_;

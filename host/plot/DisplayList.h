@@ -1,4 +1,4 @@
-// A page that is ready to be plotted: strokes, areas, texts and images in the order of drawing. Places are in
+// A page that is ready to be plotted: strokes, areas, texts and images in the order of drawing. Positions are in
 // millimetres from the lower left corner of the paper.
 #pragma once
 
@@ -104,7 +104,7 @@ struct DisplayList {
 // long path than for several short ones.
 inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool isTranslucent, bool sameNode)
 {
-    constexpr size_t maxPathPoints = 1000; // points
+    constexpr size_t maxPathPoints = 1000;
     const DisplayList::Item& first = items.front();
     size_t count = 1;
     for (size_t points = first.count; !isTranslucent && count < items.size() && points < maxPathPoints; ++count) {

@@ -28,7 +28,7 @@ struct PixelArea { // from the upper left corner
 constexpr uint64_t maxPixels = 150'000'000; // in memory: an A0 sheet at 300 dpi
 
 // Reads an area of the file and scales it to this width and height. Each pixel gets the average colour of what it
-// covers. If the file has one bit per pixel, it gets one of the two colours. Returns null if the file is damaged, or
+// covers. If the file has only two colours, each pixel gets one of them. Returns null if the file is damaged, or
 // interlaced and too large.
 //
 // A JPEG that ends too early also counts as damaged, unless isIncomplete is given. Then that is set to true, and the

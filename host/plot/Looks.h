@@ -1,5 +1,5 @@
-// Determines how entities look: by their own values, by those of their layer, or by those of the insert whose block
-// they are in.
+// Determines how entities look: by their own values, by those of their layer, or by those of the block reference that
+// shows them.
 #pragma once
 
 #include "host/api/Entities.h"
@@ -16,12 +16,12 @@ struct Layer {
     float opacity;
     int weight;
     ZqDbObjectId linetype;
-    bool isZero;   // layer 0: entities in a block use the layer of the insert instead
-    bool isHidden; // hides the entities on it, but not the parts of an insert that are on other layers
-    bool isFrozen; // hides inserts on it with all their parts
+    bool isZero;   // layer 0: entities in a block use the layer of the block reference instead
+    bool isHidden; // hides its entities, but a block reference on it still shows entities on other layers
+    bool isFrozen; // hides block references on it completely
 };
 
-// How an entity looks. The entities of a block may inherit it from the insert.
+// How an entity looks. The entities of a block may inherit it from the block reference.
 struct Look {
     const Layer* layer = nullptr;
     ZqDbObjectId linetype;

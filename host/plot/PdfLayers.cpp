@@ -31,7 +31,7 @@ private:
     QVXCore::SavedFile& to_;
 };
 
-// Copies the contents of a page, and replaces each speck by the mark of its layer.
+// Copies the contents of a page, and replaces each speck with the mark of its layer.
 class Marker : public Pipeline {
 public:
     Marker(const ZqArray<int>& layers, Pipeline* next) : Pipeline("layers", next), layers_(layers) {}

@@ -27,8 +27,8 @@ ZqString configurationOf(ZqDbObjectId id)
     return layout ? layout->plotCfgName : ZqString();
 }
 
-// Whether the sheet's own configuration names another plotter than the one in use, where nobody would look for the
-// sheet. When plotting to a file, this doesn't matter.
+// Whether the sheet would go to another plotter than the one that its own configuration names. Nobody would look for it
+// there. When plotting to a file, this doesn't matter.
 bool hasOtherPlotter(const ZqPlPlotInfo& sheet)
 {
     const ZqString own = configurationOf(sheet.layout);

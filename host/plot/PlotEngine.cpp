@@ -58,7 +58,7 @@ struct Device {
     }
 };
 
-// Null when the device is not there.
+// Returns null if the device does not exist.
 std::unique_ptr<Device> newDevice(const ZqPlPlotInfo& info, ZqText document, int copies)
 {
     const ZqPlPlotConfig& config = *info.validatedConfig;

@@ -12,7 +12,7 @@
 namespace host {
 namespace {
 
-// The questions of promptForDetailedPlotSettings, a bit each.
+// The bits of the parameter `questions` of promptForDetailedPlotSettings.
 enum PlotQuestion { askPaper = 1, askOrientation = 2, askArea = 8, askScale = 32 };
 
 constexpr int allAnswered = 100;
@@ -26,7 +26,7 @@ bool isLandscape(const ZqDbPlotSettings& settings)
     return paper.width > paper.height;
 }
 
-// Each of these answers false when the user has cancelled.
+// Each of the following functions asks a question, and returns false if the user cancels.
 bool choosePaper(ZqDbPlotSettings& settings)
 {
     ZqString known = u"One of these:";

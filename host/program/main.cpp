@@ -28,7 +28,7 @@ constexpr char usage[] = "usage: zqhost [-v NAME=VALUE]... [DRAWING]... [-c LINE
 
 using Arguments = std::span<char* const>;
 
-// Answers the one that makes no sense, or null.
+// Returns the first argument that is not valid, or null.
 const char* findWrongOne(Arguments arguments)
 {
     for (size_t i = 0; i < arguments.size(); ++i) {
@@ -71,7 +71,7 @@ int run(Arguments arguments)
             isWrong = !setVariable(QVXCore::toUtf16(arguments[++i]));
             continue;
         }
-        if (!std::exchange(isLoaded, true)) loadModules(); // variables may tell which
+        if (!std::exchange(isLoaded, true)) loadModules(); // after -v, because DEMANDLOAD decides which ones are loaded
         if (argument != "-c") {
             isWrong = !host::openDrawing(QVXCore::toUtf16(argument));
         } else {
@@ -94,8 +94,8 @@ int run(Arguments arguments)
 
 int main(int count, char** values)
 {
-    // The next file opened would get the number of a closed standard stream, and our output. So /dev/null takes it,
-    // opened in the wrong direction: reading or writing there still fails.
+    // If a standard stream is closed, the next open() would reuse its descriptor, and our output would end up in that
+    // file. So /dev/null gets the descriptor. It is opened in the wrong direction, so that using the stream fails.
     for (int stream = 0; stream < 3; ++stream)
         if (fcntl(stream, F_GETFD) < 0) open("/dev/null", stream == 0 ? O_WRONLY : O_RDONLY);
 
@@ -112,6 +112,6 @@ int main(int count, char** values)
     host::removeLeftFolders();
     const int status = run(arguments);
     host::end();
-    const bool isLost = std::fflush(stdout) != 0 || std::ferror(stdout) != 0; // the output
+    const bool isLost = std::fflush(stdout) != 0 || std::ferror(stdout) != 0; // of the output
     return isLost && status == done ? failed : status;
 }

@@ -13,10 +13,10 @@ ZqCommandStack& commandStack();
 ZqEditor& editor();
 ZqRxEvent& saveEvents();
 
-// Register the functions of the modules that are part of the host, when such a module is loaded.
+// These register the functions of modules that are built into the host. Called when such a module is loaded.
 void registerMetadataService();
 void offerPlotPrompt();
 
-void renewFonts(); // notices fonts that were installed or removed before the next text is drawn
+void renewFonts(); // lets the next text that is drawn check for fonts that were installed or removed
 
 }

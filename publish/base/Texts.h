@@ -11,7 +11,7 @@ namespace publish {
 ZqModule textLibrary(); // holds the messages; null if it cannot be loaded
 
 ZqString text(unsigned id);
-ZqString text(unsigned id, ZqText value); // replaces the placeholder in the message by the value
+ZqString text(unsigned id, ZqText value); // replaces the placeholder in the message with the value
 
 void print(unsigned id);
 void print(unsigned id, ZqText value);

@@ -8,6 +8,7 @@
 extern "C" {
 
 // Publishes a list, after asking the user for missing inputs. If `device` is not null, it replaces the sheets' own.
+// The progress is only shown if `plainProxyRun` is set.
 void zqplPublishExecute(ZqPlDSDData list, std::shared_ptr<ZqPlPlotConfig> device, bool plainProxyRun);
 
 // Publishes a list file. Returns a ZqPublishJobResult, which is zqNothingPublished if the job could not start.

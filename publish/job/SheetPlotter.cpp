@@ -248,7 +248,7 @@ bool SheetPlotter::chooseSettings(const ZqPlDSDEntry& entry, const ZqDbLayout& l
     return !job_.plotter.isRepublishing || !layout.modelType || chooseMarkedArea(entry, layout, settings);
 }
 
-// If a package is published again with remarks, plots the part of model space that the remarks are about.
+// If a package is published again with its markup, plots the part of model space that the markup is about.
 bool SheetPlotter::chooseMarkedArea(const ZqPlDSDEntry& entry, const ZqDbLayout& layout, Settings& settings)
 {
     const auto [left, right] = std::minmax({entry.llx, entry.urx}); // any two corners will do

@@ -26,7 +26,7 @@ public:
     ZqString blockTemplateFile;
     ZqString location;
 
-    // Texts that other modules keep with the options: line i belongs to section i.
+    // Data that other modules store with the options. privateSections[i] is the section of privateLines[i].
     ZqArray<ZqString> privateSections;
     ZqArray<ZqString> privateLines;
 

@@ -13,7 +13,7 @@
 namespace publish {
 namespace {
 
-// A function of the metadata service; null when there is none.
+// Returns a function of the metadata service, or null if it is not available.
 template<class Function> Function* serviceFunction(ZqText name)
 {
     constexpr ZqText module = u"ZqFolioExt", service = u"ZqFolioExtService";

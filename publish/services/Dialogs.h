@@ -56,7 +56,7 @@ inline constexpr ZqText modelOptionsDialog = u"ZqApHostDialog3dQvxPublishOpts";
 inline constexpr ZqText saveExportDialog = u"ZqApHostDialogPublishSave";
 inline constexpr ZqText pageSetupDialog = u"ZqApHostDialogPageSetup";
 
-// True when the dialog could be shown and was confirmed.
+// Returns whether the dialog was shown and confirmed.
 bool showDialog(ZqText dialog, ZqApHostDialogParams& params);
 
 }
