@@ -42,12 +42,6 @@ void QVXFontResource::writeAttributes(QVXXMLSerializer& xml, unsigned flags)
     fields(out);
 }
 
-QVXSectionContentResource::QVXSectionContentResource(QVXPackageReader* reader)
-    : QVXResource(reader),
-      libraryPackage_(reader)
-{
-}
-
 QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     : QVXResource({}, roles::contentDefinition, mimes::xml, {})
 {
@@ -57,8 +51,6 @@ QVXSectionContentResource::QVXSectionContentResource(QVXContent* content)
     content->_addResourceObjectID(objectID());
     hold(content_, content, true);
 }
-
-QVXSectionContentResource::~QVXSectionContentResource() = default;
 
 void QVXSectionContentResource::setObjectID(const QVXString& id)
 {
