@@ -182,15 +182,16 @@ void deliverDocument(JobRun& job)
     job.hasFile |= deliverCombinedFile(job, file, job.list.destinationName);
 }
 
-// If another module throws when it is notified of the end, logs this as an error: the files are complete nevertheless.
-void notifyEnd(JobRun& job)
+// Calls a function of the log that notifies other modules of the end. If one of them throws, logs this as an error: the
+// files are complete nevertheless.
+void notify(JobRun& job, void (JobLog::*ofEnd)())
 {
     const auto fail = [&job](const ZqString& reason) {
         if (!job.hasFile) throw;
         job.log.error(zqMsg::fileNotFinished, u"the files are complete, but another module failed" + reason);
     };
     try {
-        job.log.notifyEnd();
+        (job.log.*ofEnd)();
     } catch (const std::exception& error) {
         fail(u": " + QVXCore::toUtf16(error.what()));
     } catch (...) {
@@ -209,8 +210,8 @@ ZqPublishJobResult finishFiles(JobRun& job)
         job.log.error(zqMsg::fileNotFinished);
     }
     job.log.isPublished = job.hasFile;
-    if (isOneFile) job.log.announceEnd();
-    notifyEnd(job);
+    if (isOneFile) notify(job, &JobLog::announceEnd);
+    notify(job, &JobLog::notifyEnd);
     return job.log.finish();
 }
 

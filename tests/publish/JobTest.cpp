@@ -598,10 +598,11 @@ TEST_F(PublishJob, restoresTheHostWhenAReactorThrows)
         } catch (const std::runtime_error&) {
         }
         EXPECT_EQ(state(), before) << call;
-        EXPECT_EQ(other.events.find("failed") == std::string::npos, call == 7)
-            << other.events; // after call 7, the file is complete
+        const bool isComplete = call >= 6; // the file was delivered before these calls
+        EXPECT_EQ(other.events.find("failed") == std::string::npos, isComplete) << other.events;
         EXPECT_NE(log().find("Error"), std::string::npos);
-        EXPECT_EQ(log().find("complete, but another module failed: listener") != std::string::npos, call == 7) << log();
+        EXPECT_EQ(log().find("complete, but another module failed: listener") != std::string::npos, isComplete)
+            << log();
 
         std::filesystem::remove(folder / "home/plot.log");
         listener.onEvent = [] {};
