@@ -116,7 +116,10 @@ void Commands::list() const
 void Commands::refuse(ZqText line)
 {
     ZqString reason = u"Unknown command: " + ZqString(line);
-    if (find(line.substr(0, line.find(u' ')))) reason += u" (type each of its answers on a line of its own)";
+    if (find(line.substr(0, line.find(u' '))))
+        reason += u" (type each of its answers on a line of its own)";
+    else if (terminal().isAttended())
+        reason += u" (? lists all commands)";
     terminal().printError(reason);
     failed = true;
     stopScript({});

@@ -330,7 +330,7 @@ TEST_F(Program, asksForCommandsInATerminal)
     user.type("pl\n");
     ASSERT_TRUE(user.sees("Command: "));
     user.type("nonsense\n");
-    ASSERT_TRUE(user.sees("Unknown command: nonsense\r\nCommand: ")) << user.shown;
+    ASSERT_TRUE(user.sees("Unknown command: nonsense (? lists all commands)\r\nCommand: ")) << user.shown;
     // Ctrl-C interrupts this command, which then fails. The program must continue, or unsaved changes would be lost.
     user.type("TOIL\n");
     ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nTOIL failed: not heard of\r\nCommand: ")) << user.shown;
