@@ -38,10 +38,13 @@ bool hasOtherPlotter(const ZqPlPlotInfo& sheet)
 
 ZqString missingConfiguration(ZqDbObjectId id)
 {
-    ZqString reason = u": its plot configuration was not found: " + configurationOf(id);
+    const ZqString missing = configurationOf(id);
+    ZqString reason = u": its plot configuration was not found: " + missing;
     ZqText divider = u". There are ";
-    for (const ZqString& name : configurations().names())
+    for (const ZqString& name : configurations().names()) {
+        if (zqStricmp(name, missing) == 0) return u": its plot configuration has an error: " + missing;
         reason += ZqString(std::exchange(divider, u", ")) + name;
+    }
     return reason;
 }
 
