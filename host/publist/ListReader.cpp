@@ -163,7 +163,7 @@ void Reader::readPrecision()
     std::string_view rest = value_;
     const auto takeNext = [&](auto& field) {
         const size_t end = rest.find(' ');
-        if (end == rest.npos) throw ReadError("a precision must be: size, unit, gradient, colour, mono, title");
+        if (end == rest.npos) throw ReadError("a precision must be like this: 0.5 mm 300 300 1200 Survey");
         take(rest.substr(0, end), field);
         rest.remove_prefix(end + 1);
     };

@@ -242,7 +242,7 @@ TEST_F(PublishList, errorsAreReportedAndLeaveTheListUnchanged)
         {"destinationName=./house.krt%00.pdf", ":1: \"destinationName=./house.krt%00.pdf\": not a valid file name"},
         {"noOfCopies=2000000000", ":1: \"noOfCopies=2000000000\": must be from 0 to 9999"},
         {"precision1=0.5 mm 300",
-            ":1: \"precision1=0.5 mm 300\": a precision must be: size, unit, gradient, colour, mono, title"},
+            ":1: \"precision1=0.5 mm 300\": a precision must be like this: 0.5 mm 300 300 1200 Survey"},
         {"[QVX6Sheet1]\nlayout=a\n[QVX6Sheet2]\nlayout=a\nLayout=b",
             ":5: \"Layout=b\": this name occurs twice in the section"},
         {"[QVX6Sheet1]\nllx=1e400", ":2: \"llx=1e400\": not a number"},
