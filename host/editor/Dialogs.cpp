@@ -89,7 +89,7 @@ int KqHostTaskDialog::showDialog(CWnd*)
         if (const size_t place = question.find(name); place != question.npos)
             question.replace(place, name.size(), value);
     for (const Button& button : dialog->buttons)
-        keywords += ZqString(button.keyword) + u' ';
+        keywords += (keywords.empty() ? u"" : u" ") + ZqString(button.keyword);
 
     const auto pressed = host::askKeyword(question, keywords);
     if (!pressed) return cancelButton;
