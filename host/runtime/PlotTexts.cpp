@@ -99,8 +99,8 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::listWithoutFolder,
         u"The publish list has no output folder. Add one to destinationName, such as ./house.pdf.\n"},
     {zqMsg::noSuchFolder, u"No such folder: %s\n"},
-    {zqMsg::modelForDevice, u"A 3D sheet cannot be plotted to a device"},
-    {zqMsg::modelForDeviceLeftOut, u"A 3D sheet was left out, because it cannot be plotted to a device"},
+    {zqMsg::modelForDevice, u"A 3D model cannot be plotted to a device"},
+    {zqMsg::modelForDeviceLeftOut, u"A 3D model was left out, because it cannot be plotted to a device"},
     {zqMsg::autoPublish, u"AUTOPUBLISH"},
     {zqMsg::autoPublishCaption, u"Auto-publish"},
     {zqMsg::publishQvxNow, u"Publish the drawing as QVX6 now?"},
@@ -116,7 +116,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::pdfNotSent, u"The PDF file could not be uploaded"},
     {zqMsg::newSheetIsReady, u"The sheet is ready to be published"},
     {zqMsg::knownSheetIsReady, u"The sheet was checked before and is ready to be published"},
-    {zqMsg::modelInPdf, u"A 3D sheet cannot go into a PDF file"},
+    {zqMsg::modelInPdf, u"A 3D model cannot go into a PDF file"},
     {zqMsg::imageMissing,
         u"An image is missing or cannot be shown (possible are PNG and JPEG without CMYK, with up to 1,000 million "
         u"pixels, or 10,000 million on a whole sheet)"},
@@ -130,7 +130,8 @@ constexpr host::NumberedText texts[] = {
         u"The layout was left out, because it was never set up for plotting. Give it a paper (media), or set "
         u"acceptUninitialized=yes in the list"},
     {zqMsg::notAPlotFile,
-        u"The name of the output file must end with .pdf, .ps, .eps, .plt, .prn, .qvx, .qvxx or .xps"},
+        u"The name of the output file, or of the file that it links to, must end with .pdf, .ps, .eps, .plt, .prn, "
+        u".qvx, .qvxx or .xps"},
     {zqMsg::drawingWasSaved,
         u"Somebody saved a drawing while the job was running, so earlier sheets may show it as it was before"},
     {zqMsg::sentTo, u"Sent to %s\n"},
