@@ -273,7 +273,7 @@ ZqResult zqedGetNested(ZqText prompt, ZqArray<ZqPicked>& picked)
                 picked.push_back(next);
         }
         if (wrong.empty()) return picked.empty() ? zqNone : zqNormal;
-        if (!zqedAskAgain(u"No such entity: " + ZqString(wrong))) return zqCancel;
+        if (!zqedAskAgain(u"No such object: " + ZqString(wrong))) return zqCancel;
     }
 }
 

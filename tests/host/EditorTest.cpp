@@ -438,7 +438,7 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
             description += id.handle() + u' ';
         }
         EXPECT_EQ(description, expected);
-        EXPECT_EQ(printed.find("No such entity") == printed.npos, expected.data() != nullptr) << printed;
+        EXPECT_EQ(printed.find("No such object") == printed.npos, expected.data() != nullptr) << printed;
         host::terminal().typed.clear();
     }
     ZqArray<ZqPicked> picked;
