@@ -266,14 +266,16 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
     const double height = std::hypot(matrix.xy, matrix.yy), width = std::hypot(matrix.xx, matrix.yx);
     const double reach = 2 * height + 3 * width * double(text.size()); // no letter is wider than that
     const Rectangle around = grown({matrix.x0, matrix.y0, matrix.x0, matrix.y0}, reach);
-    if (isHidden() || text.empty() || isFlat(matrix) || std::max(width, height) > maxFontSize ||
-        !overlap(around, strokes_.seen))
-        return isStopped();
+    if (isHidden() || text.empty() || isFlat(matrix) || !overlap(around, strokes_.seen)) return isStopped();
     if (!contains(strokes_.seen, around)) {
         Rectangle letters = measureText(text, style.fileName);
         for (const double y : {0, 1}) // in case that there is no font to measure
             letters.reach(0, y);
         if (!isSeen(matrix, letters)) return isStopped();
+    }
+    if (std::max(width, height) > maxFontSize) {
+        warnMissing(Missing::entity, text);
+        return isStopped();
     }
     page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});
     page_.texts.push_back({ZqString(text), style.fileName, matrix});
