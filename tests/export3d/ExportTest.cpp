@@ -280,6 +280,22 @@ TEST_F(Export, leavesOutEntitiesThatCannotBeDrawn)
         EXPECT_NE(printed.find("[" + QVXCore::toUtf8(id.handle()) + "]\n"), printed.npos) << printed;
 }
 
+TEST_F(Export, missesNothingIfDrawingsLinkToEachOther)
+{
+    for (const auto& [name, other] : {std::pair<std::string, std::string>{"east", "west"}, {"west", "east"}})
+        writeFile(folder / (name + ".krt"),
+            "<drawing version=\"1\"><block name=\"Next\" path=\"" + other +
+                ".krt\"/><block name=\"Frame\"><insert block=\"Next\" at=\"0 0\"/></block>"
+                "<layout name=\"Model\"><insert block=\"Next\" at=\"0 0\"/><insert block=\"Frame\" at=\"9 0\"/>"
+                "<line from=\"0 0\" to=\"1 0\"/></layout></drawing>");
+    ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("east.krt")), zqOk) << printed;
+    answer({u"No"});
+    export3dQVX(false, path("a.qvx"), false);
+    EXPECT_EQ(SeenModel(folder / "a.qvx").shapes.size(), 3u) << "Its own line, and that of the neighbour twice";
+    EXPECT_EQ(printed.find("Left out"), printed.npos) << printed;
+    EXPECT_FALSE(host::commands().isResultIncomplete);
+}
+
 TEST_F(Export, keepsTheOldFileUnlessTheNewOneIsComplete)
 {
     for (int i = 0; i < 3000; ++i) {
