@@ -16,7 +16,7 @@ namespace {
 constexpr size_t pointsOfAText = 16;           // a text counts as 16 points plus its characters, an image as 16 points
 constexpr size_t maxDrawnPoints = 500'000'000; // on the page or outside
 constexpr int entitiesPerCheck = 100;          // after this many, it is checked whether the user has cancelled
-constexpr size_t maxNesting = 100;             // of blocks
+constexpr int maxNesting = 100;                // more than the blocks of a drawing can have
 constexpr double thinnestWall = 0.01;          // millimetres on paper
 constexpr double maxFontSize = 5'000;    // millimetres; larger letters are too much for the libraries that draw them
 constexpr double maxImageSize = 100'000; // millimetres; larger images are too much for viewers
@@ -79,6 +79,11 @@ double Painter::scale() const
 
 bool Painter::draw(const ZqGiDrawable* drawable)
 {
+    // An entity of another module may draw itself again inside itself, even several times.
+    if (nesting_ == maxNesting) isTooDeep_ = true;
+    if (isTooDeep_) return true;
+    const QVXCore::ValueOverride nesting(nesting_, nesting_ + 1);
+
     const auto entity = zqrxCast<ZqDbEntity>(drawable);
     if (!entity) {
         drawable->worldDraw(&world_);
@@ -92,7 +97,7 @@ bool Painter::draw(const ZqGiDrawable* drawable)
     const Look outer = look_;
     look_ = looks_.of(*entity, outer);
     look_.pen.clip = clip_;
-    if (entity->visibility == 0 && !look_.layer->isFrozen && path_.size() < maxNesting) {
+    if (entity->visibility == 0 && !look_.layer->isFrozen) {
         if (const auto viewport = zqrxCast<ZqDbViewport>(entity))
             drawModel(*viewport);
         else
@@ -128,15 +133,18 @@ void Painter::drawWithMetadata(const ZqDbEntity& entity)
     const auto curve = zqrxCast<ZqDbCurve>(&entity);
     const QVXCore::ValueOverride rise(rise_, curve ? curve->normal * curve->thickness : ZqGeVector3d());
     const size_t outerBottom = std::exchange(bottom_, matrices_.size());
+    bool isDrawn = true;
     try {
         entity.worldDraw(&world_);
     } catch (...) {
         if (isNotifying_) throw; // a reactor failed when it was notified of an entity in this block
-        // An entity of another module failed to draw itself. Only that entity is left out.
-        warnMissing(Missing::entity, entity.isA()->name + u' ' + entity.objectId().handle());
+        isDrawn = false;         // an entity of another module failed to draw itself
     }
     matrices_.resize(std::exchange(bottom_, outerBottom));
     path_.pop_back();
+    // If this entity contained itself without end, drawing continues after the outermost one.
+    if (isTooDeep_ && std::ranges::find(path_, entity.objectId()) == path_.end()) isTooDeep_ = isDrawn = false;
+    if (!isDrawn) warnMissing(Missing::entity, entity.isA()->name + u' ' + entity.objectId().handle());
     if (metadata) metadata->notifyEndEntity();
     node_ = outerNode;
 }

@@ -87,6 +87,8 @@ private:
     size_t characters_ = 0;  // of all texts on the page
     size_t drawnPoints_ = 0; // on the page or outside
     int drawnEntities_ = 0;
+    int nesting_ = 0;        // number of drawables that are being drawn inside each other
+    bool isTooDeep_ = false; // the rest of an entity that contains itself without end is ignored
     bool isStopped_ = false;
     bool isNotifying_ = false; // of an entity
 };

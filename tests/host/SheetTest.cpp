@@ -404,8 +404,15 @@ TEST_F(Sheet, reactorsAreNotifiedOfEachEntityAndCanSetItsNode)
     ZqGlobRemoveQXRReactor(&reactor);
 }
 
-TEST_F(Sheet, isDrawnWithoutEntitiesThatThrow)
+TEST_F(Sheet, isDrawnWithoutEntitiesThatFail)
 {
+    struct Endless : ZqDbEntity {
+        bool worldDraw(ZqGiWorldDraw* draw) const override
+        {
+            draw->geometry().draw(this);
+            return draw->geometry().draw(this);
+        }
+    };
     struct Bad : ZqDbEntity {
         int pushes; // transforms that are pushed before it throws; -1: one too many is popped
         explicit Bad(int pushes) : pushes(pushes) {}
@@ -422,7 +429,9 @@ TEST_F(Sheet, isDrawnWithoutEntitiesThatThrow)
     const auto sheet = zqdbOpen<ZqDbBlockTableRecord>(zqdbOpen<ZqDbLayout>(layout(u"Sheet"))->blockTableRecordId);
     for (const int pushes : {0, 1, -1})
         sheet->entities.insert(sheet->entities.begin(), drawing->contents().add(std::make_unique<Bad>(pushes)));
+    sheet->entities.insert(sheet->entities.begin(), drawing->contents().add(std::make_unique<Endless>()));
     expectInk(PdfPage(plot(u"Sheet")), {0, 0, 100, 100}, {10, 10, 20, 20});
+    EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // a warning for each
     EXPECT_NE(printed.find("An entity was left out"), printed.npos) << printed;
 }
 
