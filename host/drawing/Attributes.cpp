@@ -40,7 +40,10 @@ ZqDbObjectId Names::find(Kind kind, std::string_view name)
     auto& last = last_[kind];
     if (last.name != name || last.id.isNull()) {
         const auto found = known_[kind].find(zqLower(QVXCore::toUtf16(name)));
-        if (found == known_[kind].end()) throw std::runtime_error("this name is not defined above");
+        if (found == known_[kind].end())
+            throw std::runtime_error(kind == Contents::images && isOtherFile(name)
+                    ? "only a file of the kind \"image\" can be used here"
+                    : "this name is not defined above");
         last = {std::string(name), found->second.id};
     }
     return last.id;
@@ -49,6 +52,13 @@ ZqDbObjectId Names::find(Kind kind, std::string_view name)
 bool Names::has(Kind kind, std::string_view name) const
 {
     return known_[kind].contains(zqLower(QVXCore::toUtf16(name)));
+}
+
+bool Names::isOtherFile(std::string_view name) const
+{
+    for (int kind = Contents::images + 1; kind < Contents::pageSetups; ++kind)
+        if (has(Kind(kind), name)) return true;
+    return false;
 }
 
 void Attributes::start(const char** list)

@@ -26,6 +26,8 @@ public:
     bool has(Kind kind, std::string_view name) const;
 
 private:
+    bool isOtherFile(std::string_view name) const; // a file reference, but not to an image
+
     struct Entry {
         ZqDbObjectId id;
         bool isDescribed = false;

@@ -110,6 +110,8 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
         {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 3\"/>", R"(faces="0 1 3": there is no point 3)"},
         {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 -1\"/>", R"(faces="0 1 -1": there is no point -1)"},
         {"<circle at=\"0 0\" radius=\"1\" material=\"Gold\"/>", R"(material="Gold": this name is not defined above)"},
+        {R"(</layout><file name="Plan" kind="pdf" source="plan.krt"/><material name="a" texture="plan"/><layout name="x">)",
+            R"(texture="plan": only a file of the kind "image" can be used here)"},
         {"</layout><material name=\"ByLayer\"/><layout name=\"x\">", R"("ByLayer" is defined twice)"},
         {"</layout><material name=\"a\" gloss=\"101\"/><layout name=\"x\">",
             R"(gloss="101": not a whole number from 0 to 100)"},
