@@ -5,6 +5,7 @@
 #include "export3d/Publisher.h"
 #include "host/api/Dialogs.h"
 #include "host/api/Document.h"
+#include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
 #include "publish/base/Files.h"
@@ -28,7 +29,10 @@ bool canExport() // if not, tells the user why
     if (!document) return refuseInMessageBox(zqMsg::noOpenDrawing);
     const ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr();
     if (reactors && reactors->isPublishing) return refuse(zqMsg::alreadyPublishing); // called by a reactor
-    if (document->refresh() != zqOk) return refuse(zqMsg::unreadableDrawing);
+    if (document->refresh() != zqOk) { // the host has already reported why
+        zqedFailCommand();
+        return false;
+    }
     return (intVariable(u"TILEMODE") == 1 && intVariable(u"BLOCKEDITOR").value_or(0) == 0) ||
         refuse(zqMsg::modelSpaceOnly);
 }

@@ -6,6 +6,7 @@
 #include "host/api/Paths.h"
 
 #include <map>
+#include <optional>
 
 namespace host {
 
@@ -58,6 +59,10 @@ struct ZqDbDatabase::Contents {
     // read. Images are not included.
     std::map<ZqString, ZqFileState> files;
     size_t fileHash = 0; // of the drawing's own file, when it was last read or saved
+
+    // The state of the drawing's own file when it could not be read again. While the file stays like that, refresh()
+    // fails without another error message. Each command resets this.
+    std::optional<ZqFileState> unreadable;
 
     // The values to save for variables that have another value during this run only.
     std::map<ZqText, int> valuesToSave;

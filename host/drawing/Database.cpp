@@ -153,9 +153,14 @@ ZqStatus ZqDbDatabase::refresh()
         host::readLinks(*this);
         return zqOk;
     }
+    const ZqFileState file = ZqFileState::of(fileName);
+    if (contents_->unreadable == file) return zqFailed;
     ZqDbDatabase now;
     now.readsLinks = readsLinks;
-    if (const ZqStatus status = now.readKrtFile(fileName); status != zqOk) return status;
+    if (const ZqStatus status = now.readKrtFile(fileName); status != zqOk) {
+        contents_->unreadable = file;
+        return status;
+    }
     if (dbmod & host::viewChanged) restoreView(*this, now);
     *this = std::move(now);
     contents_->setDatabase(*this);

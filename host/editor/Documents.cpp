@@ -46,8 +46,10 @@ OpenDrawing* Documents::find(const ZqApDocument* document) const
 
 void Documents::refreshAll() const
 {
-    for (const auto& open : open_)
+    for (const auto& open : open_) {
+        open->database()->contents().unreadable.reset();
         open->refresh();
+    }
 }
 
 ZqApDocument* Documents::document(const ZqDbDatabase* database) const

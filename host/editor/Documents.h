@@ -48,8 +48,8 @@ public:
 
     OpenDrawing* find(const ZqApDocument* document) const; // null if it is not open
 
-    // Reads files again that others have saved. Problems are only reported: a command that does not use the drawing can
-    // still run.
+    // Called before each command. Reads files again that others have saved. Problems are only reported: a command that
+    // does not use the drawing can still run.
     void refreshAll() const;
 
     bool inApplicationContext = true;

@@ -245,6 +245,19 @@ TEST_F(Editor, changesOfOtherUsersAreReadAndNeverOverwritten)
     EXPECT_TRUE(std::filesystem::exists(folder / "plan.krt")) << printed;
 }
 
+TEST_F(Editor, everyCommandReportsOnceThatADrawingCannotBeRead)
+{
+    writeFile(folder / "plan.krt", R"(<drawing version="1"/>)");
+    run({u"OPEN", path("plan.krt")});
+    writeFile(folder / "plan.krt", "broken");
+    for (int i = 0; i < 2; ++i) {
+        printed.clear();
+        run({u"PLOT"});
+        EXPECT_EQ(printed, folder / "plan.krt:1: syntax error\n");
+        EXPECT_TRUE(host::commands().failed);
+    }
+}
+
 TEST_F(Editor, openPrefersAFileToANewDrawingOfTheSameName)
 {
     const std::filesystem::path before = std::filesystem::current_path();
