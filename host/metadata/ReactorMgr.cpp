@@ -83,14 +83,14 @@ ReactorMgr& reactorMgr() { return singleton<ReactorMgr>(); }
 
 void registerMetadataService()
 {
-    const auto offer = [](ZqText name, auto* function) {
+    const auto add = [](ZqText name, auto* function) {
         zqrxRegisterFunction(u"ZqFolioExtService", name, reinterpret_cast<void*>(function));
     };
-    offer(u"GetQXRReactorMgr", &GetQXRReactorMgr);
-    offer(u"ZqGlobAddQXRReactor", &ZqGlobAddQXRReactor);
-    offer(u"ZqGlobRemoveQXRReactor", &ZqGlobRemoveQXRReactor);
-    offer(u"ZqGlobalClearCache", &ZqGlobalClearCache);
-    offer(u"Set3dQvxPublisher", &Set3dQvxPublisher);
+    add(u"GetQXRReactorMgr", &GetQXRReactorMgr);
+    add(u"ZqGlobAddQXRReactor", &ZqGlobAddQXRReactor);
+    add(u"ZqGlobRemoveQXRReactor", &ZqGlobRemoveQXRReactor);
+    add(u"ZqGlobalClearCache", &ZqGlobalClearCache);
+    add(u"Set3dQvxPublisher", &Set3dQvxPublisher);
 }
 
 }

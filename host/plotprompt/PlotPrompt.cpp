@@ -112,13 +112,13 @@ bool chooseScale(ZqDbPlotSettings& settings)
 
 }
 
-void offerPlotPrompt()
+void registerPlotPromptService()
 {
-    const auto offer = [](ZqText name, auto* function) {
+    const auto add = [](ZqText name, auto* function) {
         zqrxRegisterFunction(u"BrixPlotCmdLn", name, reinterpret_cast<void*>(function));
     };
-    offer(u"promptForDetailedPlotCfg", &promptForDetailedPlotCfg);
-    offer(u"promptForDetailedPlotSettings", &promptForDetailedPlotSettings);
+    add(u"promptForDetailedPlotCfg", &promptForDetailedPlotCfg);
+    add(u"promptForDetailedPlotSettings", &promptForDetailedPlotSettings);
 }
 
 }

@@ -23,7 +23,7 @@ namespace {
 
 struct Service : ZqRxObject {
     ZqModule module = nullptr;
-    std::map<ZqString, void*, std::less<>> offered;
+    std::map<ZqString, void*, std::less<>> functions; // added by zqrxRegisterFunction
 };
 
 struct Kernel : ZqRxImpKernel {
@@ -63,7 +63,7 @@ constexpr struct {
     void (*registerFunctions)();
 } builtIn[] = {
     {u"ZqFolioExt", u"ZqFolioExtService", registerMetadataService},
-    {u"ZqPlotPrompt", u"BrixPlotCmdLn", offerPlotPrompt},
+    {u"ZqPlotPrompt", u"BrixPlotCmdLn", registerPlotPromptService},
 };
 
 std::filesystem::path moduleFile(ZqText name)
@@ -76,8 +76,8 @@ void* Linker::symbol(ZqText service, ZqText function) const
 {
     const auto* found = dynamic_cast<const Service*>(singleton<Services>().at(service));
     if (!found) return nullptr;
-    const auto offered = found->offered.find(function);
-    if (offered != found->offered.end()) return offered->second;
+    const auto registered = found->functions.find(function);
+    if (registered != found->functions.end()) return registered->second;
     return found->module ? dlsym(found->module, QVXCore::toUtf8(function).c_str()) : nullptr;
 }
 
@@ -201,7 +201,7 @@ bool zqrxServiceIsRegistered(ZqText service) { return host::serviceDictionary().
 void zqrxRegisterService(ZqText service) { singleton<host::Linker>().registerService(service); }
 void zqrxRegisterFunction(ZqText service, ZqText function, void* address)
 {
-    singleton<host::Services>().service(service).offered[ZqString(function)] = address;
+    singleton<host::Services>().service(service).functions[ZqString(function)] = address;
 }
 
 bool zqrxAppIsLoaded(ZqText file)

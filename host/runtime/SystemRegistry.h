@@ -13,9 +13,9 @@ ZqCommandStack& commandStack();
 ZqEditor& editor();
 ZqRxEvent& saveEvents();
 
-// These register the functions of modules that are built into the host. Called when such a module is loaded.
+// Register the services of the modules that are built into the host. Called when such a module is loaded.
 void registerMetadataService();
-void offerPlotPrompt();
+void registerPlotPromptService();
 
 void renewFonts(); // lets the next text that is drawn check for fonts that were installed or removed
 
