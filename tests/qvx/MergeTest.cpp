@@ -153,6 +153,60 @@ TEST(Packages, combineSheetsAndLibrariesOfOtherPackages)
     }
 }
 
+// Each write starts again with the libraries of the sheets, whatever the writer did with them before.
+TEST(Packages, canBeWrittenAgainInAnotherMergeMode)
+{
+    const struct {
+        int mode;
+        std::vector<std::string> doors;
+    } cases[] = {
+        {0, {"door-1 80", "door-2 90"}},
+        {1, {"door-1 80", "door-2 80"}},
+        {2, {"door-1 90", "door-2 90"}},
+        {1, {"door-1 80", "door-2 80"}},
+        {0, {"door-1 80", "door-2 90"}},
+    };
+    for (const bool xps : {false, true}) {
+        const TempFolder folder;
+        writeSheetPackage(xps, folder / "1", 1, u"80");
+        writeSheetPackage(!xps, folder / "2", 2, u"90");
+        QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
+        const auto writer = writerOf(xps, folder / "all");
+        for (QVXPackageReader* const reader : {&first, &second})
+            writer->addSection(reader->getManifest()->sections().at(0));
+        for (const auto& [mode, doors] : cases) {
+            SCOPED_TRACE((xps ? "XPS, mode " : "mode ") + std::to_string(mode));
+            writer->setContentMergeMode(mode);
+            write(*writer);
+            QVXPackageReader all(fileOf(folder / "all"), {});
+            EXPECT_EQ(all.getManifest()->contentManager()->contents().size(), mode == 0 ? 2u : 1u);
+            EXPECT_EQ(doorsOf(*all.getManifest()), doors);
+        }
+        EXPECT_EQ(first.getManifest()->contentManager()->getContent({})->findElement(u"door-2"), nullptr);
+    }
+}
+
+// The writer uses the content manager of a package that was read and has no library.
+TEST(Packages, canBeMergedIntoOneWithoutLibraries)
+{
+    const TempFolder folder;
+    {
+        const auto writer = writerOf(false, folder / "1");
+        writer->addSection(sheet(1).release());
+        write(*writer);
+    }
+    writeSheetPackage(false, folder / "2", 2, u"90");
+    QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
+    const auto writer = writerOf(false, folder / "all");
+    writer->attachContentManager(first.getManifest()->contentManager(), false);
+    writer->addSection(second.getManifest()->sections().at(0));
+    writer->setContentMergeMode(1);
+    write(*writer);
+    EXPECT_TRUE(first.getManifest()->contentManager()->contents().empty());
+    QVXPackageReader all(fileOf(folder / "all"), {});
+    EXPECT_EQ(doorsOf(*all.getManifest()), std::vector{"door-2 90"s});
+}
+
 // New libraries can be merged, too. They are deleted before the presentations are written that refer to their elements.
 TEST(Packages, presentationsFindTheirElementsInMergedLibraries)
 {
