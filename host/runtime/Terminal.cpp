@@ -2,6 +2,7 @@
 #include "host/api/Editor.h"
 #include "host/runtime/Singleton.h"
 #include "host/runtime/TextFiles.h"
+#include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
 
 #include <sys/ioctl.h>
@@ -94,9 +95,10 @@ void catchInterrupts()
         sigaction(signal, nullptr, &action);
         if (action.sa_handler == SIG_IGN) continue; // the shell has started the host in the background
         action.sa_handler = onInterrupt;
-        action.sa_flags = 0; // no SA_RESTART, so that the signal ends a question
+        action.sa_flags = 0; // no SA_RESTART, so that the signal ends a question or a wait for a pipe
         sigaction(signal, &action, nullptr);
     }
+    QVXCore::SavedFile::isCancelled = interrupted;
 }
 
 void Terminal::print(ZqText text)

@@ -6,7 +6,12 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <csignal>
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/time.h>
+#include <thread>
 #include <unistd.h>
 
 using QVXCore::SavedFile;
@@ -131,4 +136,40 @@ TEST(SavedFile, writesToDevicesDirectly)
     EXPECT_EQ(file.error(), EISDIR);
     EXPECT_FALSE(file.open(folder / "missing/file"));
     EXPECT_EQ(file.error(), ENOENT);
+}
+
+TEST(SavedFile, waitsForPipesAcrossSignals)
+{
+    const TempFolder folder;
+    const std::string path = folder / "pipe";
+    ASSERT_EQ(mkfifo(path.c_str(), 0600), 0);
+    static std::atomic<int> signals = 0;
+    struct sigaction old, action{};
+    action.sa_handler = [](int) { ++signals; }; // without SA_RESTART, each signal ends a system call that waits
+    sigaction(SIGALRM, &action, &old);
+    const itimerval every10ms{{0, 10'000}, {0, 10'000}}, never{};
+    setitimer(ITIMER_REAL, &every10ms, nullptr);
+
+    std::size_t received = 0;
+    std::thread reader([&] {
+        const auto waitForSignals = [] {
+            for (const int first = signals; signals < first + 3;)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        };
+        waitForSignals(); // while the writer waits for a reader
+        const int pipe = open(path.c_str(), O_RDONLY | O_NONBLOCK);
+        waitForSignals(); // while the pipe is full
+        fcntl(pipe, F_SETFL, 0);
+        char block[4096];
+        for (ssize_t count = 0; (count = read(pipe, block, sizeof block)) > 0;)
+            received += static_cast<std::size_t>(count);
+        close(pipe);
+    });
+    const std::string much(300'000, 'x');
+    SavedFile file;
+    EXPECT_TRUE(file.open(path) && file.write(much.data(), much.size()) && file.close()) << strerror(file.error());
+    reader.join();
+    setitimer(ITIMER_REAL, &never, nullptr);
+    sigaction(SIGALRM, &old, nullptr);
+    EXPECT_EQ(received, much.size());
 }

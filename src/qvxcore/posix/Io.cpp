@@ -23,14 +23,14 @@ ssize_t readAll(int descriptor, void* buffer, std::size_t bytes)
     return static_cast<ssize_t>(done);
 }
 
-bool writeAll(int descriptor, const void* data, std::size_t bytes, bool stopOnSignal)
+bool writeAll(int descriptor, const void* data, std::size_t bytes, bool (*isCancelled)())
 {
     const char* next = static_cast<const char*>(data);
     while (bytes > 0) {
         // A pipe accepts up to PIPE_BUF bytes completely or not at all. So if a signal arrives while the pipe is full,
         // write fails. A larger write might be half done, and this loop would wait for the pipe again.
-        const ssize_t count = ::write(descriptor, next, stopOnSignal ? std::min<std::size_t>(bytes, PIPE_BUF) : bytes);
-        if (count < 0 && errno == EINTR && !stopOnSignal) continue;
+        const ssize_t count = ::write(descriptor, next, isCancelled ? std::min<std::size_t>(bytes, PIPE_BUF) : bytes);
+        if (count < 0 && errno == EINTR && !(isCancelled && isCancelled())) continue;
         if (count == 0) errno = ENOSPC;
         if (count <= 0) return false;
         next += count;

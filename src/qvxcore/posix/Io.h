@@ -12,9 +12,9 @@ namespace QVXCore {
 
 // Reads until it has all bytes or the file ends. Returns the number of bytes read, or -1.
 ssize_t readAll(int descriptor, void* buffer, std::size_t bytes);
-// Writes all bytes. With `stopOnSignal`, a signal ends a write that has to wait. Returns false on failure and sets
-// errno.
-bool writeAll(int descriptor, const void* data, std::size_t bytes, bool stopOnSignal = false);
+// Writes all bytes. Returns false on failure and sets errno. If a signal interrupts a write that has to wait, the write
+// continues, unless `isCancelled` returns true.
+bool writeAll(int descriptor, const void* data, std::size_t bytes, bool (*isCancelled)() = nullptr);
 // The system opens folders for reading like files. If this is one, sets errno to EISDIR and returns true.
 bool isFolder(int descriptor);
 

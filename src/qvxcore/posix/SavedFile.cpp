@@ -74,7 +74,9 @@ bool SavedFile::open(const std::string& path)
     if (!exists && errno != ENOENT) return fail(errno);
     // Open the given path without resolving it: a link such as /dev/stdout may lead to a pipe, which has no path.
     if (exists && !S_ISREG(old.st_mode)) {
-        descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
+        do { // opening a named pipe waits for its reader
+            descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
+        } while (!isOpen() && errno == EINTR && !(isCancelled && isCancelled()));
         if (!isOpen()) return fail(errno);
     } else {
         std::error_code failure;
@@ -180,9 +182,8 @@ bool SavedFile::flush()
 
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {
-    // A special file may be a pipe whose reader has stopped reading. Then a signal must be able to end the write.
     const bool isSpecialFile = temporary_.empty();
-    if (!writeAll(descriptor_, data, bytes, isSpecialFile)) return fail(errno);
+    if (!writeAll(descriptor_, data, bytes, isSpecialFile ? isCancelled : nullptr)) return fail(errno);
     position_ += bytes;
     end_ = std::max(end_, position_);
     return true;
