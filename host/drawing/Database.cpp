@@ -127,6 +127,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 ZqStatus ZqDbDatabase::krxIn(ZqText path) { return readKrtFile(path); }
 
 // Restores the current layout and the selected tabs after a drawing was read again, as far as its layouts still exist.
+// Otherwise a command would work on the layout that somebody else has saved as the current one.
 static void restoreView(const ZqDbDatabase& old, ZqDbDatabase& now)
 {
     const auto before = zqdbOpen<ZqDbDictionary>(old.layoutDictionary);
@@ -161,7 +162,7 @@ ZqStatus ZqDbDatabase::refresh()
         contents_->unreadable = file;
         return status;
     }
-    if (dbmod & host::viewChanged) restoreView(*this, now);
+    restoreView(*this, now);
     *this = std::move(now);
     contents_->setDatabase(*this);
     return zqOk;

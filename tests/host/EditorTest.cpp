@@ -201,7 +201,7 @@ TEST_F(Editor, changesOfOtherUsersAreReadAndNeverOverwritten)
     const std::string site = R"(<block name="Site" path="site.krt"/>)";
     write("site.krt", "Site");
     write("plan.krt", "Old", site);
-    run({u"OPEN", path("plan.krt"), u"LAYOUT", u"Roof"});
+    run({u"OPEN", path("plan.krt"), u"LAYOUT", u"Roof", u"QSAVE"});
     ZqApDocument& plan = *documents.currentDocument();
     const ZqDbDatabase* const drawing = plan.database();
     const auto layoutOf = [](const ZqDbDatabase& open) {
