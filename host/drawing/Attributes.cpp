@@ -23,7 +23,8 @@ std::string inQuotes(std::string_view text)
 
 ZqDbObjectId& Names::define(Kind kind, std::string_view name)
 {
-    if (name.empty() || name.find(';') != name.npos) throw std::runtime_error(inQuotes(name) + " is not a valid name");
+    if (name.empty() || name.find(';') != name.npos)
+        throw std::runtime_error(inQuotes(name) + ": a name cannot be empty or contain \";\"");
     Entry& entry = known_[kind][zqLower(QVXCore::toUtf16(name))];
     if (entry.isDescribed) throw std::runtime_error(inQuotes(name) + " is defined twice");
     entry.isDescribed = true;

@@ -31,6 +31,8 @@ constexpr int maxWarnings = 20;            // for a drawing and its linked ones;
 
 using ReadError = std::runtime_error;
 
+const std::string tooManyStrokes = "more than " + std::to_string(maxStrokes / 1'000'000) + " million strokes";
+
 // The warnings that were shown, each with the state of the drawing's file at that time. Many commands read a drawing
 // again. They repeat a warning only after the file has changed.
 struct ShownWarnings {
@@ -245,14 +247,15 @@ void Reader::parse(const std::string& bytes)
         guarded(user, [&](Reader& reader) { reader.characters({some, size_t(length)}); });
     });
     XML_SetStartDoctypeDeclHandler(parser_, [](void* user, const char*, const char*, const char*, int) {
-        guarded(user, [](Reader&) { throw ReadError("a drawing has no document type declaration"); });
+        guarded(user, [](Reader&) { throw ReadError("document type declarations are not allowed"); });
     });
     XML_SetProcessingInstructionHandler(parser_, [](void* user, const char*, const char*) {
-        guarded(user, [](Reader&) { throw ReadError("a drawing has no processing instructions"); });
+        guarded(user, [](Reader&) { throw ReadError("processing instructions are not allowed"); });
     });
 
     if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) != XML_STATUS_OK)
-        throw ReadError(problem_.empty() ? at(line()) + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
+        throw ReadError(
+            problem_.empty() ? at(line()) + "not valid XML: " + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
     parser_ = nullptr; // warnings after this have no line
 }
 
@@ -297,7 +300,7 @@ void Reader::finish()
 
     for (const auto& [line, id] : sheets_)
         if (strokesWithoutLinks(contents_.get<ZqDbLayout>(id)) > maxStrokes)
-            throw ReadError(at(line) + "its viewports show more than can be drawn");
+            throw ReadError(at(line) + "the viewports of this layout show " + tooManyStrokes);
     fitLinks();
 }
 
@@ -319,7 +322,7 @@ void Reader::startVariable()
     const std::string_view name = attributes_.takeRequired("name");
     const auto variable = std::ranges::find_if(drawingVariables,
         [name = QVXCore::toUtf16(name)](const auto& known) { return zqStricmp(name, known.name) == 0; });
-    if (variable == std::end(drawingVariables)) throw ReadError("a drawing has no variable " + inQuotes(name));
+    if (variable == std::end(drawingVariables)) throw ReadError("unknown variable " + inQuotes(name));
     if (!variables_.insert(variable).second) warn(inQuotes(name) + " is set twice; the last value applies");
     attributes_.required("value", Whole{drawing_.*variable->value, variable->least, variable->most});
 }
@@ -338,7 +341,8 @@ void Reader::startLinetype()
 {
     const auto& dashes = record<ZqDbLinetypeTableRecord>(Contents::linetypes).dashes;
     if (dashes.empty()) return;
-    if (std::ranges::all_of(dashes, [](double dash) { return dash == 0; })) throw ReadError("a pattern needs a length");
+    if (std::ranges::all_of(dashes, [](double dash) { return dash == 0; }))
+        throw ReadError("\"dashes\" must contain a length other than 0");
     if (std::ranges::all_of(dashes, [](double dash) { return dash < 0; }))
         warn("the pattern has only gaps, so its lines are invisible");
 }
@@ -346,7 +350,7 @@ void Reader::startLinetype()
 void Reader::startTextStyle()
 {
     const auto& style = record<ZqDbTextStyleTableRecord>(Contents::textStyles);
-    if (style.xScale == 0) warn("its letters have no width, so they are invisible");
+    if (style.xScale == 0) warn("a width of 0 makes the letters invisible");
     checkSlant(style.obliquingAngle);
 }
 
@@ -514,7 +518,7 @@ template<class T> T& Reader::entity()
     uint64_t handle = 0;
     if (const char* const digits = attributes_.take("handle"))
         if (!readNumber(digits, handle, 16) || handle == 0 || handle >= Contents::firstNamedHandle)
-            throw ReadError(inQuotes(digits) + " is not a valid handle");
+            throw ReadError("handle=" + inQuotes(digits) + ": not a hexadecimal number from 1 to FFFFFFFFFF");
     auto made = std::make_unique<T>();
     T& entity = *made;
     entityFields(attributes_, entity);
@@ -543,7 +547,7 @@ void Reader::count(const Contents::Cost& cost)
 {
     cost_.strokes += cost.strokes;
     cost_.depth = std::max(cost_.depth, cost.depth);
-    if (cost_.strokes > maxStrokes) throw ReadError("there is more to draw than can be drawn");
+    if (cost_.strokes > maxStrokes) throw ReadError("this block or layout shows " + tooManyStrokes);
     if (cost_.depth > maxBlockDepth) throw ReadError("too many blocks inside each other");
 }
 
@@ -563,7 +567,8 @@ void Reader::finishEntity(ZqDbText& text)
 
 void Reader::finishEntity(ZqDbPolygonMesh& mesh)
 {
-    if (mesh.points.size() % mesh.columns != 0) throw ReadError("the last row is not complete");
+    if (mesh.points.size() % mesh.columns != 0)
+        throw ReadError("the number of points must be a multiple of \"columns\"");
     count({2 * mesh.points.size(), 0});
 }
 
@@ -591,8 +596,8 @@ std::shared_ptr<ZqDbDatabase> Reader::linkedDrawing(const ZqString& path)
         std::ranges::any_of(open, [&path](const ZqString& outer) { return zqIsSameFile(outer, path); });
     if (isCircle || open.size() > maxLinkDepth) {
         ++shared_.circles;
-        warn(isCircle ? "a drawing contains itself, and is left out there"
-                      : "too many linked drawings inside each other");
+        warn(QVXCore::toUtf8(path) + " is left out here, because " +
+            (isCircle ? "it would contain itself" : "too many linked drawings are inside each other"));
         return nullptr;
     }
 

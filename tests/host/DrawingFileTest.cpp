@@ -97,7 +97,8 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
             R"(color="256": not a colour, such as 1 to 255 or #a0b0c0)"},
         {"<circle at=\"0 0\" radius=\"1\" color=\"#12345g\"/>",
             R"(color="#12345g": not a colour, such as 1 to 255 or #a0b0c0)"},
-        {"<circle at=\"0 0\" radius=\"1\" handle=\"xyz\"/>", R"("xyz" is not a valid handle)"},
+        {"<circle at=\"0 0\" radius=\"1\" handle=\"xyz\"/>",
+            R"(handle="xyz": not a hexadecimal number from 1 to FFFFFFFFFF)"},
         {"<circle at=\"0 0\" radius=\"1\" normal=\"0 0 0\"/>", R"(normal="0 0 0": a direction cannot be 0 0 0)"},
         {"<circle at=\"0 0\" radius=\"1\" handle=\"7\"/><circle at=\"0 0\" radius=\"1\" handle=\"7\"/>",
             "the handle 7 occurs twice"},
@@ -105,7 +106,7 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
         {"<polyline points=\"0 0\"/>", R"(points="0 0": at least two points are needed)"},
         {"<text at=\"0 0\" field=\"time\">x</text>", R"(field="time": must be one of file, path, layout, date)"},
         {"<text at=\"0 0\"><line from=\"0 0\" to=\"1 1\"/></text>", R"("line" is not allowed here)"},
-        {"<mesh columns=\"2\" points=\"0 0; 1 1; 2 2\"/>", "the last row is not complete"},
+        {"<mesh columns=\"2\" points=\"0 0; 1 1; 2 2\"/>", R"(the number of points must be a multiple of "columns")"},
         {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1\"/>", R"(faces="0 1": a face needs at least three corners)"},
         {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 3\"/>", R"(faces="0 1 3": there is no point 3)"},
         {"<shell points=\"0 0; 1 1; 2 0\" faces=\"0 1 -1\"/>", R"(faces="0 1 -1": there is no point -1)"},
@@ -123,11 +124,12 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
         {"stray", "text is not allowed here"},
         {"<insert block=\"Tree\" at=\"0 0\"/>", R"(block="Tree": this name is not defined above)"},
         {"<viewport at=\"0 0\" size=\"1 1\"/>", R"("viewport" is not allowed here)"},
-        {"</layout><layer name=\"a;b\"/><layout name=\"x\">", R"("a;b" is not a valid name)"},
+        {"</layout><layer name=\"a;b\"/><layout name=\"x\">", R"("a;b": a name cannot be empty or contain ";")"},
         {"</layout><layer name=\"a\"/><layer name=\"A\"/><layout name=\"x\">", R"("A" is defined twice)"},
         {"</layout><layer name=\"a\" color=\"bylayer\"/><layout name=\"x\">",
             "a layer cannot have the value \"bylayer\" or \"byblock\""},
-        {"</layout><linetype name=\"a\" dashes=\"0 0\"/><layout name=\"x\">", "a pattern needs a length"},
+        {"</layout><linetype name=\"a\" dashes=\"0 0\"/><layout name=\"x\">",
+            R"("dashes" must contain a length other than 0)"},
         {"</layout><variable name=\"ATTMODE\" value=\"-5\"/><layout name=\"x\">",
             R"(value="-5": not a whole number from 0 to 2)"},
         {"</layout><layout name=\"x\" tab=\"10000\">", R"(tab="10000": not a whole number from -1 to 9999)"},
@@ -140,15 +142,15 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
             R"(the layout "Model" is model space, and no other layout can be)"},
         {"</layout><layout name=\"x\" current=\"yes\"/><layout name=\"y\" current=\"yes\">",
             "only one layout can be current"},
-        {"<?php?>", "a drawing has no processing instructions"},
-        {"<line from=\"0 0\" to=\"1 1\">", "mismatched tag"},
+        {"<?php?>", "processing instructions are not allowed"},
+        {"<line from=\"0 0\" to=\"1 1\">", "not valid XML: mismatched tag"},
     };
     for (const auto& [error, message] : errors) {
         printed.clear();
         const std::string text =
             "<drawing version=\"1\">\n<layout name=\"Model\">\n" + std::string(error) + "\n</layout>\n</drawing>\n";
         EXPECT_EQ(read(text), zqFailed) << error;
-        const size_t line = message == "mismatched tag" ? 4 : 3; // found at the next end tag
+        const size_t line = message.ends_with("mismatched tag") ? 4 : 3; // found at the next end tag
         EXPECT_EQ(printed, folder / "plan.krt:" + std::to_string(line) + ": " + std::string(message) + '\n');
     }
     EXPECT_EQ(zqdbOpen<ZqDbDictionary>(drawing.layoutDictionary)->entries.size(), 1u); // only "Model" is left
@@ -159,7 +161,7 @@ TEST_F(DrawingFile, suspiciousValuesCauseWarningsWithFileAndLine)
 {
     const std::pair<std::string_view, std::string_view> cases[] = {
         {R"(<linetype name="a" dashes="-3"/>)", "the pattern has only gaps, so its lines are invisible"},
-        {R"(<textstyle name="a" width="0"/>)", "its letters have no width, so they are invisible"},
+        {R"(<textstyle name="a" width="0"/>)", "a width of 0 makes the letters invisible"},
         {R"(<textstyle name="a" oblique="90"/>)", "letters that are slanted by 90 degrees or more cannot be read"},
         {R"(<material name="a" ambient="byblock"/>)",
             "a material cannot have the colour \"byblock\"; \"bylayer\" is used instead"},
@@ -204,7 +206,7 @@ TEST_F(DrawingFile, drawingsThatAreTooLargeToDrawAreRejected)
 
     EXPECT_EQ(read(repeated(10, doubling)), zqOk) << printed;
     EXPECT_EQ(read(repeated(60, doubling)), zqFailed);
-    EXPECT_NE(printed.find("there is more to draw than can be drawn"), std::string::npos) << printed;
+    EXPECT_NE(printed.find("this block or layout shows more than 10 million strokes"), std::string::npos) << printed;
     EXPECT_EQ(read(repeated(64, nesting)), zqOk);
     EXPECT_EQ(read(repeated(65, nesting)), zqFailed);
     EXPECT_NE(printed.find(":67: too many blocks inside each other"), std::string::npos) << printed;
@@ -215,13 +217,14 @@ TEST_F(DrawingFile, drawingsThatAreTooLargeToDrawAreRejected)
     windows +=
         "</layout><layout name=\"Model\"><hatch points=\"0 0 1e9 0 1e9 1e9\" spacing=\"0.001\"/></layout></drawing>";
     EXPECT_EQ(read(windows), zqFailed);
-    EXPECT_NE(printed.find(":1: its viewports show more than can be drawn"), std::string::npos) << printed;
+    EXPECT_NE(printed.find(":1: the viewports of this layout show more than 10 million strokes"), std::string::npos)
+        << printed;
 
     std::string round = "<drawing version=\"1\"><layout name=\"Model\">";
     for (int i = 0; i < 200; ++i)
         round += "<hatch points=\"0 0 1 0\" bulges=\"1e6 0\" spacing=\"0.01\"/>";
     EXPECT_EQ(read(round + "</layout></drawing>"), zqFailed);
-    EXPECT_TRUE(printed.ends_with(":1: there is more to draw than can be drawn\n")) << printed;
+    EXPECT_TRUE(printed.ends_with(":1: this block or layout shows more than 10 million strokes\n")) << printed;
 
     // Ordinary arcs do not count as more to draw than straight lines.
     std::string points, bulges, inserts;
@@ -235,7 +238,7 @@ TEST_F(DrawingFile, drawingsThatAreTooLargeToDrawAreRejected)
         << printed;
 
     EXPECT_EQ(read("<!DOCTYPE drawing [<!ENTITY a \"b\">]><drawing version=\"1\"/>"), zqFailed);
-    EXPECT_NE(printed.find(":1: a drawing has no document type declaration"), std::string::npos) << printed;
+    EXPECT_NE(printed.find(":1: document type declarations are not allowed"), std::string::npos) << printed;
 
     std::filesystem::resize_file(folder / "plan.krt", 257 << 20);
     EXPECT_EQ(drawing.readKrtFile(path("plan.krt")), zqFailed);
@@ -398,8 +401,7 @@ TEST_F(DrawingFile, pathsOfLinkedDrawingsAreRelativeToTheDrawing)
                    "<block name=\"Endless\" path=\"/dev/zero\"/>\n"
                    "<layout name=\"Model\"><insert block=\"Trees\" at=\"5 0\"/></layout></drawing>"),
         zqOk);
-    EXPECT_NE(printed.find("trees.krt:1: a drawing contains itself, and is left out there"), std::string::npos)
-        << printed;
+    EXPECT_NE(printed.find("plan.krt is left out here, because it would contain itself"), std::string::npos) << printed;
     EXPECT_NE(printed.find("gone.krt: No such file or directory; the linked drawing is left out"), std::string::npos);
     EXPECT_NE(printed.find("/dev/zero: not a regular file; the linked drawing is left out"), std::string::npos);
 

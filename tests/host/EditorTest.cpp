@@ -253,7 +253,7 @@ TEST_F(Editor, everyCommandReportsOnceThatADrawingCannotBeRead)
     for (int i = 0; i < 2; ++i) {
         printed.clear();
         run({u"PLOT"});
-        EXPECT_EQ(printed, folder / "plan.krt:1: syntax error\n");
+        EXPECT_EQ(printed, folder / "plan.krt:1: not valid XML: syntax error\n");
         EXPECT_TRUE(host::commands().failed);
     }
 }
