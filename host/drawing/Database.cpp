@@ -116,7 +116,7 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
         insunits = zqMillimetres;
         homeView = {};
         for (const host::DrawingVariable& variable : host::drawingVariables)
-            this->*variable.value = variable.start;
+            this->*variable.value = variable.defaultValue;
     };
     empty();
     const ZqStatus status = host::shouldFail("readKrtFile") ? zqFailed : host::readDrawing(*this, file);

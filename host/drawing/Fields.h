@@ -59,7 +59,7 @@ inline constexpr std::string_view fileWords[] = {
 struct DrawingVariable {
     ZqText name;
     int ZqDbDatabase::*value;
-    int start, least, most;
+    int defaultValue, min, max;
 };
 inline constexpr DrawingVariable drawingVariables[] = {
     {u"ATTMODE", &ZqDbDatabase::attmode, 1, 0, 2},

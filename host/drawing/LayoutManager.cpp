@@ -54,8 +54,9 @@ public:
     ZqStatus setPlotType(ZqDbPlotSettings& settings, int type) override
     {
         const auto& window = settings.window;
-        const bool sensible = type == 0 || type == 1 || (type == 4 && window[0] < window[2] && window[1] < window[3]) ||
-            (type == 5 && !settings.modelType);
+        const bool hasWindow = window[0] < window[2] && window[1] < window[3];
+        const bool sensible = type == settings.displayArea || type == settings.extentsArea ||
+            (type == settings.windowArea && hasWindow) || (type == settings.layoutArea && !settings.modelType);
         if (!sensible) return zqNotApplicable;
         settings.plotType = type;
         return zqOk;

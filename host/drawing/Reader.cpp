@@ -105,7 +105,10 @@ private:
     void finishEntity(ZqDbBlockReference& insert);
     void finishEntity(ZqDbViewport& viewport);
     void count(const Contents::Cost& cost);
-    void setPaperSize(ZqDbPlotSettings& settings) const;
+
+    // Checks plot settings whose attributes were read, and sets the size of a paper that the host knows by name.
+    void finishPlotSettings(ZqDbPlotSettings& settings) const;
+
     void checkSlant(double angle) const;
     std::shared_ptr<ZqDbDatabase> linkedDrawing(const ZqString& path);
 
@@ -324,7 +327,7 @@ void Reader::startVariable()
         [name = QVXCore::toUtf16(name)](const auto& known) { return zqStricmp(name, known.name) == 0; });
     if (variable == std::end(drawingVariables)) throw ReadError("unknown variable " + inQuotes(name));
     if (!variables_.insert(variable).second) warn(inQuotes(name) + " is set twice; the last value applies");
-    attributes_.required("value", Whole{drawing_.*variable->value, variable->least, variable->most});
+    attributes_.required("value", Whole{drawing_.*variable->value, variable->min, variable->max});
 }
 
 template<class T> T& Reader::record(Kind kind)
@@ -424,7 +427,7 @@ void Reader::startPageSetup()
     attributes_.optional("model", model, "");
     auto settings = std::make_unique<ZqDbPlotSettings>(model);
     fields(attributes_, *settings);
-    setPaperSize(*settings);
+    finishPlotSettings(*settings);
     if (isOverride)
         addNamed(layout_->extensionDictionary(), Contents::overrides, std::move(settings));
     else {
@@ -465,7 +468,7 @@ void Reader::startLayout()
                 inQuotes(QVXCore::toUtf8(inherited)) + ", because \"paper\" is missing");
     }
     if (layout_->modelType != model) throw ReadError("the layout \"Model\" is model space, and no other layout can be");
-    setPaperSize(*layout_);
+    finishPlotSettings(*layout_);
 
     bool current = false;
     attributes_.optional("current", current, "");
@@ -475,7 +478,7 @@ void Reader::startLayout()
     drawing_.currentLayout = id;
 }
 
-void Reader::setPaperSize(ZqDbPlotSettings& settings) const
+void Reader::finishPlotSettings(ZqDbPlotSettings& settings) const
 {
     const ZqString& name = settings.canonicalMediaName;
     const auto& window = settings.window;

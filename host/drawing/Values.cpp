@@ -47,11 +47,11 @@ void finish(std::string_view text)
     if (skipBlanks(text)) throw std::runtime_error("too many values");
 }
 
-int wholeNumber(std::string_view text, int least, int most)
+int wholeNumber(std::string_view text, int min, int max)
 {
     int value = 0;
-    if (!readNumber(text, value) || value < least || value > most)
-        throw std::runtime_error("not a whole number from " + write(least) + " to " + write(most));
+    if (!readNumber(text, value) || value < min || value > max)
+        throw std::runtime_error("not a whole number from " + write(min) + " to " + write(max));
     return value;
 }
 
@@ -208,7 +208,7 @@ std::string write(const ZqCmTransparency& value)
     return write(std::min(maxTransparency, int(std::lround(100 * (1 - value.alphaPercent())))));
 }
 
-void read(std::string_view text, const Whole& value) { value.value = wholeNumber(text, value.least, value.most); }
+void read(std::string_view text, const Whole& value) { value.value = wholeNumber(text, value.min, value.max); }
 
 void read(std::string_view text, const Size& value)
 {

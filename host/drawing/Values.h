@@ -14,7 +14,7 @@ namespace host {
 // These wrappers select a text format where the type of the value alone doesn't determine it.
 struct Whole {
     int& value;
-    int least, most;
+    int min, max;
 };
 struct Size {
     double& value; // not below 0

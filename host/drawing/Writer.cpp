@@ -35,21 +35,24 @@ public:
     Writer(const ZqDbDatabase& drawing, ZqText path);
 
     // Throws a std::runtime_error if the drawing holds a value that could not be read again.
-    std::string write(uint64_t longest);
+    std::string write(uint64_t maxSize);
     std::string unwrittenNames() const; // lists the objects that the format has no place for: "ZqDbXline 3F"
 
     template<class T> void required(const char* name, T&& field) { attribute(name, host::write(field)); }
-    template<class T> void optional(const char* name, T&& field, std::string_view start)
+    template<class T> void optional(const char* name, T&& field, std::string_view defaultValue)
     {
-        attribute(name, host::write(field), start);
+        attribute(name, host::write(field), defaultValue);
     }
     void required(const char* name, FilePath&& file) { attribute(name, pathOf(file)); }
-    void optional(const char* name, FilePath&& file, std::string_view start) { attribute(name, pathOf(file), start); }
+    void optional(const char* name, FilePath&& file, std::string_view defaultValue)
+    {
+        attribute(name, pathOf(file), defaultValue);
+    }
 
     void required(const char* name, Kind, ZqDbObjectId id) { attribute(name, nameOf(id)); }
-    void optional(const char* name, Kind, ZqDbObjectId id, std::string_view start)
+    void optional(const char* name, Kind, ZqDbObjectId id, std::string_view defaultValue)
     {
-        if (!id.isNull()) attribute(name, nameOf(id), start);
+        if (!id.isNull()) attribute(name, nameOf(id), defaultValue);
     }
     void optional(const char* name, Kind, const ZqArray<ZqDbObjectId>& ids);
 
@@ -80,7 +83,7 @@ private:
     std::string pathOf(const FilePath& file) const;
 
     void attribute(const char* name, const std::string& text);
-    void attribute(const char* name, const std::string& text, std::string_view start);
+    void attribute(const char* name, const std::string& text, std::string_view defaultValue);
     template<class F, class G> void element(std::string_view name, F&& attributes, G&& inside);
     template<class F> void element(std::string_view name, F&& attributes)
     {
@@ -180,14 +183,14 @@ void Writer::attribute(const char* name, const std::string& text)
     out_ += '"';
 }
 
-void Writer::attribute(const char* name, const std::string& text, std::string_view start)
+void Writer::attribute(const char* name, const std::string& text, std::string_view defaultValue)
 {
     if (collectsInherited_) {
         inherited_[name] = text;
         return;
     }
     const auto inherited = inherited_.find(name);
-    if (text != (inherited == inherited_.end() ? start : inherited->second)) attribute(name, text);
+    if (text != (inherited == inherited_.end() ? defaultValue : inherited->second)) attribute(name, text);
 }
 
 template<class F> bool Writer::writesNothing(F&& attributes)
@@ -216,13 +219,13 @@ template<class F, class G> void Writer::element(std::string_view name, F&& attri
 
 // If the text is too long, writes it again without indentation, and then also without the handles that the reader would
 // assign anyway.
-std::string Writer::write(uint64_t longest)
+std::string Writer::write(uint64_t maxSize)
 {
     std::string text = writeOnce();
-    if (text.size() <= longest) return text;
+    if (text.size() <= maxSize) return text;
     isIndented_ = false;
     text = writeOnce();
-    if (text.size() <= longest) return text;
+    if (text.size() <= maxSize) return text;
     lastNeededHandle_ = lastNeededHandle(handles_);
     return writeOnce();
 }
@@ -239,7 +242,7 @@ std::string Writer::writeOnce()
             for (const DrawingVariable& variable : drawingVariables) {
                 const auto own = contents_.valuesToSave.find(variable.name);
                 const int value = own == contents_.valuesToSave.end() ? drawing_.*variable.value : own->second;
-                if (value != variable.start)
+                if (value != variable.defaultValue)
                     element("variable", [&] { required("name", ZqString(variable.name)), required("value", value); });
             }
             writeTable<ZqDbLinetypeTableRecord>("linetype", Contents::linetypes, 3);
@@ -364,7 +367,7 @@ template<class T> bool Writer::writeAs(const EntityElement<T>& element, ZqDbEnti
 
 }
 
-ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest)
+ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t maxSize)
 {
     QVXCore::SavedFile file;
     const auto fail = [&](ZqStatus status, const char* why) {
@@ -373,8 +376,8 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t longest
     };
     try {
         Writer writer(drawing, path);
-        const std::string text = writer.write(longest);
-        if (text.size() > longest) throw std::runtime_error("it would be too large to be opened again");
+        const std::string text = writer.write(maxSize);
+        if (text.size() > maxSize) throw std::runtime_error("it would be too large to be opened again");
         if (!file.open(QVXCore::toUtf8(path))) return fail(zqNotWritable, std::strerror(file.error()));
         if (!file.write(text.data(), text.size()) || !file.close()) return fail(zqFailed, std::strerror(file.error()));
         if (path.starts_with(zqdbHostApplicationServices()->tempFolder())) {

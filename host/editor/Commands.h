@@ -31,7 +31,7 @@ public:
 
     bool isRunning() const { return running_.has_value(); }
     ZqString helpTopic() const { return running_ ? running_->helpTopic : ZqString(); }
-    void cancel() { cancelled_ = true; } // reactors are not told that the current command has ended
+    void cancel() { cancelled_ = true; } // reactors are not notified that the command has ended
     void fail() { cancelled_ = failed = true; }
 
     // Calls a function that may run code of modules. If it throws, the user is told, and the current command fails. The

@@ -73,35 +73,35 @@ template<auto value> OptionalValue viewValue()
 // stored in drawings are in host::drawingVariables.
 struct Variable {
     ZqText name;
-    ZqValue start = int16_t(0);
-    int16_t least = 0, most = 1;
+    ZqValue defaultValue = int16_t(0);
+    int16_t min = 0, max = 1;
     bool isSaved = false;
     OptionalValue (*compute)() = nullptr;
 };
-constexpr int16_t any = std::numeric_limits<int16_t>::max();
+constexpr int16_t unlimited = std::numeric_limits<int16_t>::max();
 
 const Variable variables[] = {
     {.name = u"SDI", .isSaved = true},
-    {.name = u"XLOADCTL", .start = int16_t(2), .most = 2},
-    {.name = u"LAYOUTREGENCTL", .start = int16_t(2), .most = 2},
-    {.name = u"NOMUT", .most = any},
-    {.name = u"PLQUIET", .most = any},
-    {.name = u"SAVETIME", .start = int16_t(10), .most = any},
-    {.name = u"PROXYNOTICE", .start = int16_t(1), .most = any},
-    {.name = u"DEMANDLOAD", .start = int16_t(2), .most = 3, .isSaved = true},
-    {.name = u"OPENPARTIAL", .start = int16_t(1)},
-    {.name = u"PUBLISHALLSHEETS", .start = int16_t(1), .isSaved = true},
-    {.name = u"PUBLISHCOLLATE", .start = int16_t(1), .isSaved = true},
-    {.name = u"PUBLISHHATCH", .start = int16_t(1)},
-    {.name = u"BACKGROUNDPLOT", .most = 3},
-    {.name = u"FULLPLOTPATH", .start = int16_t(1)},
+    {.name = u"XLOADCTL", .defaultValue = int16_t(2), .max = 2},
+    {.name = u"LAYOUTREGENCTL", .defaultValue = int16_t(2), .max = 2},
+    {.name = u"NOMUT", .max = unlimited},
+    {.name = u"PLQUIET", .max = unlimited},
+    {.name = u"SAVETIME", .defaultValue = int16_t(10), .max = unlimited},
+    {.name = u"PROXYNOTICE", .defaultValue = int16_t(1), .max = unlimited},
+    {.name = u"DEMANDLOAD", .defaultValue = int16_t(2), .max = 3, .isSaved = true},
+    {.name = u"OPENPARTIAL", .defaultValue = int16_t(1)},
+    {.name = u"PUBLISHALLSHEETS", .defaultValue = int16_t(1), .isSaved = true},
+    {.name = u"PUBLISHCOLLATE", .defaultValue = int16_t(1), .isSaved = true},
+    {.name = u"PUBLISHHATCH", .defaultValue = int16_t(1)},
+    {.name = u"BACKGROUNDPLOT", .max = 3},
+    {.name = u"FULLPLOTPATH", .defaultValue = int16_t(1)},
     {.name = u"FILEDIA"},
-    {.name = u"FONTALT", .start = ZqString()},
-    {.name = u"RNDMAPS", .start = ZqString(), .isSaved = true},
+    {.name = u"FONTALT", .defaultValue = ZqString()},
+    {.name = u"RNDMAPS", .defaultValue = ZqString(), .isSaved = true},
     {.name = u"AUTOMATICPUB", .isSaved = true},
     {.name = u"EXPORTPAPERSPACE", .isSaved = true},
-    {.name = u"EXPORTMODELSPACE", .most = 2, .isSaved = true},
-    {.name = u"EXPORTFOLIOFORMAT", .most = ZqPlDSDData::lastFormat, .isSaved = true},
+    {.name = u"EXPORTMODELSPACE", .max = 2, .isSaved = true},
+    {.name = u"EXPORTFOLIOFORMAT", .max = ZqPlDSDData::lastFormat, .isSaved = true},
     {.name = u"EXPORTPAGESETUP", .isSaved = true},
     {.name = u"VIEWSIZE", .compute = viewValue<&ZqGsView::fieldHeight>},
     {.name = u"VIEWTWIST", .compute = viewValue<&ZqGsView::twist>},
@@ -145,16 +145,16 @@ std::optional<int> numberIn(const ZqValue& value)
 OptionalValue convert(const ZqValue& value, const Variable& variable)
 {
     if (variable.compute) return {};
-    if (std::holds_alternative<ZqString>(variable.start))
+    if (std::holds_alternative<ZqString>(variable.defaultValue))
         return std::holds_alternative<ZqString>(value) ? OptionalValue(value) : OptionalValue();
     const auto number = numberIn(value);
-    return number && *number >= variable.least && *number <= variable.most ? OptionalValue(int16_t(*number))
-                                                                           : OptionalValue();
+    return number && *number >= variable.min && *number <= variable.max ? OptionalValue(int16_t(*number))
+                                                                        : OptionalValue();
 }
 
 bool isInRange(const host::DrawingVariable& variable, int number)
 {
-    return number >= variable.least && number <= variable.most; // a file with any other value could not be read
+    return number >= variable.min && number <= variable.max; // a file with any other value could not be read
 }
 
 ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
@@ -179,7 +179,8 @@ bool save(const Variable& variable, const ZqValue& value)
 // Converts what a user has typed. "-" stands for an empty text.
 OptionalValue read(ZqText text, const Variable* variable)
 {
-    if (variable && std::holds_alternative<ZqString>(variable->start)) return ZqString(text == u"-" ? u"" : text);
+    if (variable && std::holds_alternative<ZqString>(variable->defaultValue))
+        return ZqString(text == u"-" ? u"" : text);
     int32_t number = 0;
     return host::readNumber(QVXCore::toUtf8(zqTrim(text)), number) ? OptionalValue(number) : OptionalValue();
 }
@@ -195,7 +196,7 @@ ZqResult zqedGetVar(ZqText name, ZqValue& value)
     }
     const Variable* const variable = find(name);
     if (!variable) return zqError;
-    OptionalValue found = variable->start;
+    OptionalValue found = variable->defaultValue;
     if (variable->compute) {
         found = variable->compute();
     } else if (const auto set = thisRun().values.find(variable); set != thisRun().values.end()) {
@@ -241,14 +242,14 @@ std::optional<ZqString> host::variableText(ZqText name)
 
 ZqString host::valuesOf(ZqText name)
 {
-    const auto numbers = [](int least, int most) {
-        return u"a whole number from " + numberText(least) + u" to " + numberText(most);
+    const auto numbers = [](int min, int max) {
+        return u"a whole number from " + numberText(min) + u" to " + numberText(max);
     };
-    if (const auto* const inDrawing = findInDrawings(name)) return numbers(inDrawing->least, inDrawing->most);
+    if (const auto* const inDrawing = findInDrawings(name)) return numbers(inDrawing->min, inDrawing->max);
     const Variable* const variable = find(name);
     if (!variable || variable->compute) return u"nothing";
-    return std::holds_alternative<ZqString>(variable->start) ? u"any text, and - for none"
-                                                             : numbers(variable->least, variable->most);
+    return std::holds_alternative<ZqString>(variable->defaultValue) ? u"any text, and - for none"
+                                                                    : numbers(variable->min, variable->max);
 }
 
 ZqString host::variableErrorMessage(ZqText name, ZqText value)
