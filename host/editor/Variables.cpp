@@ -161,9 +161,10 @@ ZqResult setInDrawing(const host::DrawingVariable& variable, int number)
 {
     if (!drawing() || !isInRange(variable, number)) return zqError;
     thisRun().ofDrawings.erase(&variable);
-    drawing()->contents().valuesToSave.erase(variable.name);
     int& current = drawing()->*variable.value;
-    if (std::exchange(current, number) != current) drawing()->dbmod |= host::objectsChanged;
+    const auto toSave = drawing()->contents().valuesToSave.extract(variable.name); // empty: `current` is saved
+    if ((toSave ? toSave.mapped() : current) != number) drawing()->dbmod |= host::objectsChanged;
+    current = number;
     return zqNormal;
 }
 

@@ -264,6 +264,8 @@ TEST_F(Program, doesNotSaveVariablesFromTheCommandLine)
     EXPECT_TRUE(
         run("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c '' -c SAVEAS -c copy").find("<2>") != std::string::npos);
     EXPECT_EQ(readFile(folder / "copy.krt").find("ATTMODE"), std::string::npos);
+    run("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c 2 -c CLOSE -c Yes"); // a change, although it was 2 already
+    EXPECT_NE(readFile(folder / "plan.krt").find("ATTMODE"), std::string::npos);
 }
 
 namespace {
