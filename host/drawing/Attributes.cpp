@@ -18,7 +18,11 @@ std::string_view trimmed(std::string_view text)
 std::string inQuotes(std::string_view text)
 {
     constexpr size_t maxLength = 40;
-    return '"' + std::string(text.substr(0, maxLength)) + (text.size() > maxLength ? "...\"" : "\"");
+    if (text.size() <= maxLength) return '"' + std::string(text) + '"';
+    size_t end = maxLength;
+    while (end > 0 && (text[end] & 0xC0) == 0x80) // in the middle of a character
+        --end;
+    return '"' + std::string(text.substr(0, end)) + "...\"";
 }
 
 ZqDbObjectId& Names::define(Kind kind, std::string_view name)

@@ -95,6 +95,8 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
         {"<circle at=\"0 0\" radius=\"1\" layer=\"Wals\"/>", R"(layer="Wals": this name is not defined above)"},
         {"<circle at=\"0 0\" radius=\"1\" color=\"256\"/>",
             R"(color="256": not a colour, such as 1 to 255 or #a0b0c0)"},
+        {"<circle at=\"0 0\" radius=\"1\" color=\"xääääääääääääääääääää\"/>",
+            R"(color="xäääääääääääääääääää...": not a colour, such as 1 to 255 or #a0b0c0)"},
         {"<circle at=\"0 0\" radius=\"1\" color=\"#12345g\"/>",
             R"(color="#12345g": not a colour, such as 1 to 255 or #a0b0c0)"},
         {"<circle at=\"0 0\" radius=\"1\" handle=\"xyz\"/>",
