@@ -67,8 +67,8 @@ ZqStatus ZqApHostDialog::showDialog(ZqApHostDialogParams* params)
 {
     const auto& dialogs = host::singleton<RegisteredDialogs>().dialogs;
     if (!dialogs.contains(dialog_)) zqapLoadDialogs(module_);
-    const auto offer = dialogs.find(dialog_);
-    if (offer != dialogs.end()) return offer->second(params);
+    const auto found = dialogs.find(dialog_);
+    if (found != dialogs.end()) return found->second(params);
     host::refuse(u"The module with this dialog is missing: " + ZqString(module_));
     return zqFailed;
 }
