@@ -92,7 +92,7 @@ void read(std::string_view text, double& value)
 
 std::string write(double value)
 {
-    if (!(std::abs(value) < tooLarge)) throw std::runtime_error("a number is too large to be saved");
+    if (!(std::abs(value) < tooLarge)) throw std::runtime_error("a number is too large");
     const bool tiny = value != 0 && std::abs(value) < 1e-9;
     char digits[64];
     const auto end = std::to_chars(digits, std::end(digits), value + 0.0, // turns -0 into 0

@@ -371,7 +371,7 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t maxSize
 {
     QVXCore::SavedFile file;
     const auto fail = [&](ZqStatus status, const char* why) {
-        terminal().printError(ZqString(path) + u": " + QVXCore::toUtf16(why));
+        terminal().printError(ZqString(path) + u": not saved: " + QVXCore::toUtf16(why));
         return status;
     };
     try {
@@ -388,10 +388,10 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t maxSize
             drawing.contents().fileHash = std::hash<std::string>()(text);
         }
         const std::string unwrittenNames = writer.unwrittenNames();
-        return unwrittenNames.empty()
-            ? zqOk
-            : fail(zqMissingPart,
-                  ("saved, except for " + unwrittenNames + ", which drawing files cannot contain").c_str());
+        if (unwrittenNames.empty()) return zqOk;
+        terminal().printError(ZqString(path) + u": saved, except for " + QVXCore::toUtf16(unwrittenNames) +
+            u", which drawing files cannot contain");
+        return zqMissingPart;
     } catch (const std::exception& error) {
         return fail(zqFailed, error.what());
     }

@@ -79,7 +79,7 @@ bool saveOwnFile(OpenDrawing& drawing)
         const FileLock lock(zqNativePath(file));
         if (!ZqFileState::of(file).exists() || isFileUnchanged(*drawing.database())) return save(drawing, file);
     } catch (const std::runtime_error& error) {
-        refuse(file + u": " + QVXCore::toUtf16(error.what()));
+        refuse(file + u": not saved: " + QVXCore::toUtf16(error.what()));
         return false;
     }
     const ZqString message = file + u" was saved by somebody else since it was opened";

@@ -42,7 +42,7 @@ ZqStatus ZqPlDSDData::writeDSD(ZqText path) const
         if (file.open(QVXCore::toUtf8(path)) && file.write(text.data(), text.size()) && file.close()) return zqOk;
         throw std::runtime_error(std::strerror(file.error()));
     } catch (const std::runtime_error& error) {
-        host::terminal().printError(ZqString(path) + u": " + QVXCore::toUtf16(error.what()));
+        host::terminal().printError(ZqString(path) + u": not saved: " + QVXCore::toUtf16(error.what()));
         return zqNotWritable;
     }
 }

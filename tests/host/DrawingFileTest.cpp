@@ -490,7 +490,7 @@ TEST_F(DrawingFile, failedSaveKeepsTheOldFile)
     zqdbOpen<ZqDbCircle>(drawing.objectByHandle(u"6"), zqForWrite)->radius = std::nan("");
     EXPECT_EQ(drawing.saveAs(path("plan.krt")), zqFailed); // such a file could not be read again
     EXPECT_EQ(readFile(folder / "plan.krt"), everything);
-    EXPECT_NE(printed.find("plan.krt: a number is too large to be saved"), std::string::npos) << printed;
+    EXPECT_NE(printed.find("plan.krt: not saved: a number is too large"), std::string::npos) << printed;
 }
 
 TEST_F(DrawingFile, objectsThatCannotBeSavedAreReportedAndLeftOut)

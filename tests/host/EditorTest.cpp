@@ -291,7 +291,7 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
     {
         const host::FileLock others(plan);
         run({u"SETVAR", u"ATTMODE", u"0", u"QSAVE"});
-        EXPECT_TRUE(printed.ends_with("plan.krt: another program keeps it locked\n")) << printed;
+        EXPECT_TRUE(printed.ends_with("plan.krt: not saved: another program keeps it locked\n")) << printed;
         host::catchInterrupts();
         std::raise(SIGINT);
         try {

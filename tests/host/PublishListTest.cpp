@@ -312,7 +312,7 @@ TEST_F(PublishList, failedWriteKeepsTheOldFile)
         const WriteLimit limit(100);
         EXPECT_EQ(list.writeDSD(path("house.dsd")), zqNotWritable);
     }
-    EXPECT_EQ(printed, folder / "house.dsd" + ": File too large\n");
+    EXPECT_EQ(printed, folder / "house.dsd" + ": not saved: File too large\n");
     EXPECT_EQ(readFile(folder / "house.dsd"), everything);
 }
 
