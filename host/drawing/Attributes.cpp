@@ -30,14 +30,14 @@ ZqDbObjectId& Names::define(Kind kind, std::string_view name)
     if (name.empty() || name.find(';') != name.npos)
         throw std::runtime_error(inQuotes(name) + ": a name cannot be empty or contain \";\"");
     Entry& entry = known_[kind][zqLower(QVXCore::toUtf16(name))];
-    if (entry.isDescribed) throw std::runtime_error(inQuotes(name) + " is defined twice");
-    entry.isDescribed = true;
+    if (entry.isDefined) throw std::runtime_error(inQuotes(name) + " is defined twice");
+    entry.isDefined = true;
     return entry.id;
 }
 
-void Names::addKnown(Kind kind, ZqText name, ZqDbObjectId id, bool mayBeDescribed)
+void Names::addKnown(Kind kind, ZqText name, ZqDbObjectId id, bool canBeDefined)
 {
-    known_[kind][zqLower(ZqString(name))] = {id, !mayBeDescribed};
+    known_[kind][zqLower(ZqString(name))] = {id, !canBeDefined};
 }
 
 ZqDbObjectId Names::find(Kind kind, std::string_view name)

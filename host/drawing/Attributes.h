@@ -18,8 +18,8 @@ public:
     // it. Throws if the name is already defined.
     ZqDbObjectId& define(Kind kind, std::string_view name);
 
-    // Registers a built-in object, such as layer 0. If `mayBeDescribed` is true, the file can define it to change it.
-    void addKnown(Kind kind, ZqText name, ZqDbObjectId id, bool mayBeDescribed);
+    // Registers a built-in object, such as layer 0. If `canBeDefined` is true, the file can define it to change it.
+    void addKnown(Kind kind, ZqText name, ZqDbObjectId id, bool canBeDefined);
     void forget(Kind kind) { known_[kind].clear(); }
 
     ZqDbObjectId find(Kind kind, std::string_view name);
@@ -30,7 +30,7 @@ private:
 
     struct Entry {
         ZqDbObjectId id;
-        bool isDescribed = false;
+        bool isDefined = false;
     };
     std::map<ZqString, Entry> known_[Contents::kindCount];
 

@@ -36,7 +36,7 @@ struct ZqDbDatabase::Contents {
         images, // the first kind of file reference; the others follow in the order of zqFileReferenceKeys
         pageSetups = images + std::size(zqFileReferenceKeys),
         layouts,
-        overrides,
+        overrides, // page setups in the extension of a layout
         kindCount
     };
     ZqArray<ZqDbObjectId> tables[images];

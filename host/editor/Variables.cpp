@@ -136,8 +136,8 @@ ZqString profileVariables()
 
 std::optional<int> numberIn(const ZqValue& value)
 {
-    if (const auto* const whole = std::get_if<int32_t>(&value)) return *whole;
-    if (const auto* const half = std::get_if<int16_t>(&value)) return *half;
+    if (const auto* const number = std::get_if<int32_t>(&value)) return *number;
+    if (const auto* const number = std::get_if<int16_t>(&value)) return *number;
     return {};
 }
 
