@@ -3,6 +3,7 @@
 #include "host/api/Paths.h"
 #include "host/drawing/Contents.h"
 #include "host/drawing/Links.h"
+#include "host/drawing/Reader.h"
 #include "host/editor/Commands.h"
 #include "host/editor/Documents.h"
 #include "host/editor/Questions.h"
@@ -49,9 +50,12 @@ bool save(OpenDrawing& drawing, ZqText path)
     }
     if (status == zqOk || status == zqMissingPart) { // the file was written
         auto& files = database->contents().files;
+        const bool hasNewName = database->fileName != path;
         files.erase(database->fileName);
         files[ZqString(path)] = ZqFileState::of(path);
         drawing.fileName = database->fileName = path;
+        // Linked drawings can now show the old file, which would have been circular before.
+        if (hasNewName) readLinks(*database);
     }
     if (status != zqOk) { // the user has been told why
         commands().fail();

@@ -188,8 +188,10 @@ TEST_F(Program, plotsDrawingsThatLinkToEachOtherWithoutAnError)
             "<drawing version=\"1\"><block name=\"Next\" path=\"" + other +
                 ".krt\"/><layout name=\"Model\" media=\"A4\"><insert block=\"Next\" at=\"0 0\"/>"
                 "<circle at=\"0 0\" radius=\"1\"/></layout></drawing>");
-    const std::string output = run("east.krt -c PLOT -c east.pdf");
+    std::string output = run("east.krt -c PLOT -c east.pdf");
     EXPECT_TRUE(output.ends_with("Wrote east.pdf\nEnded: PLOT\nBye\n0")) << output;
+    output = run("east.krt -c SAVEAS -c copy -c PLOT -c copy.pdf"); // the copy also shows the link from west to east
+    EXPECT_TRUE(output.ends_with("Wrote copy.pdf\nEnded: PLOT\nBye\n0")) << output;
 }
 
 TEST_F(Program, neverReplacesFilesWithoutConfirmation)
