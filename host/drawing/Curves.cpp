@@ -36,10 +36,10 @@ ZqGeCircArc3d::ZqGeCircArc3d(const ZqGePoint3d& start, const ZqGePoint3d& on, co
 
 ZqArray<ZqGePoint3d> ZqGeCircArc3d::getSamplePoints(double from, double to, double distance) const
 {
-    const double whole = 2 * std::numbers::pi;
-    const double sweep = std::clamp(to - from, -whole, whole);
+    const double fullTurn = 2 * std::numbers::pi;
+    const double sweep = std::clamp(to - from, -fullTurn, fullTurn);
     const double flat = radius > distance ? 1 - distance / radius : 0;
-    const double wanted = std::abs(sweep) / std::max(2 * std::acos(std::min(flat, 1.0)), whole / maxChords);
+    const double wanted = std::abs(sweep) / std::max(2 * std::acos(std::min(flat, 1.0)), fullTurn / maxChords);
     const int chords = std::max(1, int(std::ceil(wanted)));
 
     const ZqGeVector3d x = refVec * radius, y = normal.crossProduct(refVec) * radius;

@@ -40,9 +40,9 @@ bool ZqDbCircle::worldDraw(ZqGiWorldDraw* draw) const
 
 bool ZqDbArc::worldDraw(ZqGiWorldDraw* draw) const
 {
-    constexpr double whole = 2 * std::numbers::pi;
-    double sweep = std::fmod(endAngle - startAngle, whole);
-    if (sweep <= 0) sweep += whole;
+    constexpr double fullTurn = 2 * std::numbers::pi;
+    double sweep = std::fmod(endAngle - startAngle, fullTurn);
+    if (sweep <= 0) sweep += fullTurn;
     draw->geometry().circularArc(center, radius, normal, Plane(normal).direction(startAngle), sweep);
     return true;
 }

@@ -32,7 +32,7 @@ public:
 
     bool circle(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal) override
     {
-        return circularArc(center, radius, normal, normal.perpVector(), whole);
+        return circularArc(center, radius, normal, normal.perpVector(), fullTurn);
     }
 
     bool circularArc(const ZqGePoint3d& center, double radius, const ZqGeVector3d& normal, const ZqGeVector3d& start,
@@ -47,7 +47,7 @@ public:
         const ZqGeVector3d a = ZqGeVector3d(x).transformBy(matrices_.back());
         const ZqGeVector3d b = ZqGeVector3d(y).transformBy(matrices_.back());
         for (double angle : {std::atan2(b.x, a.x), std::atan2(b.y, a.y), std::atan2(b.z, a.z)})
-            for (const double turn : {0.0, whole / 2, whole})
+            for (const double turn : {0.0, fullTurn / 2, fullTurn})
                 if (angle + turn > 0 && angle + turn < sweep) reachAt(angle + turn);
         return false;
     }
@@ -139,7 +139,7 @@ public:
 
 private:
     static constexpr double far = std::numeric_limits<double>::max();
-    static constexpr double whole = 2 * std::numbers::pi;
+    static constexpr double fullTurn = 2 * std::numbers::pi;
     static constexpr int maxNesting = 100; // more than the blocks of a drawing can have
 
     bool isHidden(const ZqDbEntity& entity) const

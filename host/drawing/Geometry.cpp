@@ -99,7 +99,7 @@ ZqGeMatrix3d ZqGeMatrix3d::inverse() const
 
 namespace {
 
-bool isSmall(double value, double beside) { return std::abs(value) <= 1e-9 * beside; }
+bool isSmall(double value, double reference) { return std::abs(value) <= 1e-9 * reference; }
 
 ZqGeVector3d column(const ZqGeMatrix3d& m, int i) { return {m.entry[0][i], m.entry[1][i], m.entry[2][i]}; }
 

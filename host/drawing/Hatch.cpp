@@ -88,14 +88,14 @@ private:
     // turn.
     bool crossArc(const Vertex& from, const Vertex& to)
     {
-        constexpr double half = std::numbers::pi;
+        constexpr double halfTurn = std::numbers::pi;
         const ZqGeCircArc3d arc = host::Plane({0, 0, 1}).arc(from, to);
         const Crossing center = turned(arc.center), end = turned(from.bulge > 0 ? to : from);
         Crossing at = turned(from.bulge > 0 ? from : to);
         const double start = std::atan2((at.line - center.line) * spacing_, at.along - center.along);
-        for (double part = std::floor(start / half + 0.5);; ++part) {
+        for (double part = std::floor(start / halfTurn + 0.5);; ++part) {
             const double side = std::fmod(part, 2) == 0 ? arc.radius : -arc.radius;
-            const bool isLast = start + arc.endAng <= (part + 0.5) * half;
+            const bool isLast = start + arc.endAng <= (part + 0.5) * halfTurn;
             const Crossing next = isLast ? end : Crossing{center.line + side / spacing_, center.along};
             const auto alongAt = [&](double line) {
                 const double sine = (line - center.line) * spacing_ / arc.radius;

@@ -16,10 +16,10 @@ namespace host {
 ZqString absolutePath(ZqText path, ZqText folder)
 {
     std::error_code ignored;
-    const std::filesystem::path whole = std::filesystem::absolute(zqNativePath(folder) / zqNativePath(path), ignored);
-    const ZqString name = QVXCore::toUtf16(whole.native()),
-                   shorter = QVXCore::toUtf16(whole.lexically_normal().native());
-    return zqIsSameFile(name, shorter) ? shorter : name; // different files if ".." follows a symbolic link
+    const auto absolute = std::filesystem::absolute(zqNativePath(folder) / zqNativePath(path), ignored);
+    const ZqString exact = QVXCore::toUtf16(absolute.native());
+    const ZqString shorter = QVXCore::toUtf16(absolute.lexically_normal().native());
+    return zqIsSameFile(exact, shorter) ? shorter : exact; // different files if ".." follows a symbolic link
 }
 
 ZqString findReferencedFile(ZqText path, ZqText folder)
@@ -36,14 +36,14 @@ ZqString folderOf(ZqText path) { return ZqString(path.substr(0, path.rfind(u'/')
 ZqString pathToStore(ZqText folder, ZqText path, bool isRelative)
 {
     if (!isRelative || folder.starts_with(zqdbHostApplicationServices()->tempFolder())) return ZqString(path);
-    const std::filesystem::path here = zqNativePath(folder), there = zqNativePath(path);
-    const ZqString name = QVXCore::toUtf16(there.lexically_relative(here).native());
-    if (zqIsSameFile(absolutePath(name, folder), path)) return name;
+    const std::filesystem::path from = zqNativePath(folder), to = zqNativePath(path);
+    const ZqString relative = QVXCore::toUtf16(to.lexically_relative(from).native());
+    if (zqIsSameFile(absolutePath(relative, folder), path)) return relative;
     // The path must lead from one real folder to the other, because after a symbolic link ".." leads elsewhere.
     std::error_code ignored;
-    const std::filesystem::path way =
-        weakly_canonical(there.parent_path(), ignored).lexically_relative(weakly_canonical(here, ignored));
-    return QVXCore::toUtf16((way / there.filename()).native());
+    const std::filesystem::path toFolder =
+        weakly_canonical(to.parent_path(), ignored).lexically_relative(weakly_canonical(from, ignored));
+    return QVXCore::toUtf16((toFolder / to.filename()).native());
 }
 
 std::map<ZqString, ZqString>& originals()
@@ -64,13 +64,13 @@ std::map<const ZqDbDatabase*, ZqString> linkNames(const ZqDbDatabase& drawing)
         const ZqDbDatabase* const linked = zqdbOpen<ZqDbBlockTableRecord>(link)->externalDatabase.get();
         names[linked] = linked->fileName.substr(0, linked->fileName.rfind(u'.'));
     }
-    const auto whole = names;
+    const auto fullNames = names;
     for (auto& [linked, name] : names) {
         size_t start = name.rfind(u'/');
         const auto endsAlike = [&, &name = name](const auto& other) {
             return other.second != name && other.second.ends_with(ZqText(name).substr(start));
         };
-        while (start > 0 && std::ranges::any_of(whole, endsAlike))
+        while (start > 0 && std::ranges::any_of(fullNames, endsAlike))
             start = name.rfind(u'/', start - 1);
         name.erase(0, start + 1);
     }

@@ -14,22 +14,22 @@ double size(const ZqGePoint2d& a) { return std::hypot(a.x, a.y); }
 
 struct Edge {
     ZqGePoint2d start, end;
-    ZqGePoint2d way; // from start to end of the segment's centre line, which is nearly parallel to the edge
+    ZqGePoint2d direction; // from start to end of the segment's centre line, which is nearly parallel to the edge
 };
 
 // Connects two edges at a corner, by appending points to the outline.
 void join(ZqArray<ZqGePoint2d>& outline, const Edge& edge, const Edge& next, const ZqGePoint2d& corner)
 {
     const ZqGePoint2d gap = next.start - edge.end;
-    const double turn = cross(edge.way, next.way);
+    const double turn = cross(edge.direction, next.direction);
     const double reach = std::max(size(edge.end - corner), size(next.start - corner));
     if (size(gap) <= 1e-9 * reach) return outline.push_back(edge.end);
 
     // Where the two edges would meet: how far beyond the end of the first one, and how far before the start of the
     // second one, as fractions of their lengths.
-    const double beyond = cross(gap, next.way) / turn, before = -cross(gap, edge.way) / turn;
-    const bool isInside = turn * cross(edge.way, edge.end - corner) > 0;
-    const ZqGePoint2d tip = edge.end + edge.way * beyond;
+    const double beyond = cross(gap, next.direction) / turn, before = -cross(gap, edge.direction) / turn;
+    const bool isInside = turn * cross(edge.direction, edge.end - corner) > 0;
+    const ZqGePoint2d tip = edge.end + edge.direction * beyond;
     const bool meets = isInside ? beyond <= 0 && before <= 0 && beyond > -0.5 && before > -0.5
                                 : beyond >= 0 && before >= 0 && size(tip - corner) <= maxTipLength * reach;
     if (meets) return outline.push_back(tip);
@@ -49,14 +49,14 @@ ZqArray<WideCorner> cornersOf(const ZqDbPolyline& line, double deviation)
     corners.push_back({{line.vertices[0].x, line.vertices[0].y}, {}, {}});
     for (size_t i = 0; i < parts; ++i) {
         const ZqDbPolyline::Vertex &from = line.vertices[i], &to = line.vertices[(i + 1) % vertices];
-        ZqArray<ZqGePoint3d> way{{}, {to.x, to.y, 0}};
-        if (from.bulge != 0) way = chordsOf(flat.arc(from, to), deviation, vertices);
-        for (size_t j = 1; j < way.size(); ++j) {
-            const ZqGePoint2d at{way[j].x, way[j].y}, step = at - corners.back().at;
+        ZqArray<ZqGePoint3d> points{{}, {to.x, to.y, 0}};
+        if (from.bulge != 0) points = chordsOf(flat.arc(from, to), deviation, vertices);
+        for (size_t j = 1; j < points.size(); ++j) {
+            const ZqGePoint2d at{points[j].x, points[j].y}, step = at - corners.back().at;
             const double length = size(step);
             if (length == 0) continue;
             const auto aside = [&](size_t place) {
-                const double part = double(place) / double(way.size() - 1);
+                const double part = double(place) / double(points.size() - 1);
                 const double width = from.startWidth + (from.endWidth - from.startWidth) * part;
                 return ZqGePoint2d{-step.y, step.x} * (width / 2 / length);
             };

@@ -282,8 +282,8 @@ ZqResult zqedFindFile(ZqText name, ZqString& found)
     std::error_code ignored;
     const std::filesystem::path path = zqNativePath(name);
     const ZqApDocument* document = zqDocManagerPtr()->currentDocument();
-    const auto beside = document ? zqNativePath(document->fileName).parent_path() / path : path;
-    for (const auto& place : {path, beside})
+    const auto inDrawingFolder = document ? zqNativePath(document->fileName).parent_path() / path : path;
+    for (const auto& place : {path, inDrawingFolder})
         if (is_regular_file(place, ignored)) {
             found = QVXCore::toUtf16(place.native());
             return zqNormal;

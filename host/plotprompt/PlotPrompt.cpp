@@ -65,12 +65,12 @@ bool chooseArea(ZqDbPlotSettings& settings)
     } areas[] = {{u"Display", ZqDbPlotSettings::displayArea}, {u"Extents", ZqDbPlotSettings::extentsArea},
         {u"Window", ZqDbPlotSettings::windowArea}, {u"Layout", ZqDbPlotSettings::layoutArea}};
 
-    ZqText present;
+    ZqText current;
     for (const auto& area : areas)
-        if (area.type == settings.plotType) present = area.name;
+        if (area.type == settings.plotType) current = area.name;
     const auto answer = settings.modelType
-        ? askKeyword(withDefault(u"Area [Display/Extents/Window]", present), u"Display Extents Window")
-        : askKeyword(withDefault(u"Area [Layout/Extents/Window]", present), u"Layout Extents Window");
+        ? askKeyword(withDefault(u"Area [Display/Extents/Window]", current), u"Display Extents Window")
+        : askKeyword(withDefault(u"Area [Layout/Extents/Window]", current), u"Layout Extents Window");
     if (!answer || answer->empty()) return answer.has_value();
     const int type = std::ranges::find(areas, ZqText(*answer), [](const auto& area) { return area.name; })->type;
 
@@ -87,9 +87,9 @@ bool chooseScale(ZqDbPlotSettings& settings)
 {
     Scale scale{settings.scaleNumerator, settings.scaleDenominator};
     if (settings.useStandardScale) scale = standardScales()[size_t(settings.stdScaleType)];
-    const ZqString present = scale.paper > 0 ? numberText(scale.paper) + u':' + numberText(scale.drawing) : u"Fit";
+    const ZqString current = scale.paper > 0 ? numberText(scale.paper) + u':' + numberText(scale.drawing) : u"Fit";
     for (;;) {
-        const auto answer = askText(withDefault(u"Scale, such as 1:50, or Fit", present), false, true,
+        const auto answer = askText(withDefault(u"Scale, such as 1:50, or Fit", current), false, true,
             u"Two numbers with a colon between them: the length on paper and the length in the drawing. Fit fills the "
             u"paper.");
         if (!answer || answer->empty()) return answer.has_value();

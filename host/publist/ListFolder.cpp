@@ -40,14 +40,14 @@ ListFolder::ListFolder(ZqText list) : givenFolder_(folderOf(list)), absoluteFold
 ZqString ListFolder::findSource(ZqText name)
 {
     if (isEmptyOrUrl(name)) return ZqString(name);
-    const ZqString whole = findReferencedFile(name, absoluteFolder_);
-    if (isFile(zqNativePath(whole)) || name.starts_with(u'/')) return whole;
+    const ZqString absolute = findReferencedFile(name, absoluteFolder_);
+    if (isFile(zqNativePath(absolute)) || name.starts_with(u'/')) return absolute;
 
-    ZqString here = withSlashes(name);
-    if (isForeignPath(name)) here.erase(0, here.find_last_of(u"/:") + 1);
-    const ZqString found = search(here);
+    ZqString relative = withSlashes(name);
+    if (isForeignPath(name)) relative.erase(0, relative.find_last_of(u"/:") + 1);
+    const ZqString found = search(relative);
     if (!found.empty()) return found;
-    return isForeignPath(name) ? ZqString(name) : absolutePath(here, absoluteFolder_);
+    return isForeignPath(name) ? ZqString(name) : absolutePath(relative, absoluteFolder_);
 }
 
 ZqString ListFolder::search(ZqText name)
@@ -85,8 +85,8 @@ const ListFolder::Names& ListFolder::namesIn(const fs::path& folder)
 ZqString ListFolder::targetPath(ZqText name) const
 {
     if (isEmptyOrUrl(name)) return ZqString(name);
-    const ZqString here = withSlashes(name);
-    return here.front() == u'/' || hasDrive(here) ? here : givenFolder_ + here;
+    const ZqString path = withSlashes(name);
+    return path.front() == u'/' || hasDrive(path) ? path : givenFolder_ + path;
 }
 
 bool ListFolder::leadsOutside(ZqText name, ZqText path) const
@@ -97,10 +97,10 @@ bool ListFolder::leadsOutside(ZqText name, ZqText path) const
 ZqString ListFolder::nameFor(ZqText path, const std::set<ZqString>& relative) const
 {
     if (isEmptyOrUrl(path) || isForeignPath(path)) return ZqString(path);
-    const ZqString whole = absolutePath(path, {});
-    if (whole == absoluteFolder_ || whole + u'/' == absoluteFolder_) return u".";
-    if (whole.starts_with(absoluteFolder_)) return whole.substr(absoluteFolder_.size());
-    return pathToStore(absoluteFolder_, whole, relative.contains(whole));
+    const ZqString absolute = absolutePath(path, {});
+    if (absolute == absoluteFolder_ || absolute + u'/' == absoluteFolder_) return u".";
+    if (absolute.starts_with(absoluteFolder_)) return absolute.substr(absoluteFolder_.size());
+    return pathToStore(absoluteFolder_, absolute, relative.contains(absolute));
 }
 
 }

@@ -89,19 +89,19 @@ void Reader::useMemory(size_t bytes)
 
 void Reader::readLine(std::string_view line)
 {
-    const std::string_view whole = line;
+    const std::string_view original = line;
     if (line.ends_with('\r')) line.remove_suffix(1);
     if (!isText(line)) throw ReadError("not UTF-8 text");
     if (section_ == Section::foreign && !line.starts_with('[')) {
-        useMemory(whole.size());
-        (list_.writtenSections.back().second += whole) += '\n';
+        useMemory(original.size());
+        (list_.writtenSections.back().second += original) += '\n';
     }
     if (line.find_first_not_of(" \t") == line.npos || line.front() == ';') return;
     if (line.front() == '[') {
         startSection(line);
         if (section_ != Section::foreign) return;
-        useMemory(sizeof list_.writtenSections.front() + 3 * whole.size());
-        list_.writtenSections.emplace_back(sectionName_, whole).second += '\n';
+        useMemory(sizeof list_.writtenSections.front() + 3 * original.size());
+        list_.writtenSections.emplace_back(sectionName_, original).second += '\n';
         return;
     }
     if (section_ == Section::reserved) return;
