@@ -259,7 +259,7 @@ private:
         try {
             return step();
         } catch (const QVXException& error) {
-            reportPlotFileError(ZqString(file_.name().view()) + u": " + error.explanation());
+            if (!interrupted()) reportPlotFileError(ZqString(file_.name().view()) + u": " + error.explanation());
             return false;
         }
     }

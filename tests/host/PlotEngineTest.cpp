@@ -229,7 +229,7 @@ TEST_F(PlotEngine, keepsTheOldPackageWhenWritingIsCancelled)
     std::raise(SIGINT);
     EXPECT_EQ(engine->endDocument(), zqPlotFileError);
     host::forgetInterrupt();
-    EXPECT_EQ(printed, file + ": Cancelled\n");
+    EXPECT_EQ(printed, ""); // the user knows
     EXPECT_EQ(readFile(file), "old");
 }
 
