@@ -282,7 +282,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
         if (!isSeen(matrix, letters)) return isStopped();
     }
     if (std::max(width, height) > maxFontSize) {
-        warnMissing(Missing::entity, text);
+        warnMissing(Missing::entity, ZqString(text) + u" (letters of more than 5 m)");
         return isStopped();
     }
     page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});
@@ -304,7 +304,10 @@ bool Painter::image(const ZqDbImage& image)
     }
 
     // Instead of an image that is missing or too large, draw a frame with its name.
-    if (file && !file->isLoaded) warnMissing(Missing::image, file->activeFileName);
+    if (file && file->isLoaded)
+        warnMissing(Missing::entity, file->activeFileName + u" (an image of more than 100 m)");
+    else if (file)
+        warnMissing(Missing::image, file->activeFileName);
     const ZqGePoint3d right = image.origin + image.u, top = right + image.v;
     const ZqGePoint3d frame[] = {image.origin, right, top, image.origin + image.v};
     add(DisplayList::closedStroke, 4, frame);

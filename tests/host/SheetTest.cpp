@@ -477,6 +477,7 @@ TEST_F(Sheet, pointsAndDashesOfHugeLinesAreLimited)
     ASSERT_EQ(draw(), zqOk);
     EXPECT_NEAR(double(page.points.size()), 1e6, 1e4); // the arcs get fewer points
     EXPECT_EQ(page.images.size(), 0u);
+    EXPECT_NE(printed.find("plan.krt (an image of more than 100 m)"), printed.npos) << printed;
 
     open("<linetype name=\"Fine\" dashes=\"0.4 -0.4\"/>"
          "<layout name=\"Model\" media=\"A0\"><polyline linetype=\"Fine\" points=\"" +
