@@ -140,7 +140,8 @@ ZqText applyLine(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
     const bool mustNotBeZero = name == u"Hardcopy_Resolution"; // for the other resolutions, 0 means no limit
     const bool isRead = std::visit([value](auto& old) { return read(value, old); }, *option);
     if (isRead && !(mustNotBeZero && *option == ZqPlOption(0))) return {};
-    if (!std::holds_alternative<int32_t>(*option)) return u"not a valid value for this option";
+    if (std::holds_alternative<bool>(*option)) return u"yes or no is expected";
+    if (!std::holds_alternative<int32_t>(*option)) return u"this option cannot be set in a file";
     return mustNotBeZero ? u"a whole number from 1 to 10000 is expected"
                          : u"a whole number from 0 to 10000 is expected";
 }

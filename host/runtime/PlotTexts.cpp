@@ -76,7 +76,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::needsOtherDrawings, u"Publishing needs to open other drawings. Set SDI to 0 and try again."},
     {zqMsg::publishCaption, u"Publish"},
     {zqMsg::unwritablePlotFile, u"The plot file cannot be written"},
-    {zqMsg::noConfiguration, u"The plot configuration was not found"},
+    {zqMsg::noConfiguration, u"The plot configuration is missing or has an error"},
     {zqMsg::noSettings, u"The plot settings are missing"},
     {zqMsg::noOpenDrawing, u"No drawing is open"},
     {zqMsg::invalidLayout, u"The layout is not valid"},

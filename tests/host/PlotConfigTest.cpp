@@ -58,7 +58,7 @@ TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
              {"base=PostScript.kpc\n\nHardcopy_Resolution=-5", ":3: a whole number from 1 to 10000 is expected"},
              {"base=KRT To PDF.kpc\nRaster_Limit=0\nHardcopy_Resolution=0",
                  ":3: a whole number from 1 to 10000 is expected"},
-             {"base=KRT To PDF.kpc\nInclude_Layer=on", ":2: not a valid value for this option"},
+             {"base=KRT To PDF.kpc\nInclude_Layer=on", ":2: yes or no is expected"},
              {"base=KRT To PDF.kpc\nInclude_Layers=yes", ":2: unknown option"}}) {
         printed.clear();
         writeFile(host::folder() / "Slip.kpc", expected.text);

@@ -490,8 +490,8 @@ TEST_F(PublishJob, usesTheDeviceThatComesWithTheList)
         list.tempQVXKPCPath = path(expected.device);
         EXPECT_EQ(publish(), expected.result);
         EXPECT_EQ(results(), expected.results);
-        EXPECT_NE(
-            log().find("4100: The plot configuration was not found: " + folder / expected.device), std::string::npos);
+        EXPECT_NE(log().find("4100: The plot configuration is missing or has an error: " + folder / expected.device),
+            std::string::npos);
     }
 }
 
