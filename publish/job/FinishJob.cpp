@@ -6,6 +6,7 @@
 #include "publish/job/EmbeddedList.h"
 #include "publish/job/JobStatus.h"
 #include "publish/reactors/Metadata.h"
+#include "publish/services/Linker.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/SharedFile.h"
@@ -182,36 +183,14 @@ void deliverDocument(JobRun& job)
     job.hasFile |= deliverCombinedFile(job, file, job.list.destinationName);
 }
 
-// Calls a function of the log that notifies other modules of the end. If one of them throws, logs this as an error: the
-// files are complete nevertheless.
-void notify(JobRun& job, void (JobLog::*ofEnd)())
-{
-    const auto fail = [&job](const ZqString& reason) {
-        if (!job.hasFile) throw;
-        job.log.error(zqMsg::fileNotFinished, u"the files are complete, but another module failed" + reason);
-    };
-    try {
-        (job.log.*ofEnd)();
-    } catch (const std::exception& error) {
-        fail(u": " + QVXCore::toUtf16(error.what()));
-    } catch (...) {
-        fail({});
-    }
-}
-
 ZqPublishJobResult finishFiles(JobRun& job)
 {
     const bool isOneFile = IsMultiSheetDSD(job.list);
-    try {
-        isOneFile ? deliverDocument(job) : deliverSheets(job);
-    } catch (const QVXCore::QVXException& error) {
-        job.log.error(zqMsg::fileNotFinished, error.explanation());
-    } catch (...) {
-        job.log.error(zqMsg::fileNotFinished);
-    }
+    const auto failure = failureOf([&] { isOneFile ? deliverDocument(job) : deliverSheets(job); });
+    if (failure) job.log.error(zqMsg::fileNotFinished, *failure);
     job.log.isPublished = job.hasFile;
-    if (isOneFile) notify(job, &JobLog::announceEnd);
-    notify(job, &JobLog::notifyEnd);
+    if (isOneFile) job.log.announceEnd();
+    job.log.notifyEnd();
     return job.log.finish();
 }
 
@@ -276,7 +255,7 @@ ZqPublishJobResult finishJob(JobRun& job)
     const bool hasPlots = job.hasFile || !job.plottedDevices.empty() || !job.plots.empty();
     const bool isPlotted = job.toDevices ? hasPlots : job.pages > 0;
     if (isPlotted && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
-    job.log.reactors->SendOnCancelledOrFailedNotification();
+    job.log.notifyFailure();
     return job.log.finish();
 }
 

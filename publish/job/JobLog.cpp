@@ -6,6 +6,7 @@
 #include "publish/base/Texts.h"
 #include "publish/list/DirtyKrtHelper.h"
 #include "publish/list/FolioNames.h"
+#include "publish/services/Linker.h"
 #include "qvxcore/BufferOutputStream.h"
 #include "qvxcore/Exception.h"
 #include "qvxcore/SavedFile.h"
@@ -187,49 +188,53 @@ void JobLog::endSheet(ZqPlLogEnd how)
     if (logger_) logger_->endSheet(how);
 }
 
+void JobLog::endJob(ZqPlLogEnd how)
+{
+    if (logger_) logger_->endJob(how, now());
+}
+
+template<class Notification> void JobLog::notify(const Notification& notification)
+{
+    const auto failure = reactors ? failureOf(notification) : std::nullopt;
+    if (failure) error(zqMsg::moduleFailed, *failure);
+}
+
 void JobLog::announceEnd()
 {
-    if (reactors && !std::exchange(isEndAnnounced_, true)) reactors->SendAboutToEndPublishingNotification();
+    if (!std::exchange(isEndAnnounced_, true)) notify([this] { reactors->SendAboutToEndPublishingNotification(); });
 }
 
 void JobLog::notifyEnd()
 {
-    isEndNotified_ = true;
-    if (!isPublished) return reactors->SendOnCancelledOrFailedNotification();
-    // A reactor may start another job, which needs the log and the error handler for itself.
-    const std::shared_ptr<void> suspendedLog = logger_ ? logger_->suspend() : nullptr;
-    const bool hasLock = lock_.has_value();
-    lock_.reset();
-    const ScopeExit lockAgain([&] {
-        if (hasLock) lock_.emplace(&*handler_);
+    if (!isPublished) return notifyFailure();
+    notify([this] {
+        // A reactor may start another job, which needs the log and the error handler for itself.
+        const std::shared_ptr<void> suspendedLog = logger_ ? logger_->suspend() : nullptr;
+        const bool hasLock = lock_.has_value();
+        lock_.reset();
+        const ScopeExit lockAgain([&] {
+            if (hasLock) lock_.emplace(&*handler_);
+        });
+        reactors->SendEndNotification();
     });
-    reactors->SendEndNotification();
 }
 
-void JobLog::endJob(ZqPlLogEnd how)
+void JobLog::notifyFailure()
 {
-    if (isEndNotified_ && how == zqLogOnError) return; // the files have already been published
-    ZqPlLogEnd outcome = zqLogOnError;                 // stays so if a reactor throws or nothing was published
-    const ScopeExit end([&] {
-        if (logger_) logger_->endJob(outcome, now());
-    });
-    if (how != zqLogDone && reactors) reactors->SendOnCancelledOrFailedNotification();
-    if (how != zqLogDone || isPublished) outcome = how;
+    notify([this] { reactors->SendOnCancelledOrFailedNotification(); });
 }
 
 ZqPublishJobResult JobLog::finish()
 {
     if (!logger_) return zqNothingPublished;
+    isCancelled ? notifyFailure() : announceEnd(); // first, because errors of reactors belong to the result
     const ZqPublishJobResult result = this->result();
-    if (!isCancelled) announceEnd(); // before the log is closed, so that errors in reactors can be logged
-    const ScopeExit end([this] {
-        logger_ = nullptr;
-        auto* const services = ZqPlGetHostAppServices();
-        if (!logPath_.empty() && !services->isInChildProcessMode()) services->postProcessLogFileName(logPath_);
-        logPath_.clear();
-        releaseErrorHandler();
-    });
-    endJob(isCancelled ? zqLogCanceled : zqLogDone);
+    endJob(isCancelled ? zqLogCanceled : isPublished ? zqLogDone : zqLogOnError);
+    logger_ = nullptr;
+    auto* const services = ZqPlGetHostAppServices();
+    if (!logPath_.empty() && !services->isInChildProcessMode()) services->postProcessLogFileName(logPath_);
+    logPath_.clear();
+    releaseErrorHandler();
     return result;
 }
 

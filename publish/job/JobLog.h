@@ -44,17 +44,19 @@ public:
     void sheet(const ZqPlDSDData& list, const ZqPlDSDEntry& entry); // sets the fields for a new sheet
     void startSheet();
     void endSheet(ZqPlLogEnd how);
+    void endJob(ZqPlLogEnd how); // only in the host's log; finish() also does this
 
-    // Notify the reactors that the job is about to end, and that it has ended. Only call these for jobs that make
-    // files. For other jobs, finish() announces the end.
-    void announceEnd(); // later calls do nothing
-    void notifyEnd();   // after this, errors in reactors no longer make the job fail
+    // Notify the reactors. If one of them throws, this is only logged, because the output of the job is already decided.
+    void announceEnd(); // the job is about to end; later calls do nothing
+    void notifyEnd();   // the job has published files, or failed
+    void notifyFailure();
 
-    // End the job in the host's log, and notify the reactors. After finish(), errors only reach the XML file.
-    void endJob(ZqPlLogEnd how);
-    ZqPublishJobResult finish(); // zqNothingPublished without a log
+    // Ends the job, and announces the end if that has not happened yet. Afterwards, errors only reach the XML file.
+    // Returns zqNothingPublished if there is no log.
+    ZqPublishJobResult finish();
 
 private:
+    template<class Notification> void notify(const Notification& notification);
     void releaseErrorHandler();
     ZqPublishJobResult result() const;
 
@@ -68,7 +70,6 @@ private:
     std::optional<ZqPlPlotErrorHandlerLock> lock_;
     ZqPlDSDEntry sheet_; // the current sheet
     bool isEndAnnounced_ = false;
-    bool isEndNotified_ = false;
     bool errors_ = false;
     bool warnings_ = false;
 };

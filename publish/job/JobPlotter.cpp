@@ -170,13 +170,12 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
     jobData = data->jobData;
     isRepublishing = jobData->republish;
     log_.startJob(*jobData, data->quietMode);
-    try {
+    jobResult result = zqNothingPublished;
+    const auto failure = failureOf([&] {
         JobRun job(*this, *data, log_, progress_, preview);
-        return run(job, previewIndex);
-    } catch (...) {
-        refuse(zqMsg::plottingFailed);
-        throw;
-    }
+        result = run(job, previewIndex);
+    });
+    return failure ? refuse(zqMsg::plottingFailed, *failure) : result;
 }
 
 ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason, ZqText detail)
@@ -187,7 +186,7 @@ ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason, ZqText detail)
 
 ZqPublishJobResult ZqPublishJobPlotter::endFailedJob()
 {
-    log_.endJob(zqLogOnError);
+    log_.notifyFailure();
     return log_.finish();
 }
 

@@ -5,6 +5,7 @@
 #include "qvxcore/Utf.h"
 
 #include <exception>
+#include <optional>
 
 namespace publish {
 
@@ -16,20 +17,27 @@ template<class Function> Function* findFunction(ZqText service, ZqText name)
     return reinterpret_cast<Function*>(linker().symbol(service, name));
 }
 
+// Calls a function that may throw anything, such as one of another module. Returns why it threw, or std::nullopt if it
+// did not.
+template<class Call> std::optional<ZqString> failureOf(const Call& call)
+{
+    try {
+        call();
+        return std::nullopt;
+    } catch (const std::exception& error) {
+        return QVXCore::toUtf16(error.what());
+    } catch (...) {
+        return u"unknown reason";
+    }
+}
+
 // Calls a function of another module in a destructor, which must not throw. Exceptions make the command fail instead.
 template<class Call> void callAtEnd(const Call& call)
 {
-    const auto fail = [](const ZqString& reason) {
-        zqutPrintf(u"A module failed" + reason + u'\n');
-        zqedFailCommand();
-    };
-    try {
-        call();
-    } catch (const std::exception& error) {
-        fail(u": " + QVXCore::toUtf16(error.what()));
-    } catch (...) {
-        fail({});
-    }
+    const auto failure = failureOf(call);
+    if (!failure) return;
+    zqutPrintf(u"A module failed: " + *failure + u'\n');
+    zqedFailCommand();
 }
 
 }

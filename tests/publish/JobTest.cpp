@@ -582,32 +582,30 @@ TEST_F(PublishJob, warnsWhenADrawingChangesBetweenItsSheets)
     }
 }
 
-TEST_F(PublishJob, restoresTheHostWhenAReactorThrows)
+TEST_F(PublishJob, survivesReactorsThatThrow)
 {
-    list.sheetType = list.onePdf;
     const std::string before = state();
-    for (int call = 1; call <= 7; ++call) {
-        writeFile(folder / "out/all.pdf", "old");
-        Listener listener, other;
-        int calls = 0;
-        listener.onEvent = [&] {
-            if (++calls == call) throw std::runtime_error("listener");
-        };
-        try {
-            EXPECT_NE(publish(), zqPublished);
-        } catch (const std::runtime_error&) {
+    for (const int type : {list.onePdf, list.pdfFiles, list.qvxFiles, list.devices}) {
+        list.sheetType = type;
+        bool hasThrown = true;
+        for (int call = 1; hasThrown; ++call) {
+            std::filesystem::remove(folder / "home/plot.log");
+            std::filesystem::remove_all(folder / "out");
+            std::filesystem::create_directory(folder / "out");
+            Listener listener, other;
+            int calls = 0;
+            listener.onEvent = [&] {
+                if (++calls == call) throw std::runtime_error("listener");
+            };
+            const ZqPublishJobResult result = publish();
+            hasThrown = calls >= call;
+            const std::string trace = "type " + std::to_string(type) + ", call " + std::to_string(call) + "\n" + log();
+            EXPECT_EQ(state(), before) << trace;
+            EXPECT_EQ(result != zqPublished, hasThrown) << trace;
+            EXPECT_EQ(log().find(": listener\n") != std::string::npos, hasThrown) << trace;
+            EXPECT_EQ(result == zqNothingPublished, results().empty()) << trace;
+            EXPECT_EQ(other.events.find("failed") != std::string::npos, results().empty()) << trace;
         }
-        EXPECT_EQ(state(), before) << call;
-        const bool isComplete = call >= 6; // the file was delivered before these calls
-        EXPECT_EQ(other.events.find("failed") == std::string::npos, isComplete) << other.events;
-        EXPECT_NE(log().find("Error"), std::string::npos);
-        EXPECT_EQ(log().find("complete, but another module failed: listener") != std::string::npos, isComplete)
-            << log();
-
-        std::filesystem::remove(folder / "home/plot.log");
-        listener.onEvent = [] {};
-        EXPECT_EQ(publish(), zqPublished);
-        EXPECT_EQ(log().find("Error"), std::string::npos) << call << log();
     }
 }
 
