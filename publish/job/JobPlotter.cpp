@@ -127,6 +127,13 @@ bool canPublishAll(const JobRun& job)
     return all;
 }
 
+// Names the file for all sheets if the list does not, and gives it the extension of the list's format.
+void completeDestination(const JobRun& job)
+{
+    if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);
+    FixDestinationExtension(job.list);
+}
+
 void clearJobInfo()
 {
     singleton<CZq3dPublishApp>().SetCurrentJobPlotter(nullptr);
@@ -200,14 +207,13 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (job.entries.empty()) return refuse(zqMsg::noSheets);
     std::unique_ptr<ZqPlPlotEngine> engine;
     if (newEngine(job, previewIndex, engine) != zqOk) return refuse(zqMsg::plottingFailed);
-    if (IsMultiSheetDSD(job.list) && !job.isPreview) UseFirstSheetKrtForQvx(job.list);
-    FixDestinationExtension(job.list);
+    completeDestination(job);
 
     job.embedsList = !isRepublishing;
     if (isRepublishing) job.republishList.emplace(log_, job.list, u"dsd for markup republish.dsd");
     const SheetSet sheetSet(job.list);
     if (!notifyBegin(job)) return refuse(zqMsg::hostPartMissing);
-    job.package.open(job.list); // not earlier, because reactors may change the list's format
+    job.package.open(job.list);
     if (makesPackages(job.list) && !job.package.makesPackages())
         return refuse(zqMsg::noConfiguration, zqplGetQvxConfigName(job.list));
     if (makesPackages(job.list) && job.lacksPassword() && !job.isPreview) return refuse(zqMsg::noPassword);
@@ -221,15 +227,19 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     return finishJob(job);
 }
 
-// Notifies the reactors that the job begins. Returns false if a part of the host is missing.
+// Notifies the reactors that the job begins. They may change the list, even its format. Returns false if a part of the
+// host is missing.
 bool ZqPublishJobPlotter::notifyBegin(JobRun& job)
 {
     log_.reactors = ZqPublishGetReactorMgr();
     ZqBookmarkReactorManager* const bookmarks = ZqBookmarkGetReactorMgr();
     if (!log_.reactors || !bookmarks || !folioReactorMgr()) return false;
     ZqPublishReactorManager& reactors = *log_.reactors;
-    globalMetadata_.password = job.list.password;
-    reactors.reactorInfo = {&globalMetadata_, job.list.destinationName, {}, IsMultiSheetDSD(job.list)};
+    const auto describeOutput = [&] {
+        globalMetadata_.password = job.list.password;
+        reactors.reactorInfo = {&globalMetadata_, job.list.destinationName, {}, IsMultiSheetDSD(job.list)};
+    };
+    describeOutput();
     reactors.aggregationInfo.globalMetadata = &globalMetadata_;
     bookmarks->bookmarkReactorInfo.globalMetadata = &globalMetadata_;
     reactors.beginJobInfo.dsdData = &job.list;
@@ -238,9 +248,9 @@ bool ZqPublishJobPlotter::notifyBegin(JobRun& job)
     reactors.sheetInfo = {&job.entries.front(), log_.logger()};
     if (job.isPreview) return true;
     reactors.SendAboutToBeginPublishingNotification();
-    FixDestinationExtension(job.list); // again, because reactors may have changed the list
-    reactors.reactorInfo.destinationName = job.list.destinationName;
-    globalMetadata_.password = job.list.password;
+    job.toDevices = plotsToDevices(job.list);
+    completeDestination(job);
+    describeOutput();
     singleton<CZq3dPublishApp>().SetCurrentJobPlotter(this);
     return true;
 }

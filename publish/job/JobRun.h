@@ -33,7 +33,7 @@ struct JobRun {
     JobLog& log;
     ZqPlPlotProgressDialog* const dialog; // may be null
     const bool isPreview;
-    const bool toDevices; // false: to files in the list's format
+    bool toDevices; // false: to files in the list's format
     const PlottableTest isPlottable;
 
     std::shared_ptr<ZqPlPlotConfig> device; // for all sheets; null: each has its own

@@ -227,12 +227,24 @@ TEST_F(PublishJob, usesTheFormatThatAReactorSets)
         ~Policy() override { ZqGlobRemovePublishReactor(this); }
         void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override { info.dsdData->sheetType = format; }
     };
-    list.sheetType = list.pdfFiles;
-    {
-        const Policy policy(list.qvxxFiles);
+    const struct {
+        int before, after;
+        const char* results;
+    } cases[] = {
+        {list.pdfFiles, list.qvxxFiles, "Ground.qvxx:\nUpper.qvxx:\n"},
+        {list.qvxFiles, list.onePdf, "house.pdf: Kitchen Bedroom\n"},
+        {list.devices, list.pdfFiles, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
+        {list.onePdf, list.devices, "Ground.ps:\nUpper.ps:\n"},
+    };
+    for (const auto& [formatBefore, formatAfter, expected] : cases) {
+        std::filesystem::remove_all(folder / "out");
+        std::filesystem::create_directory(folder / "out");
+        list.sheetType = formatBefore;
+        list.destinationName.clear();
+        const Policy policy(formatAfter);
         EXPECT_EQ(publish(), zqPublished) << log();
+        EXPECT_EQ(results(), expected);
     }
-    EXPECT_EQ(results(), "Ground.qvxx:\nUpper.qvxx:\n");
 }
 
 // Packages can contain sheets and models in any order. For a model, the path and the text of each shape are compared,
