@@ -163,6 +163,12 @@ TEST(Shell, isNotCompressedIfUnsuitable)
         {"regions", [](TK_Shell& shell) { shell.set_face_regions(std::vector<std::int32_t>(100).data()); }},
         {"a hole", [](TK_Shell& shell) { shell.face_list[5] = -4; }},
         {"a face that crosses itself", [](TK_Shell& shell) { std::swap(shell.face_list[1], shell.face_list[2]); }},
+        {"a wall that crosses itself",
+            [](TK_Shell& shell) {
+                std::swap(shell.face_list[1], shell.face_list[2]);
+                for (std::size_t i = 0; i < shell.points.size(); i += 3)
+                    shell.points[i + 2] = std::exchange(shell.points[i + 1], 0);
+            }},
         {"a marker beside the faces",
             [](TK_Shell& shell) {
                 ASSERT_TRUE(shell.points.resize(shell.points.size() + 3));
@@ -234,7 +240,7 @@ TEST(Shell, hasAShortFormForTerrainWithCliffs)
 {
     Shape terrain = sheet(15, 10, [](int, int) { return 1; });
     for (std::size_t i = 0; i < terrain.points.size(); i += 3)
-        terrain.points[i + 2] = float(int(terrain.points[i] * terrain.points[i + 1]) % 5);
+        terrain.points[i + 2] = float(int(terrain.points[i] * terrain.points[i + 1]) % 5 * 10);
     TK_Shell shell;
     fill(shell, terrain);
     TestToolkit tk;
