@@ -96,23 +96,6 @@ TEST(FloatCodec, normalsAreStoredAsTwoAngles)
         EXPECT_NEAR(array[i], back[i], 1e-6) << i;
 }
 
-TEST(FloatCodec, normalsOfAnyLengthKeepTheirDirection)
-{
-    const float s = std::sqrt(0.5f);
-    Floats normals = {s, s, 0, 0, 0.5f, 0, 3, 3, 0, 0, -1e-6f, 1e-6f, 0, 1e30f, -1e30f}, back(normals.size());
-    const Floats unit = {s, s, 0, 0, 1, 0, s, s, 0, 0, -s, s, 0, s, -s};
-    normals_cartesian_to_polar({}, 5, normals.data(), back.data());
-    normals_polar_to_cartesian({}, 5, back.data(), back.data());
-    make_unit_vectors(normals);
-    for (std::size_t i = 0; i < unit.size(); ++i) {
-        EXPECT_FLOAT_EQ(normals[i], unit[i]) << i;
-        EXPECT_NEAR(back[i], unit[i], 1e-6) << i;
-    }
-    Floats none(3);
-    make_unit_vectors(none);
-    EXPECT_EQ(none, Floats(3));
-}
-
 TEST(FloatCodec, indicesSnapToVeryCloseIntegers)
 {
     Floats values = {2.999996f, 3.00002f, -0.000004f, -2, 1e30f};

@@ -13,7 +13,7 @@
 #include "qvx/q3dtk/Shell.h"
 
 using namespace q3dtk;
-using namespace std::string_literals;
+using namespace std::literals;
 
 namespace {
 
@@ -501,6 +501,25 @@ TK_Shell& split_cube(TK_Shell& shell)
     }
     fill(shell, split);
     return shell;
+}
+
+TEST(Shell, takesNormalsOfAnyLength)
+{
+    const float s = std::sqrt(0.5f);
+    const std::vector<float> given = {s, s, 0, 0, 0.5f, 0, 3, 3, 0, 0, -1e-6f, 1e-6f, 0, 1e30f, -1e30f, 0, 0, 0};
+    const std::vector<float> unit = {s, s, 0, 0, 1, 0, s, s, 0, 0, -s, s, 0, s, -s, 0, 0, 0};
+    const float points[18] = {};
+    const std::int32_t faces[] = {3, 0, 1, 2, 3, 1, 2, 3, 3, 2, 3, 4, 3, 3, 4, 5, 3, 0, 2, 4, 3, 1, 3, 5};
+    TK_Shell shell;
+    ASSERT_EQ(shell.set_points(6, points), TK_Ok);
+    ASSERT_EQ(shell.set_faces(24, faces), TK_Ok);
+    shell.set_vertex_normals(given.data());
+    shell.set_face_normals(given.data());
+    for (const ElementValues* normals : {&shell.vertex_normals, &shell.face_normals}) {
+        for (std::size_t i = 0; i < unit.size(); ++i)
+            EXPECT_FLOAT_EQ(normals->floats[i], unit[i]) << i;
+        EXPECT_EQ(normals->is_set.view(), "\1\1\1\1\1\0"sv);
+    }
 }
 
 TEST(Shell, mergesEqualPointsBeforeWriting)

@@ -422,10 +422,7 @@ std::span<float> AttributeSection::box(std::size_t dims)
 
 void AttributeSection::quantize(std::size_t dims)
 {
-    if (scheme_ == as_angles)
-        to_angles(), dims = 2;
-    else if (family_->coding == normals)
-        make_unit_vectors(values_);
+    if (scheme_ == as_angles) to_angles(), dims = 2;
     resize(bytes_, packed_size(values_.size() / dims, dims, bits_));
     resize(bytes_, compress_float_array(values_, dims, bits_, box(dims), bytes_of(bytes_)));
 }

@@ -15,14 +15,6 @@ bool plain_bytes(std::size_t dims, int bits) { return dims == 3 && bits == 8; }
 
 std::uint32_t largest_code(int bits) { return ~0u >> (32 - bits); }
 
-// Returns the factor that gives a normal the length 1. It is exactly 1 if the length is 1 within float precision.
-double unit_scale(const float* normal)
-{
-    const double x = normal[0], y = normal[1], z = normal[2], square = x * x + y * y + z * z;
-    const bool has_direction = square > 0 && std::isfinite(square);
-    return has_direction && std::abs(square - 1) > 1e-6 ? 1 / std::sqrt(square) : 1;
-}
-
 }
 
 std::size_t packed_size(std::size_t count, std::size_t dims, int bits)
@@ -107,20 +99,10 @@ bool decompress_float_array(std::span<const std::uint8_t> packed, std::size_t di
     return true;
 }
 
-void make_unit_vectors(std::span<float> normals)
-{
-    for (std::size_t i = 0; i < normals.size(); i += 3)
-        if (const double scale = unit_scale(&normals[i]); scale != 1)
-            for (float& v : normals.subspan(i, 3))
-                v = float(v * scale);
-}
-
 void normals_cartesian_to_polar(ElementSelection selection, std::size_t count, const float* normals, float* angles)
 {
     for (std::size_t i = 0; i < count; ++i) {
-        const float* const normal = &normals[3 * i];
-        const double scale = unit_scale(normal);
-        const double x = normal[0] * scale, y = normal[1] * scale, z = normal[2] * scale;
+        const double x = normals[3 * i], y = normals[3 * i + 1], z = normals[3 * i + 2];
         const bool is_selected = selection.has(i), upright = std::abs(x) <= 1e-5 && std::abs(z) <= 1e-5;
         angles[2 * i] = is_selected && !upright ? float(std::atan2(z, x)) : 0;
         // Rounding can make y slightly larger than 1.

@@ -47,11 +47,8 @@ inline float quantizing_scale(float min, float max, std::uint32_t largest)
     return max == min ? 0 : float(largest) / (max - min);
 }
 
-// Gives normals the length 1. Those that have it within float precision, or have no direction, stay as they are.
-void make_unit_vectors(std::span<float> normals);
-
-// Convert normals to pairs of angles, and back to unit vectors. Both arrays may begin at the same address. Elements that
-// are not selected become 0.
+// Convert unit vectors to pairs of angles, and back. Both arrays may begin at the same address. Elements that are not
+// selected become 0.
 void normals_cartesian_to_polar(ElementSelection selection, std::size_t count, const float* normals, float* angles);
 void normals_polar_to_cartesian(ElementSelection selection, std::size_t count, const float* angles, float* normals);
 

@@ -70,12 +70,19 @@ TK_Status TK_Polyhedron::set(ElementValues& values, const void* from)
     }
 }
 
-TK_Status TK_Polyhedron::set_vertex_normals(const float* from)
+// Gives the normals the length 1, because they are stored as angles or within a fixed box.
+TK_Status TK_Polyhedron::set_normals(ElementValues& normals, const float* from)
 {
-    if (const TK_Status s = set(vertex_normals, from); s != TK_Ok || !from) return s;
-    if (!vertex_normals.is_set.resize(vertex_normals.size())) return TK_Fail;
-    for (std::size_t i = 0; i < vertex_normals.size(); ++i)
-        vertex_normals.is_set[i] = from[3 * i] != 0 || from[3 * i + 1] != 0 || from[3 * i + 2] != 0;
+    if (const TK_Status s = set(normals, from); s != TK_Ok || !from) return s;
+    if (!normals.is_set.resize(normals.size())) return TK_Fail;
+    for (std::size_t i = 0; i < normals.size(); ++i) {
+        const double x = from[3 * i], y = from[3 * i + 1], z = from[3 * i + 2],
+                     length = std::sqrt(x * x + y * y + z * z);
+        normals.is_set[i] = length != 0;
+        if (!std::isnormal(length) || std::abs(length - 1) < 1e-6) continue; // 1 within float precision stays as it is
+        for (float& v : std::span(normals.floats).subspan(3 * i, 3))
+            v = float(v / length);
+    }
     return TK_Ok;
 }
 

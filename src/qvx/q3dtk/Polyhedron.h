@@ -38,9 +38,9 @@ public:
     using ElementValues = q3dtk::ElementValues;
 
     // Set the points first, then the faces, then the attributes. If the argument is null, the values are allocated but
-    // no element has one yet; set `is_set` for those that get one.
+    // no element has one yet; set `is_set` for those that get one. Normals can have any length; 0, 0, 0 means none.
     TK_Status set_points(std::int32_t count, const float* from = nullptr);
-    TK_Status set_vertex_normals(const float* from); // 0, 0, 0: no normal
+    TK_Status set_vertex_normals(const float* v) { return set_normals(vertex_normals, v); }
     TK_Status set_vertex_parameters(const float* from, int width = 0);
     TK_Status set_vertex_face_colors(const float* v) { return set(vertex_face_colors, v); }
     TK_Status set_vertex_edge_colors(const float* v) { return set(vertex_edge_colors, v); }
@@ -54,12 +54,12 @@ public:
     TK_Status set_face_colors(const float* v) { return set(face_colors, v); }
     TK_Status set_face_indices(const float* v) { return set(face_indices, v); }
     TK_Status set_face_regions(const std::int32_t* from);
-    TK_Status set_face_normals(const float* v) { return set(face_normals, v); }
+    TK_Status set_face_normals(const float* v) { return set_normals(face_normals, v); }
     TK_Status set_face_visibilities(const char* v) { return set(face_visibilities, v); }
     TK_Status set_face_patterns(const char* v) { return set(face_patterns, v); }
     TK_Status set_edge_colors(const float* v) { return set(edge_colors, v); }
     TK_Status set_edge_indices(const float* v) { return set(edge_indices, v); }
-    TK_Status set_edge_normals(const float* v) { return set(edge_normals, v); }
+    TK_Status set_edge_normals(const float* v) { return set_normals(edge_normals, v); }
     TK_Status set_edge_visibilities(const char* v) { return set(edge_visibilities, v); }
     TK_Status set_edge_patterns(const char* v) { return set(edge_patterns, v); }
     TK_Status set_edge_weights(const float* v) { return set(edge_weights, v); }
@@ -155,6 +155,7 @@ protected:
 
 private:
     TK_Status set(ElementValues& values, const void* from);
+    TK_Status set_normals(ElementValues& normals, const float* from);
 
     std::int32_t face_count_ = 0;
     q3dtk::Edges edges_;

@@ -1,7 +1,6 @@
 #include "qvx/q3dtk/Shell.h"
 
 #include "qvx/q3dtk/Archive.h"
-#include "qvx/q3dtk/FloatCodec.h"
 #include "qvx/q3dtk/ShellWeld.h"
 #include "qvx/q3dtk/edgebreaker/Edgebreaker.h"
 
@@ -133,12 +132,7 @@ void TK_Shell::compute_advanced(const BStreamFileToolkit& tk)
         !(tk.write_options & tk.full_normals) && !normals.empty() && std::ranges::count(normals.is_set, 0) == 0;
     EdgebreakerInput input = {std::int32_t(n), face_list, are_strips()};
     if (with_points) input.points = points;
-    std::vector<float> unit_normals;
-    if (with_normals) {
-        unit_normals.assign(normals.floats.begin(), normals.floats.end());
-        make_unit_vectors(unit_normals);
-        input.normals = unit_normals;
-    }
+    if (with_normals) input.normals = normals.floats;
     input.point_bits = tk.vertex_bits / 3;
     input.normal_bits = tk.normal_bits / 3;
     if (wire_suboptions2_ & global_quantization) input.bounding = *tk.world_bounding;
