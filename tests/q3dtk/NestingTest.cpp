@@ -32,7 +32,7 @@ TEST(Nesting, failsIfTooDeepOrCircular)
     EXPECT_EQ(holders[63].version(), 1201);
     EXPECT_EQ(write(holders[64], {}), "failed: handlers nested too deep");
     holders[0].held = &holders[1];
-    EXPECT_EQ(write(holders[1], {}), "failed: a handler within itself");
+    EXPECT_EQ(write(holders[1], {}), "failed: an opcode cannot contain itself");
 }
 
 }

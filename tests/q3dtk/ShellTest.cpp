@@ -466,7 +466,7 @@ TEST(Shell, rejectsInvalidData)
              {"'M' 0A i1 i1 0.0 0.0 0.0 03 01 80", "invalid vertex parameter width"},
              {"'M' 08 i1 i2 0.0 0.0 0.0 0.0 0.0 0.0 15 04 01 01 15", "unrecognized case in TK_Polyhedron::Read"},
              {"'M' 08 i2 i2 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 33 09 02 01 02",
-                 "regions that go past the last face"},
+                 "the face regions go past the last face"},
              {"'M' 08 i2 i2 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 0.0 4E 04 i1 05",
                  "invalid edge index during read edge visibility"},
          }) {

@@ -260,7 +260,7 @@ TEST_F(Stream, writesNothingOfInvalidOpcodes)
         TestToolkit tk({newest_version, text});
         TK_Open_Segment open;
         ASSERT_TRUE(open.set_segment(std::string(256, 'x').c_str()));
-        EXPECT_EQ(write(tk, open), "failed: a text is longer than its length field can say");
+        EXPECT_EQ(write(tk, open), "failed: a text is too long for its length field");
         TK_Polypoint polygon('G');
         ASSERT_TRUE(polygon.set_point_count(-1));
         EXPECT_EQ(write(tk, polygon), "failed: bad Polypoint count");
@@ -279,7 +279,7 @@ TEST_F(Stream, writesNothingOfInvalidOpcodes)
         for (const auto& [handler, bytes] : endless) {
             ASSERT_TRUE(bytes.reserve(max_array_bytes + 1));
             bytes.set_size(max_array_bytes + 1);
-            EXPECT_EQ(write(tk, handler), "failed: a text is longer than its length field can say");
+            EXPECT_EQ(write(tk, handler), "failed: a text is too long for its length field");
             bytes = {};
         }
         EXPECT_EQ(tk.total(), 0);
@@ -293,7 +293,7 @@ TEST_F(Stream, smallInputsCannotUseMuchMemory)
         stream_bytes("'S' 90 01 00 00 'T' 0.0 0.0 0.0 00 02 i262140") + std::string(2 * 262140, '\0');
     const std::string mesh = stream_bytes("'M' 08 i1500 i1500") + std::string(12 * 1500 * 1500, '\0');
     const std::pair<std::string, const char*> cases[] = {
-        {crowded + "))))", "too many opcodes within one"},
+        {crowded + "))))", "an opcode contains too many others"},
         {crowded + stream_bytes("'T' 0.0 0.0 0.0 00 02 i3"), "bad Text attribute count"},
         {crowded + stream_bytes("'A' 04 00 00 i0 i0 01 00 i0 01 00 i0 01 00 i0"), "too many trims"},
         {crowded + stream_bytes("10 04 15 i16384"), "too many points without coordinates"},

@@ -485,7 +485,7 @@ template<class Handler, class Base> TK_Status OpcodeWithFields<Handler, Base>::R
 template<class Handler, class Base> template<bool Writing, bool Text>
 TK_Status OpcodeWithFields<Handler, Base>::run(BStreamFileToolkit& tk)
 {
-    if (this->is_running_) return tk.Error("a handler within itself");
+    if (this->is_running_) return tk.Error("an opcode cannot contain itself");
     if (tk.nesting >= max_nesting_depth) return tk.Error("handlers nested too deep");
     struct RunGuard {
         int& nesting;

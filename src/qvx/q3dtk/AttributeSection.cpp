@@ -457,7 +457,7 @@ template<class Ar> TK_Status AttributeSection::codes(Ar& ar, std::int32_t total,
         if (!known)
             values_.clear();
         else if (!dequantize(std::size_t(value_count(total)), std::size_t(dims), old))
-            return ar.fail("values that are shorter than their number");
+            return ar.fail("the data for the quantised values is too short");
         bytes_.clear();
     }
     BSF_END;

@@ -192,7 +192,7 @@ TK_Status TK_Named::before_write(BStreamFileToolkit& tk)
 {
     if (const TK_Status s = since(tk, 1160); s != TK_Ok) return s;
     if (!name.empty()) return fits(tk, name);
-    if ((index & 0xFF) == name_follows) return tk.Error("such an index would announce a name");
+    if ((index & 0xFF) == name_follows) return tk.Error("an index whose low byte is 255 would be read as a name");
     return index == (opcode() == '@' ? std::int8_t(index) : std::int16_t(index)) ? TK_Ok
                                                                                  : tk.Error(number_does_not_fit);
 }

@@ -87,7 +87,7 @@ protected:
     // max_array_bytes.
     template<class T> static TK_Status fits(BStreamFileToolkit& tk, const BArray<T>& text, std::size_t max = 255)
     {
-        return text.size() <= max ? TK_Ok : tk.Error("a text is longer than its length field can say");
+        return text.size() <= max ? TK_Ok : tk.Error("a text is too long for its length field");
     }
     // Both checks in one call.
     template<class T> TK_Status since(BStreamFileToolkit& tk, int v, const BArray<T>& text, std::size_t max = 255)

@@ -5,7 +5,7 @@
 
 namespace q3dtk {
 
-static constexpr const char* bad_runs = "regions that go past the last face";
+static constexpr const char* bad_runs = "the face regions go past the last face";
 
 void FaceRegions::pack(std::span<const std::int32_t> regions)
 {

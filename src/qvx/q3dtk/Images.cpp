@@ -83,7 +83,7 @@ TK_Status TK_Image::compress_image(BStreamFileToolkit& tk)
     coding_ = compression;
     if (coding_ == reference) return fits(tk, referred, 65535);
     if (std::int64_t(pixels.size()) != Count{width, height, bytes_per_pixel(format)})
-        return tk.Error("an image needs the pixels that its size tells of");
+        return tk.Error("the number of pixels does not match the size of the image");
     if (coding_ == jpeg && format == rgb) return compress_jpeg(tk, pixels.data());
     if (coding_ == jpeg && has_alpha() && tk.target_version >= 1340) return compress_with_alpha(tk);
     if (coding_ == runs && format == gray) {
@@ -227,7 +227,7 @@ TK_Status TK_Thumbnail::before_write(BStreamFileToolkit& tk)
     if (format > rgba) return tk.Error("invalid thumbnail format");
     if (width < 1 || width > 256 || height < 1 || height > 256) return tk.Error("invalid thumbnail size");
     const bool has_all_pixels = pixels.size() == std::size_t(width) * std::size_t(height) * std::size_t(3 + format);
-    return has_all_pixels ? TK_Ok : tk.Error("a thumbnail needs the pixels that its size tells of");
+    return has_all_pixels ? TK_Ok : tk.Error("the number of pixels does not match the size of the thumbnail");
 }
 
 template<class Ar> TK_Status TK_Thumbnail::fields(Ar& ar)

@@ -10,7 +10,7 @@ namespace q3dtk {
 
 using NestedOpcodes = std::vector<std::unique_ptr<BBaseOpcodeHandler>>;
 
-constexpr const char* too_many_nested = "too many opcodes within one";
+constexpr const char* too_many_nested = "an opcode contains too many others";
 
 class OpcodeList {
 public:

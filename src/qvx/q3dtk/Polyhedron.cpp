@@ -268,7 +268,7 @@ template<class Ar> TK_Status TK_Polyhedron::quantized_points(Ar& ar, const char*
         if (ar.reading) {
             if (ar.version() < 650) bits_ = 8;
             if (bits_ < 1 || bits_ > 31 || coded_points_.size() < packed_size(std::size_t(number_), 3, bits_))
-                return ar.fail("points that are shorter than their number");
+                return ar.fail("the data for the quantised points is too short");
             resize(points, 3 * std::size_t(number_));
             if (!decompress_float_array(bytes_of(coded_points_), 3, bits_, box_, points)) return ar.fail(nullptr);
         }

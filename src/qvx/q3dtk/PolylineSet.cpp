@@ -248,7 +248,7 @@ template<class Ar> TK_Status TK_PolyPolypoint::coded_points(Ar& ar)
     } else if (leftovers_ > 1) {
         leftover_scheme_ = trivial;
         BSF_STEP(ar.u8("Compression_Scheme", leftover_scheme_));
-        if (wire_suboptions_ & global_quantization) return ar.fail("shared coordinates without a range");
+        if (wire_suboptions_ & global_quantization) return ar.fail("quantised coordinates without a box");
         BSF_STEP(ar.floats("Range", leftover_range_, 2));
         coded_size_ = std::int32_t(coded_leftovers_.size());
         BSF_STEP(ar.count("Packed_Size", coded_size_, bad_counts, max_array_bytes));

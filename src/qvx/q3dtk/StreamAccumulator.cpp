@@ -12,9 +12,7 @@ namespace {
 constexpr int compression_level = 7;      // makes the smallest shells within twice the time of level 6
 constexpr std::size_t block_size = 32768; // zlib gets this many bytes at a time instead of single fields
 
-constexpr const char *already_compressed = "a part of the stream that is compressed already cannot be compressed again",
-                     *not_compressed = "there is no compressed part to end",
-                     *damaged = "the compressed part of the stream is damaged";
+constexpr const char* already_compressed = "a compressed part of the stream cannot contain another one";
 
 }
 
@@ -131,7 +129,7 @@ TK_Status BStreamAccumulator::start_compression()
 
 TK_Status BStreamAccumulator::stop_compression()
 {
-    if (coding_ != deflating) return Error(not_compressed);
+    if (coding_ != deflating) return Error("there is no compressed part to end");
     if (flush() != TK_Ok || room_ == 0) return TK_Pending;
     zlib_->avail_in = 0;
     const int result = run_deflate(Z_FINISH);
@@ -261,5 +259,5 @@ TK_Status BStreamAccumulator::inflate_more()
     }
     // The bytes before an error are still valid.
     if (result == Z_OK || result == Z_BUF_ERROR || in_.fresh) return TK_Ok;
-    return Error(result == Z_MEM_ERROR ? no_memory : damaged);
+    return Error(result == Z_MEM_ERROR ? no_memory : "the compressed part of the stream is damaged");
 }
