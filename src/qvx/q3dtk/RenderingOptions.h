@@ -47,7 +47,7 @@ public:
     };
     std::uint32_t mask[2] = {}, value[2] = {};
 
-    std::uint8_t hsr = 0, tq = 0;
+    std::uint8_t hsr = 0, tq = 0; // hsr: hidden surface removal; the meaning of tq is unknown
     std::int32_t face_displacement = 0, general_displacement = 0, join_cutoff_angle = 0;
     std::uint32_t debug = 0, second_bit17 = 0;
     float fog_limits[2] = {}, stereo_separation = 0, depth_range[2] = {}, image_scale[2] = {}, image_tint[3] = {};

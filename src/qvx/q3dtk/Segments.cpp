@@ -79,7 +79,7 @@ template<class Ar> TK_Status TK_Renumber::fields(Ar& ar)
 
 TK_Status TK_Geometry_Attributes::Execute(BStreamFileToolkit& tk)
 {
-    if (tk.geometry_attributes_open) tk.Error("recursive geometry open");
+    if (tk.geometry_attributes_open) tk.Error("recursive geometry open"); // harmless, so it is only logged
     tk.geometry_attributes_open = true;
     return TK_Rescan;
 }
