@@ -1,6 +1,6 @@
 #include "host/plot/DrawPage.h"
 #include "host/plot/ErrorHandler.h"
-#include "host/plot/LayerRuns.h"
+#include "host/plot/LayerGroups.h"
 #include "host/plot/PageSink.h"
 #include "host/plot/PdfLayers.h"
 #include "host/plot/TemporaryFile.h"

@@ -7,15 +7,15 @@
 namespace host {
 namespace {
 
-class Drawing {
+class PageDrawer {
 public:
-    Drawing(cairo_t* cairo, const DisplayList& page, bool blends) : cairo_(cairo), page_(page), blends_(blends)
+    PageDrawer(cairo_t* cairo, const DisplayList& page, bool blends) : cairo_(cairo), page_(page), blends_(blends)
     {
         cairo_save(cairo_);
     }
-    ~Drawing() { cairo_restore(cairo_); }
-    Drawing(const Drawing&) = delete;
-    Drawing& operator=(const Drawing&) = delete;
+    ~PageDrawer() { cairo_restore(cairo_); }
+    PageDrawer(const PageDrawer&) = delete;
+    PageDrawer& operator=(const PageDrawer&) = delete;
 
     // Draws two tiny marks outside opposite corners of the page, so that cairo takes the whole page as drawn on.
     // Otherwise it would keep track of the parts that are drawn on, which gets slower and slower. And after an empty
@@ -152,9 +152,9 @@ private:
 void drawItems(cairo_t* cairo, const DisplayList& page, std::span<const DisplayList::Item> items, bool blends,
     const std::function<void(int layer)>& onLayer)
 {
-    Drawing drawing(cairo, page, blends);
-    drawing.markCorners();
-    drawing.draw(items, onLayer);
+    PageDrawer drawer(cairo, page, blends);
+    drawer.markCorners();
+    drawer.draw(items, onLayer);
 }
 
 }

@@ -25,20 +25,20 @@ uint32_t rgb(const ZqCmColor& color)
 // Converts a pattern to the lengths of a dash, a gap, a dash and so on.
 ZqArray<double> alternating(const ZqArray<double>& pattern)
 {
-    ZqArray<double> turns;
+    ZqArray<double> lengths;
     double leadingGap = 0;
     for (const double length : pattern) {
         const bool isGap = length < 0;
-        if (isGap && turns.empty())
+        if (isGap && lengths.empty())
             leadingGap -= length;
-        else if (isGap == (turns.size() % 2 == 0))
-            turns.back() += std::abs(length);
+        else if (isGap == (lengths.size() % 2 == 0))
+            lengths.back() += std::abs(length);
         else
-            turns.push_back(std::abs(length));
+            lengths.push_back(std::abs(length));
     }
-    if (turns.size() % 2 == 1) turns.push_back(0);
-    if (!turns.empty()) turns.back() += leadingGap;
-    return turns;
+    if (lengths.size() % 2 == 1) lengths.push_back(0);
+    if (!lengths.empty()) lengths.back() += leadingGap;
+    return lengths;
 }
 
 }

@@ -338,9 +338,9 @@ void Painter::addWall(DisplayList::Kind kind, int count, const ZqGePoint3d* poin
     const bool repeatsStart = kind == DisplayList::stroke && count > 2 && points[0].isEqualTo(points[count - 1]);
     const int places = repeatsStart ? count - 1 : count;
     const bool closed = repeatsStart || kind == DisplayList::closedStroke;
-    const auto leadsRight = [&](ZqGeVector3d way) {
-        way.transformBy(matrices_.back());
-        return way.x * up.y > way.y * up.x;
+    const auto leadsRight = [&](ZqGeVector3d edge) {
+        edge.transformBy(matrices_.back());
+        return edge.x * up.y > edge.y * up.x;
     };
     for (int i = 0; i < places; ++i) {
         if (closed || (i > 0 && i + 1 < places)) {

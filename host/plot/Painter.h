@@ -60,6 +60,7 @@ private:
     void setVisibleArea(const DisplayList::Rectangle& area);
 
     double scale() const; // of the current matrix
+    // Returns a matrix that maps the unit square to the parallelogram that x and y span at the origin.
     PlaneMatrix placed(const ZqGePoint3d& origin, const ZqGeVector3d& x, const ZqGeVector3d& y) const;
     bool isSeen(const PlaneMatrix& matrix, const DisplayList::Rectangle& area) const; // the area is transformed first
     bool isHidden() const { return look_.layer && look_.layer->isHidden; }
@@ -75,7 +76,7 @@ private:
     Looks looks_;
 
     ZqArray<ZqGeMatrix3d> matrices_;
-    size_t bottom_ = 1;
+    size_t bottom_ = 1; // number of matrices that the current entity must not pop
     int clip_ = -1;
 
     Look look_;         // of the entity that is being drawn

@@ -14,7 +14,7 @@ namespace {
 // Cairo doesn't support layers. So enter() draws a tiny rectangle, the speck, before the items of each layer. In the
 // finished PDF, the speck is found by its text at the end of a line, and replaced by the mark of the layer.
 constexpr double speck[] = {0.5, 0.25, 0.125, 0.25};
-constexpr std::string_view written = " 0.5 0.25 0.125 0.25 re f\n";
+constexpr std::string_view speckInPdf = " 0.5 0.25 0.125 0.25 re f\n";
 
 std::string nameOf(int layer) { return "/Layer" + std::to_string(layer); }
 
@@ -58,8 +58,8 @@ private:
     // Passes the current line on. A line inside a text ends with a backslash, so it is never taken for a speck.
     void pass()
     {
-        if ((' ' + line_).ends_with(written)) {
-            line_.erase(line_.size() + 1 - written.size());
+        if ((' ' + line_).ends_with(speckInPdf)) {
+            line_.erase(line_.size() + 1 - speckInPdf.size());
             line_ += next_ > 0 ? "\nEMC\n/OC " : "\n/OC ";
             line_ += nameOf(layers_.at(next_++)) + " BDC\n";
         }

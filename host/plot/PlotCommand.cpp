@@ -36,7 +36,7 @@ bool hasOtherPlotter(const ZqPlPlotInfo& sheet)
     return device && !device->plotsToFile && !own.empty() && zqStricmp(own, device->name) != 0;
 }
 
-ZqString missingConfiguration(ZqDbObjectId id)
+ZqString configurationProblem(ZqDbObjectId id)
 {
     const ZqString missing = configurationOf(id);
     ZqString reason = u": its plot configuration was not found: " + missing;
@@ -135,7 +135,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
             return refuse(nameOf(id) + u" uses " + configurationOf(id) + u", but " + nameOf(sheets.front().layout) +
                 u" uses " + sheet.deviceOverride->name + u". Plot them separately");
         const ZqStatus status = prepare(sheet);
-        if (status == zqNoPlotConfig) return refuse(nameOf(id) + missingConfiguration(id));
+        if (status == zqNoPlotConfig) return refuse(nameOf(id) + configurationProblem(id));
         if (status != zqOk) return refuse(nameOf(id) + reason(status));
     }
 

@@ -63,8 +63,8 @@ Part partOf(const ZqDbLayout& layout, const ZqDbPlotSettings& settings, const Zq
     }
     if (settings.plotType == settings.displayArea && viewer && viewer->height > 0) {
         const ZqGePoint3d center = ZqGePoint3d(viewer->viewTarget).transformBy(view);
-        const double up = viewer->height / 2, aside = up * page.width / page.height;
-        return {{center.x - aside, center.y - up, center.x + aside, center.y + up}, true};
+        const double halfHeight = viewer->height / 2, halfWidth = halfHeight * page.width / page.height;
+        return {{center.x - halfWidth, center.y - halfHeight, center.x + halfWidth, center.y + halfHeight}, true};
     }
     if (layout.modelType || settings.plotType == settings.extentsArea) return {measure(contents, view), false, margin};
     const PaperSize own = paperSize(layout);

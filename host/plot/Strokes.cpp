@@ -63,12 +63,12 @@ template<class Corner> ZqArray<double> lengthsTo(const ZqArray<Corner>& line)
 }
 
 // A part of a line: the lengths from the start of the line to both ends of the part.
-struct Stretch {
+struct Interval {
     double from, to;
 };
 
 template<class Corner>
-ZqArray<Corner> cutOut(const ZqArray<Corner>& line, const ZqArray<double>& lengths, const Stretch& stretch)
+ZqArray<Corner> cutOut(const ZqArray<Corner>& line, const ZqArray<double>& lengths, const Interval& interval)
 {
     const auto at = [&](size_t next, double length) { // before the next corner
         const double whole = lengths[next] - lengths[next - 1];
@@ -77,22 +77,22 @@ ZqArray<Corner> cutOut(const ZqArray<Corner>& line, const ZqArray<double>& lengt
     const auto after = [&](double length) {
         return size_t(std::ranges::upper_bound(lengths, length) - lengths.begin());
     };
-    size_t next = std::clamp<size_t>(after(stretch.from), 1, line.size() - 1);
-    ZqArray<Corner> part{at(next, stretch.from)};
-    for (; next + 1 < line.size() && lengths[next] < stretch.to; ++next)
+    size_t next = std::clamp<size_t>(after(interval.from), 1, line.size() - 1);
+    ZqArray<Corner> part{at(next, interval.from)};
+    for (; next + 1 < line.size() && lengths[next] < interval.to; ++next)
         part.push_back(line[next]);
-    part.push_back(at(next, stretch.to));
+    part.push_back(at(next, interval.to));
     return part;
 }
 
-// If the last stretch of a closed line leads into the first one, joins them, and appends the corners again so that the
+// If the last interval of a closed line leads into the first one, joins them, and appends the corners again so that the
 // line is long enough. The line must repeat its first corner at the end.
-template<class Corner> void joinEnds(ZqArray<Corner>& line, ZqArray<double>& lengths, ZqArray<Stretch>& stretches)
+template<class Corner> void joinEnds(ZqArray<Corner>& line, ZqArray<double>& lengths, ZqArray<Interval>& intervals)
 {
     const double whole = lengths.back();
-    if (stretches.size() < 2 || stretches.front().from > 0 || stretches.back().to < whole - samePlace) return;
-    stretches.back().to = whole + stretches.front().to;
-    stretches.erase(stretches.begin());
+    if (intervals.size() < 2 || intervals.front().from > 0 || intervals.back().to < whole - samePlace) return;
+    intervals.back().to = whole + intervals.front().to;
+    intervals.erase(intervals.begin());
     for (size_t i = 1, count = line.size(); i < count; ++i) {
         line.push_back(Corner(line[i]));
         lengths.push_back(whole + lengths[i]);
@@ -124,12 +124,12 @@ Part partWithin(const Rectangle& area, const ZqGePoint2d& start, const ZqGePoint
     return part;
 }
 
-// The stretches of a line, between two of its corners, that are inside an area. A stretch of a dashed line begins with
-// a whole pattern, so that the dashes stay where they are.
-template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqArray<Corner>& line,
+// The intervals of a line, between two of its corners, that are inside an area. If the line is dashed, each of them
+// begins where a pattern begins, so that the dashes stay where they are.
+template<class Corner> ZqArray<Interval> within(const Rectangle& area, const ZqArray<Corner>& line,
     const ZqArray<double>& lengths, size_t first, size_t last, double pattern)
 {
-    ZqArray<Stretch> stretches;
+    ZqArray<Interval> intervals;
     for (size_t i = first; i < last; ++i) {
         const ZqGePoint2d &start = placeOf(line[i]), &end = placeOf(line[i + 1]);
         const Part part = partWithin(area, start, end);
@@ -138,22 +138,22 @@ template<class Corner> ZqArray<Stretch> within(const Rectangle& area, const ZqAr
         double from = lengths[i] + part.from * length;
         const double to = part.to < 1 ? lengths[i] + part.to * length : lengths[i + 1];
         if (pattern > 0) from = lengths[first] + std::floor((from - lengths[first]) / pattern) * pattern;
-        if (!stretches.empty() && from <= stretches.back().to)
-            stretches.back().to = to;
+        if (!intervals.empty() && from <= intervals.back().to)
+            intervals.back().to = to;
         else
-            stretches.push_back({from, to});
+            intervals.push_back({from, to});
     }
-    return stretches;
+    return intervals;
 }
 
 // Returns the part of a polygon that is inside a rectangle.
 ZqArray<ZqGePoint2d> cut(ZqArray<ZqGePoint2d> outline, const Rectangle& area)
 {
-    const auto keep = [&outline](double ZqGePoint2d::*way, double sign, double most) {
+    const auto keep = [&outline](double ZqGePoint2d::*axis, double sign, double most) {
         ZqArray<ZqGePoint2d> kept;
         for (size_t i = 0; i < outline.size(); ++i) {
             const ZqGePoint2d &from = outline[i], &to = outline[(i + 1) % outline.size()];
-            const double inside = most - sign * (from.*way), next = most - sign * (to.*way);
+            const double inside = most - sign * (from.*axis), next = most - sign * (to.*axis);
             if (inside >= 0) kept.push_back(from);
             if ((inside >= 0) != (next >= 0)) kept.push_back(between(from, to, inside / (inside - next)));
         }
@@ -220,11 +220,11 @@ double stretchFor(const ZqArray<double>& pattern, double length, bool closed)
 }
 
 // The dashes that are inside an area. Dashes that meet at a corner are joined.
-template<class Corner> ZqArray<Stretch> dashesOf(ZqArray<Corner>& line, ZqArray<double>& lengths,
+template<class Corner> ZqArray<Interval> dashesOf(ZqArray<Corner>& line, ZqArray<double>& lengths,
     const ZqArray<size_t>& ends, bool closed, const ZqArray<double>& pattern, const Rectangle& area)
 {
-    ZqArray<Stretch> dashes;
-    const auto add = [&dashes](const Stretch& dash) {
+    ZqArray<Interval> dashes;
+    const auto add = [&dashes](const Interval& dash) {
         if (!dashes.empty() && dash.from <= dashes.back().to + samePoint)
             dashes.back().to = std::max(dashes.back().to, dash.to);
         else if (dash.from < dash.to)
@@ -234,7 +234,7 @@ template<class Corner> ZqArray<Stretch> dashesOf(ZqArray<Corner>& line, ZqArray<
         const double stretch = stretchFor(pattern, lengths[end] - lengths[start], closed && ends.size() == 1);
         if (stretch == 0) add({lengths[start], lengths[end]});
         const double whole = lengthOf(pattern) * stretch;
-        for (const Stretch& part : within(area, line, lengths, start, end, whole)) {
+        for (const Interval& part : within(area, line, lengths, start, end, whole)) {
             const double patterns = whole > 0 ? std::ceil((part.to - part.from - samePoint) / whole) : 0;
             for (double done = 0; done < patterns && dashes.size() < maxPoints / 4; ++done) {
                 double at = part.from + done * whole;
@@ -350,7 +350,7 @@ void Strokes::addDashed(DisplayList::Item item)
         const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
         item.kind = DisplayList::stroke;
         const Rectangle near = grown(seen, item.pen.width * maxTipLength / 2);
-        for (const Stretch& dash : dashesOf(line, lengths, ends, closed, pattern, near))
+        for (const Interval& dash : dashesOf(line, lengths, ends, closed, pattern, near))
             append(item, cutOut(line, lengths, dash));
         return;
     }
@@ -438,13 +438,13 @@ void Strokes::addWide(DisplayList::Item item, const ZqArray<WideCorner>& corners
     if (item.pen.dashes < 0) return append(item, outlineOf(line, closed));
     const ZqArray<double> pattern = page_.dashes[size_t(std::exchange(item.pen.dashes, -1))];
     ZqArray<size_t> turns = realCorners(line, closed, deviation_);
-    ZqArray<WideCorner> way = line;
-    if (closed) openAtCorner(way, turns);
-    ZqArray<double> lengths = lengthsTo(way);
+    ZqArray<WideCorner> opened = line;
+    if (closed) openAtCorner(opened, turns);
+    ZqArray<double> lengths = lengthsTo(opened);
     if (stretchFor(pattern, lengths.back(), closed) == 0) return append(item, outlineOf(line, closed));
     const ZqArray<size_t> ends = patternEnds(lengths, turns, pattern);
-    for (const Stretch& dash : dashesOf(way, lengths, ends, closed, pattern, grown(seen, maxTipLength * halfWidth)))
-        append(item, outlineOf(cutOut(way, lengths, dash), false));
+    for (const Interval& dash : dashesOf(opened, lengths, ends, closed, pattern, grown(seen, maxTipLength * halfWidth)))
+        append(item, outlineOf(cutOut(opened, lengths, dash), false));
 }
 
 void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points)
@@ -477,12 +477,12 @@ void Strokes::place(const DisplayList::Item& item)
     if (closed) line.push_back(ZqGePoint2d(line.front()));
     ZqArray<double> lengths = lengthsTo(line);
     const double pattern = isDashed ? lengthOf(page_.dashes[size_t(item.pen.dashes)]) : 0;
-    ZqArray<Stretch> stretches = within(most, line, lengths, 0, line.size() - 1, pattern);
-    if (closed) joinEnds(line, lengths, stretches);
+    ZqArray<Interval> intervals = within(most, line, lengths, 0, line.size() - 1, pattern);
+    if (closed) joinEnds(line, lengths, intervals);
     DisplayList::Item part = item;
     part.kind = DisplayList::stroke;
-    for (const Stretch& stretch : stretches)
-        push(part, cutOut(line, lengths, stretch));
+    for (const Interval& interval : intervals)
+        push(part, cutOut(line, lengths, interval));
 }
 
 void Strokes::push(DisplayList::Item item, std::span<const ZqGePoint2d> points)

@@ -1,4 +1,4 @@
-#include "host/plot/LayerRuns.h"
+#include "host/plot/LayerGroups.h"
 
 #include <numeric>
 
