@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <string_view>
 #include <vector>
 
@@ -75,16 +76,17 @@ public:
     void finish()
     {
         if (secondColor_.empty()) return;
-        if (brightness(colors_[1]) > brightness(colors_[0])) { // make the second colour the darker one
+        // Make the second colour the ink. That is the rarer one: black in most scans, but white in those of blueprints.
+        if (std::accumulate(secondColor_.begin(), secondColor_.end(), uint64_t(0)) > 255 * secondColor_.size() / 2) {
             std::swap(colors_[0], colors_[1]);
             for (uint8_t& share : secondColor_)
                 share = uint8_t(255 - share);
         }
         const double shareOfOne = double(width_) * height_ / (double(area_.width) * area_.height);
-        const std::vector<bool> isDark = findDarkPixels(secondColor_, size_t(width_), shareOfOne);
-        for (size_t i = 0; i < isDark.size(); row_ += stride_)
+        const std::vector<bool> hasInk = findInkedPixels(secondColor_, size_t(width_), shareOfOne);
+        for (size_t i = 0; i < hasInk.size(); row_ += stride_)
             for (int x = 0; x < width_; ++x)
-                std::memcpy(row_ + 4 * x, &colors_[isDark[i++]], sizeof colors_[0]);
+                std::memcpy(row_ + 4 * x, &colors_[hasInk[i++]], sizeof colors_[0]);
     }
 
 private:
@@ -108,11 +110,6 @@ private:
         if (pixel == colors_[0]) return 0;
         colors_[1] = pixel;
         return 0xFFFFFFFF;
-    }
-    // As seen on white paper, from 0 to 765.
-    static int brightness(uint32_t pixel)
-    {
-        return int((pixel >> 16 & 0xFF) + (pixel >> 8 & 0xFF) + (pixel & 0xFF)) + 3 * (255 - int(pixel >> 24));
     }
 
     void finishRow()

@@ -32,7 +32,7 @@ std::vector<bool> findLines(const std::vector<uint8_t>& ink, size_t width, uint8
 
 }
 
-std::vector<bool> findDarkPixels(const std::vector<uint8_t>& ink, size_t width, double shareOfOne)
+std::vector<bool> findInkedPixels(const std::vector<uint8_t>& ink, size_t width, double shareOfOne)
 {
     // A quarter is enough for a line. At half the size, a single pixel of the file covers as much, so it takes more.
     const auto enoughInk = uint8_t(255 * std::clamp(1.05 * shareOfOne, 0.25, 0.28));
@@ -42,8 +42,8 @@ std::vector<bool> findDarkPixels(const std::vector<uint8_t>& ink, size_t width, 
     };
 
     // Elsewhere, each pixel gets the nearer colour, and passes the difference on to the next pixel and the one below.
-    // Every other row runs backwards, because the dark pixels would form diagonal stripes otherwise.
-    std::vector<bool> dark = lines;
+    // Every other row runs backwards, because the inked pixels would form diagonal stripes otherwise.
+    std::vector<bool> inked = lines;
     std::vector<float> below(width);
     for (size_t y = 0; y < ink.size() / width; ++y) {
         float next = 0;
@@ -51,15 +51,15 @@ std::vector<bool> findDarkPixels(const std::vector<uint8_t>& ink, size_t width, 
             const size_t x = y % 2 == 0 ? i : width - 1 - i, pixel = y * width + x;
             const float wanted = float(ink[pixel]) / 255 + next + below[x];
             next = below[x] = 0;
-            // The faint pixels along a line stay bright, because they would only make its edge rough.
+            // The faint pixels along a line stay without ink, because they would only make its edge rough.
             const bool isEdge = ink[pixel] > 0 && ink[pixel] < enoughInk &&
                 (isLine(x - 1, y) || isLine(x + 1, y) || isLine(x, y - 1) || isLine(x, y + 1));
             if (lines[pixel] || isEdge) continue;
-            dark[pixel] = wanted >= 0.5F;
-            next = below[x] = (wanted - float(dark[pixel])) / 2;
+            inked[pixel] = wanted >= 0.5F;
+            next = below[x] = (wanted - float(inked[pixel])) / 2;
         }
     }
-    return dark;
+    return inked;
 }
 
 }
