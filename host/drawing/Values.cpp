@@ -441,7 +441,10 @@ void read(std::string_view text, const Mapping& value)
 std::string write(const Mapping& value)
 {
     std::string text(mappingWords[value.mapper.projection]);
-    if (value.mapper.autoTransform == 0) append(text, std::round(1e6 / value.mapper.transform.entry[2][2]) / 1e6);
+    if (value.mapper.autoTransform == 0) {
+        const double part = value.mapper.transform.entry[2][2], rounded = std::round(1e9 / part) / 1e9;
+        append(text, 1 / rounded == part ? rounded : 1 / part);
+    }
     return text;
 }
 

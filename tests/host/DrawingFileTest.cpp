@@ -21,7 +21,7 @@ constexpr std::string_view everything = R"(<drawing version="1" units="m">
   <file name="Scan" kind="pointcloud" source="/scans/1 &amp; 2.ply"/>
   <file name="Scan" kind="pdf" source="scan.pdf"/>
   <material name="Deck" color="#9a7b55" ambient="3" specular="#ffffff" gloss="80" transparency="12" refraction="1.33" texture="Logo" mapping="box 1.2"/>
-  <material name="Post" mapping="cylinder 1.2"/>
+  <material name="Post" mapping="cylinder 0.123456789"/>
   <layer name="0" color="#102030" material="Deck"/>
   <layer name="Walls" color="3" linetype="Dashed" weight="50" transparency="30" off="yes" frozen="yes" plot="no"/>
   <block name="Door" base="1 2 3">
