@@ -236,7 +236,7 @@ public:
     {
         if (publishing_) return true;
         return runAndReport([&] {
-            stopIfInterrupted();
+            stopIfInterrupted(); // unlike for other files, it is not too late, because writing a package takes long
             packages_->write(zqdbHostApplicationServices()->product(), {});
             return true;
         });

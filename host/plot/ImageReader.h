@@ -28,8 +28,8 @@ struct PixelArea { // from the upper left corner
 constexpr uint64_t maxPixels = 150'000'000; // in memory: an A0 sheet at 300 dpi
 
 // Reads an area of the file and scales it to this width and height. Each pixel gets the average colour of what it
-// covers. If the file has only two colours, each pixel gets one of them. Returns null if the file is damaged, or
-// interlaced and too large.
+// covers. If the file has one bit per pixel, each pixel gets one of its two colours. Returns null if the file is
+// damaged, or interlaced and too large.
 //
 // A JPEG that ends too early also counts as damaged, unless isIncomplete is given. Then that is set to true, and the
 // missing pixels are grey.

@@ -81,7 +81,7 @@ bool Painter::draw(const ZqGiDrawable* drawable)
 {
     // An entity of another module may draw itself again inside itself, even several times.
     if (nesting_ == maxNesting) isTooDeep_ = true;
-    if (isTooDeep_) return true;
+    if (isTooDeep_) return isStopped();
     const QVXCore::ValueOverride nesting(nesting_, nesting_ + 1);
 
     const auto entity = zqrxCast<ZqDbEntity>(drawable);

@@ -12,7 +12,7 @@ struct PaperSize {
 PaperSize paperSize(const ZqDbPlotSettings& settings);
 
 // Replaces everything on the page. The progress may be null. Returns zqFailed if the user cancels, or if there is more
-// to draw than a page can hold.
+// to draw than a page can hold. Exceptions of metadata reactors are passed on.
 ZqStatus drawSheet(ZqDbObjectId layout, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config,
     ZqPlPlotProgress* progress, DisplayList& page);
 
