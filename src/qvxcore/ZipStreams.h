@@ -51,6 +51,7 @@ public:
     std::uint64_t write(const void* data, std::uint64_t bytes) override;
 
 private:
+    QVXCause cause() const; // the archive, for exceptions
     bool isOpen() const;
 
     std::shared_ptr<ZipWriter> writer_;

@@ -48,7 +48,8 @@ void QVXZipFileDescriptor::close()
     if (const auto reader = std::exchange(reader_, nullptr)) unzCloseCurrentFile(reader.get());
     if (const auto writer = std::exchange(writer_, nullptr))
         if (const int result = zipCloseArchive(writer.get()); result != zipOk)
-            QVX_THROW(QVXIOException, zipErrorMessage(*writer, result, u"Failed to write zip archive"));
+            QVX_THROW(QVXIOException, zipErrorMessage(*writer, result, u"Failed to write zip archive"),
+                {0, toUtf8(file().name().view())});
 }
 
 std::uint64_t QVXZipFileDescriptor::size() { QVX_THROW(QVXNotImplementedException, u"Not implemented for all cases"); }

@@ -82,6 +82,11 @@ QVXZippingOutputStream::~QVXZippingOutputStream()
     if (isOpen()) zipCloseFileInZip(writer_.get()); // the archive keeps the error
 }
 
+QVXCause QVXZippingOutputStream::cause() const
+{
+    return {0, writer_->file ? toUtf8(writer_->file->file().name().view()) : std::string()};
+}
+
 bool QVXZippingOutputStream::isOpen() const { return writer_ && writer_->entry && writer_->opened == entry_; }
 
 void QVXZippingOutputStream::open(const QVXString& name, const QVXString& password, bool plain)
@@ -90,7 +95,7 @@ void QVXZippingOutputStream::open(const QVXString& name, const QVXString& passwo
     const std::string_view marker = plain ? std::string_view() : zip::ownKeyMarker;
     const int result = zipOpenNewFileInZip(writer_.get(), name, marker, QVXString(), level_, password);
     if (result != zipOk)
-        QVX_THROW(QVXIOException, zipErrorMessage(*writer_, result, u"Failed to open new file in archive"));
+        QVX_THROW(QVXIOException, zipErrorMessage(*writer_, result, u"Failed to open new file in archive"), cause());
     entry_ = writer_->opened;
 }
 
@@ -98,7 +103,7 @@ std::uint64_t QVXZippingOutputStream::write(const void* data, std::uint64_t byte
 {
     if (!isOpen()) QVX_THROW(QVXIOException, u"No file open for zipping");
     if (const int result = zipWriteInFileInZip(writer_.get(), data, bytes); result != zipOk)
-        QVX_THROW(QVXIOException, zipErrorMessage(*writer_, result, u"Failed to deflate bytes"));
+        QVX_THROW(QVXIOException, zipErrorMessage(*writer_, result, u"Failed to deflate bytes"), cause());
     return bytes;
 }
 
