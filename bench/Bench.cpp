@@ -18,7 +18,7 @@ struct Line {
     const char *job, *unit, *yardstick;
     double aim;
     Pair (*prepare)();
-    Sizes (*measure)();
+    Values (*measure)();
 };
 
 std::vector<Line>& lines()
@@ -36,7 +36,7 @@ double seconds(const Work& work, std::uint64_t& result)
 
 // Runs both sides in turns and keeps the best time of each, because other load on the machine can only add time.
 // Returns false if their results differ.
-bool time(const Line& line, Sizes& best)
+bool time(const Line& line, Values& best)
 {
     keepMemory();
     const Pair pair = line.prepare();
@@ -44,7 +44,7 @@ bool time(const Line& line, Sizes& best)
     double spent = 0;
     for (int round = 0; round < 3 || (round < 15 && spent < 3); ++round) {
         std::uint64_t ours = 0, yardstick = 0;
-        const Sizes now{seconds(pair.ours, ours), seconds(pair.yardstick, yardstick)};
+        const Values now{seconds(pair.ours, ours), seconds(pair.yardstick, yardstick)};
         if (ours != yardstick) return false;
         best = {std::min(best.ours, now.ours), std::min(best.yardstick, now.yardstick)};
         spent += now.ours + now.yardstick;
@@ -54,7 +54,7 @@ bool time(const Line& line, Sizes& best)
 
 bool run(const Line& line)
 {
-    Sizes result{};
+    Values result{};
     if (line.measure)
         result = line.measure();
     else if (!time(line, result)) {
@@ -79,7 +79,7 @@ Row::Row(const char* job, const char* yardstick, double aim, Pair (*prepare)())
     lines().push_back({job, "s", yardstick, aim, prepare, nullptr});
 }
 
-SizeRow::SizeRow(const char* job, const char* unit, const char* yardstick, double aim, Sizes (*measure)())
+ValueRow::ValueRow(const char* job, const char* unit, const char* yardstick, double aim, Values (*measure)())
 {
     lines().push_back({job, unit, yardstick, aim, nullptr, measure});
 }

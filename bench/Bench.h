@@ -22,17 +22,18 @@ public:
     Row(const char* job, const char* yardstick, double aim, Pair (*prepare)());
 };
 
-// Keeps freed memory in the process. Otherwise each round would have to get its pages from the kernel again.
-void keepMemory();
-
-// Like Row, but `measure` returns the two values to compare, for example file sizes.
-struct Sizes {
+struct Values {
     double ours;
     double yardstick;
 };
-class SizeRow {
+
+// Like Row, but `measure` returns the two values to compare, for example file sizes.
+class ValueRow {
 public:
-    SizeRow(const char* job, const char* unit, const char* yardstick, double aim, Sizes (*measure)());
+    ValueRow(const char* job, const char* unit, const char* yardstick, double aim, Values (*measure)());
 };
+
+// Keeps freed memory in the process. Otherwise each round would have to get its pages from the kernel again.
+void keepMemory();
 
 }

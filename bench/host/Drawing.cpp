@@ -33,11 +33,11 @@ const bench::Row reading("read a drawing of 100,000 entities", "Expat, empty han
     return bench::Pair{[] { return countEntities(*town().read()); }, [] { return parseOnly(town().path()); }};
 });
 
-const bench::SizeRow memory("memory for each entity of it", "B", "its text in the file", 3, [] {
+const bench::ValueRow memory("memory for each entity of it", "B", "its text in the file", 3, [] {
     const size_t before = mallinfo2().uordblks;
     const auto drawing = town().read();
     const double ours = double(mallinfo2().uordblks - before) / entityCount;
-    return bench::Sizes{ours, double(std::filesystem::file_size(town().path())) / entityCount};
+    return bench::Values{ours, double(std::filesystem::file_size(town().path())) / entityCount};
 });
 
 }

@@ -38,7 +38,7 @@ double seconds(const std::function<void()>& work)
 }
 
 // The time for drawing the sheets is not measured.
-const bench::SizeRow packages("write 200 finished sheets into a package", "s", "pack just their parts", 1.5, [] {
+const bench::ValueRow packages("write 200 finished sheets into a package", "s", "pack just their parts", 1.5, [] {
     const TempFolder folder;
     setenv("ZQHOST_HOME", (folder / "home").c_str(), 1);
     const std::vector<host::DisplayList> pages = sheetsOfTheHouse();
@@ -51,7 +51,7 @@ const bench::SizeRow packages("write 200 finished sheets into a package", "s", "
         parts.push_back(thumbnail(page));
     }
 
-    bench::Sizes best{1e9, 1e9};
+    bench::Values best{1e9, 1e9};
     for (int round = 0; round < 3; ++round) {
         host::FolioPackages ours(host::PackageFormat::qvxx);
         auto& package = ours.addPackage(QVXCore::QVXFile((folder / "sheets.qvxx").c_str()), u"", {});

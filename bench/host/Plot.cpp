@@ -112,7 +112,7 @@ const bench::Row plotting("plot a drawing of 100,000 entities as PDF", "the same
         [town] { return town->drawWithCairo(), countLines(town->file); }};
 });
 
-const bench::SizeRow memory(
+const bench::ValueRow memory(
     "memory kept for each page of a long PDF with layers", "KB", "the page in the file", 0.2, [] {
         constexpr int first = 100, last = 500;
         ZqDbDatabase drawing;
@@ -128,7 +128,7 @@ const bench::SizeRow memory(
             if (page == first) kept = -double(mallinfo2().uordblks);
             if (page == last) kept += double(mallinfo2().uordblks);
         });
-        return bench::Sizes{kept / (last - first) / 1024, double(std::filesystem::file_size(file)) / last / 1024};
+        return bench::Values{kept / (last - first) / 1024, double(std::filesystem::file_size(file)) / last / 1024};
     });
 
 }

@@ -41,10 +41,10 @@ std::uint64_t exportModel(ZqDbDatabase& drawing, const std::string& file)
     return isWritten ? std::uint64_t(tree.rootNode()->count()) : 0;
 }
 
-// Writes the shapes of an export again without the exporter. If `file` is empty, writes only the stream; otherwise a
-// package in which each entity is an object with one property.
 using Shapes = std::vector<ZqArray<Recorder::Shape>>; // one element for each entity
 
+// Writes the shapes of an export again without the exporter. If `file` is empty, writes only the stream; otherwise a
+// package in which each entity is an object with one property.
 std::uint64_t writeShapes(const Shapes& entities, const std::string& file)
 {
     using namespace QVXToolkit;
@@ -133,7 +133,7 @@ Cost costOf(int count, bool inBlocks)
     return cost;
 }
 
-template<bool inBlocks, double Cost::*what> bench::Sizes tenfold()
+template<bool inBlocks, double Cost::*what> bench::Values tenfold()
 {
     constexpr int most = inBlocks ? 1'000'000 : 100'000;
     return {costOf(most, inBlocks).*what, costOf(most / 10, inBlocks).*what};
@@ -158,11 +158,11 @@ const bench::Row entities("export a model of 100,000 entities", "publish their s
     [] { return compareWithShapes(drawingOf(100'000, false), true); });
 const bench::Row references("export 1,000 references of 1,000 entities", "write their shapes only", 3,
     [] { return compareWithShapes(drawingOf(1'000'000, true), false); });
-const bench::SizeRow entityTime(
+const bench::ValueRow entityTime(
     "time for 100,000 entities in a model", "s", "for 10,000", 11, tenfold<false, &Cost::seconds>);
-const bench::SizeRow entityMemory("memory at most for them", "MB", "for 10,000", 11, tenfold<false, &Cost::megabytes>);
-const bench::SizeRow referenceTime(
+const bench::ValueRow entityMemory("memory at most for them", "MB", "for 10,000", 11, tenfold<false, &Cost::megabytes>);
+const bench::ValueRow referenceTime(
     "time for 1,000 references of 1,000 entities", "s", "for 100", 11, tenfold<true, &Cost::seconds>);
-const bench::SizeRow referenceMemory("memory at most for them", "MB", "for 100", 11, tenfold<true, &Cost::megabytes>);
+const bench::ValueRow referenceMemory("memory at most for them", "MB", "for 100", 11, tenfold<true, &Cost::megabytes>);
 
 }

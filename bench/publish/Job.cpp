@@ -160,28 +160,28 @@ private:
     rusage usage_{};
 };
 
-const bench::SizeRow memory("memory at most for 200 sheets", "MB", "for 100", 1.1, [] {
+const bench::ValueRow memory("memory at most for 200 sheets", "MB", "for 100", 1.1, [] {
     Houses houses;
-    return bench::Sizes{houses.memory(drawingCount) / 1024, houses.memory(drawingCount / 2) / 1024};
+    return bench::Values{houses.memory(drawingCount) / 1024, houses.memory(drawingCount / 2) / 1024};
 });
 
 // If PUBLISHHATCH is on, each hatch becomes an object of its own, which stays in memory until the package is written.
-bench::Sizes packageMemory(int marksHatches)
+bench::Values packageMemory(int marksHatches)
 {
     Houses houses;
     zqedSetVar(u"PUBLISHHATCH", marksHatches);
     return {houses.memory(drawingCount, ZqPlDSDData::oneQvxx) / 1024,
         houses.memory(drawingCount / 2, ZqPlDSDData::oneQvxx) / 1024};
 }
-const bench::SizeRow sheetMemory(
+const bench::ValueRow sheetMemory(
     "memory at most for 200 sheets in a package", "MB", "for 100", 1.1, [] { return packageMemory(0); });
-const bench::SizeRow hatchMemory(
+const bench::ValueRow hatchMemory(
     "memory for them with marks at 6,000 hatches", "MB", "for 100", 1.1, [] { return packageMemory(1); });
 
 // Files that several sheets share are read only once.
-const bench::SizeRow shared("time for each of 800 sheets that share what they show", "ms", "for one alone", 0.3, [] {
+const bench::ValueRow shared("time for each of 800 sheets that share what they show", "ms", "for one alone", 0.3, [] {
     Houses houses;
-    return bench::Sizes{houses.millisecondsPerSheet(800), houses.millisecondsPerSheet(1)};
+    return bench::Values{houses.millisecondsPerSheet(800), houses.millisecondsPerSheet(1)};
 });
 
 const bench::Row publishing("publish 200 sheets of 20 drawings", "plot them one by one", 1.05, [] {

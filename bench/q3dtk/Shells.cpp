@@ -69,7 +69,7 @@ bench::Pair decoding()
         }};
 }
 
-bench::Sizes figure_size()
+bench::Values figure_size()
 {
     const Shape figure = scanned_figure();
     const double count = double(figure.faces.size() / 4);
@@ -83,6 +83,7 @@ bench::Sizes figure_size()
 
 const bench::Row code_row("code a shell of a million triangles", "deflate of its plain lists", 1, coding);
 const bench::Row decode_row("decode a shell of a million triangles", "inflate of its plain lists", 1, decoding);
-const bench::SizeRow size_row("a scanned triangle at 11 bits, deflated", "B", "draco_encoder -qp 11", 1.5, figure_size);
+const bench::ValueRow size_row(
+    "a scanned triangle at 11 bits, deflated", "B", "draco_encoder -qp 11", 1.5, figure_size);
 
 }

@@ -240,11 +240,11 @@ const bench::Row growing("build and merge it", "ten of a tenth of its size", 1.5
         }};
 });
 
-const bench::SizeRow memory("memory of the library when read", "MB", "its document", 4, [] {
+const bench::ValueRow memory("memory of the library when read", "MB", "its document", 4, [] {
     document();
     const double before = megabytes();
     const auto content = load();
-    return bench::Sizes{megabytes() - before, document().size() / 1e6};
+    return bench::Values{megabytes() - before, document().size() / 1e6};
 });
 
 }

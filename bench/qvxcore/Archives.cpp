@@ -2,6 +2,7 @@
 #include "bench/Zlib.h"
 #include "qvxcore/ZipFileDescriptor.h"
 #include "qvxcore/ZipStreams.h"
+#include "qvxcore/zip/Format.h"
 #include "tests/TempFolder.h"
 
 #include <memory>
@@ -60,9 +61,9 @@ struct Job {
             std::unique_ptr<QVXZippingOutputStream>(archive.zip(entry.name, level, QVXString(), true))
                 ->write(entry.bytes.data(), entry.bytes.size());
         archive.close();
-        std::uint64_t overhead = 22;
+        std::uint64_t overhead = zip::endSize;
         for (const Entry& entry : entries)
-            overhead += 30 + 46 + 2 * entry.name.length();
+            overhead += zip::entryHeaderSize + zip::recordSize + 2 * entry.name.length();
         return std::filesystem::file_size(folder / "archive") - overhead;
     }
     std::uint64_t packAll()
