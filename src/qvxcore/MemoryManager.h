@@ -1,6 +1,6 @@
 // Limits how many of the objects held by proxies (Proxy.h) are in memory at the same time. A thread only pages out
-// objects that it used last itself, or whose last user has ended. So threads that work on different objects never
-// disturb each other.
+// objects that it was the last to use, or whose last user is a thread that has ended. So threads that work on different
+// objects never disturb each other.
 #pragma once
 
 #include "qvxcore/PagingStrategy.h"

@@ -40,7 +40,7 @@ void QVXBufferOutputStream::flush()
     const std::uint64_t bytes = used_;
     if (!writeBuffer()) QVX_THROW(QVXIOException, u"Failed to write to the output stream");
     stream_->flush();
-    std::fill_n(buffer_.get(), bytes, '\0');
+    std::fill_n(buffer_.get(), bytes, '\0'); // so that rawBuffer() does not show old data
 }
 
 std::uint64_t QVXBufferOutputStream::write(const void* data, std::uint64_t bytes)
