@@ -1,4 +1,4 @@
-// A hash table of positions in a list, which stays with the caller and may be of any type. A search only looks at
+// A hash table of positions in a list. The caller keeps the list, which may be of any type. A search only looks at
 // elements whose hash matches, because access to elements scattered in memory is what takes the time.
 #pragma once
 
@@ -28,11 +28,11 @@ public:
         insertSlot((hash & highHalf) | (place + 1));
     }
 
-    void clear() { slots_.assign(minimumSlots, 0); } // never allocates
+    void clear() { slots_.assign(minSlots, 0); } // never allocates
 
 private:
-    static constexpr std::size_t minimumSlots = 32;
-    static constexpr std::uint64_t highHalf = ~0u * (1ull << 32);
+    static constexpr std::size_t minSlots = 32;
+    static constexpr std::uint64_t highHalf = 0xFFFFFFFF'00000000;
 
     std::size_t first(std::uint64_t hash) const { return (hash >> 32) & (slots_.size() - 1); }
     std::size_t next(std::size_t i) const { return (i + 1) & (slots_.size() - 1); }
@@ -54,7 +54,7 @@ private:
     // The number of slots is a power of two, and at least twice the number of elements. A slot contains the upper half
     // of a hash, which also selects the slot where the search begins, and the position plus 1. An empty slot is 0 and
     // ends a search.
-    std::vector<std::uint64_t> slots_ = std::vector<std::uint64_t>(minimumSlots);
+    std::vector<std::uint64_t> slots_ = std::vector<std::uint64_t>(minSlots);
 };
 
 }

@@ -31,8 +31,8 @@ public:
 
     bool write(const void* data, std::size_t bytes);
     bool seek(std::uint64_t position);
-    std::uint64_t position() const { return position_ + place_; }
-    std::uint64_t size() const { return used_ > 0 && position_ + used_ > end_ ? position_ + used_ : end_; }
+    std::uint64_t position() const { return bufferStart_ + cursor_; }
+    std::uint64_t size() const { return used_ > 0 && bufferStart_ + used_ > end_ ? bufferStart_ + used_ : end_; }
 
     bool close();
     void discard(); // closes, and leaves the old file
@@ -50,9 +50,9 @@ private:
     std::string target_;    // the path, with symbolic links resolved
     std::string temporary_; // path of the new file; empty if the target is written directly
     std::unique_ptr<char[]> buffer_;
-    std::size_t used_ = 0, place_ = 0; // how much of the buffer is used, and where the next byte goes
-    std::uint64_t position_ = 0;       // file position of the buffer's start
-    std::uint64_t end_ = 0;            // end of the bytes that have left the buffer
+    std::size_t used_ = 0, cursor_ = 0; // how much of the buffer is used, and where in it the next byte goes
+    std::uint64_t bufferStart_ = 0;     // where in the file the buffer begins
+    std::uint64_t end_ = 0;             // end of the bytes that have left the buffer
 };
 
 }

@@ -106,10 +106,10 @@ std::size_t QVXString::EncodeUTF8(const char16_t* in, std::size_t inBytes, char*
 {
     std::size_t count = 0;
     for (std::size_t i = 0; i < inBytes / 2 && in[i]; ++i) {
-        char letter[4];
-        const std::size_t length = encodeUtf8(in[i], letter);
+        char encoded[4];
+        const std::size_t length = encodeUtf8(in[i], encoded);
         if (out && count + length + 1 > outBytes) QVX_THROW(QVXOverflowException, u"Buffer too small");
-        if (out) std::copy_n(letter, length, out + count);
+        if (out) std::copy_n(encoded, length, out + count);
         count += length;
     }
     if (out && outBytes > 0) out[count] = 0;

@@ -66,9 +66,9 @@ std::string toUtf8(std::u16string_view text)
     std::string bytes;
     bytes.reserve(text.size());
     while (!text.empty()) {
-        char letter[4];
+        char encoded[4];
         const char32_t c = takeCharacter(text);
-        bytes.append(letter, encodeUtf8(isSurrogate(c) ? replacement : c, letter));
+        bytes.append(encoded, encodeUtf8(isSurrogate(c) ? replacement : c, encoded));
     }
     return bytes;
 }

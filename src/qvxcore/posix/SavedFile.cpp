@@ -42,7 +42,7 @@ std::string temporaryName(const std::string& path)
 }
 
 // Temporary files need not survive a power failure, so they are not synced.
-bool isTemporary(const std::string& path)
+bool isInTemporaryFolder(const std::string& path)
 {
     std::error_code failure;
     const std::string all = std::filesystem::canonical(temporaryFolder(), failure);
@@ -87,7 +87,7 @@ bool SavedFile::open(const std::string& path)
     }
 
     if (!buffer_) buffer_ = std::make_unique<char[]>(bufferSize);
-    position_ = end_ = 0;
+    bufferStart_ = end_ = 0;
     return true;
 }
 
@@ -116,19 +116,19 @@ bool SavedFile::openTemporary(const struct ::stat* old)
 bool SavedFile::write(const void* data, std::size_t bytes)
 {
     if (error_ || !isOpen()) return fail(EBADF);
-    if (bytes > bufferSize - place_ && !flush()) return false;
+    if (bytes > bufferSize - cursor_ && !flush()) return false;
     if (bytes > bufferSize) return writeThrough(static_cast<const char*>(data), bytes);
-    std::copy_n(static_cast<const char*>(data), bytes, buffer_.get() + place_);
-    place_ += bytes;
-    used_ = std::max(used_, place_);
+    std::copy_n(static_cast<const char*>(data), bytes, buffer_.get() + cursor_);
+    cursor_ += bytes;
+    used_ = std::max(used_, cursor_);
     return true;
 }
 
 bool SavedFile::seek(std::uint64_t position)
 {
     if (error_ || !isOpen()) return fail(EBADF);
-    if (position >= position_ && position <= position_ + used_) { // archives go back to each entry's header
-        place_ = position - position_;
+    if (position >= bufferStart_ && position <= bufferStart_ + used_) { // archives go back to each entry's header
+        cursor_ = position - bufferStart_;
         return true;
     }
     return flush() && moveTo(position);
@@ -137,7 +137,7 @@ bool SavedFile::seek(std::uint64_t position)
 bool SavedFile::moveTo(std::uint64_t position)
 {
     if (lseek(descriptor_, static_cast<off_t>(position), SEEK_SET) < 0) return fail(errno);
-    position_ = position;
+    bufferStart_ = position;
     return true;
 }
 
@@ -145,7 +145,7 @@ bool SavedFile::close()
 {
     if (!isOpen()) fail(EBADF);
     if (!error_ && flush()) {
-        const bool mustSync = !temporary_.empty() && !isTemporary(target_);
+        const bool mustSync = !temporary_.empty() && !isInTemporaryFolder(target_);
         // EINVAL means that the file system does not support fsync.
         if (mustSync && fsync(descriptor_) != 0 && errno != EINVAL) fail(errno);
         if (::close(std::exchange(descriptor_, -1)) != 0) fail(errno);
@@ -162,7 +162,7 @@ void SavedFile::discard()
     if (isOpen()) ::close(std::exchange(descriptor_, -1));
     if (!temporary_.empty()) unlink(temporary_.c_str());
     temporary_.clear();
-    used_ = place_ = 0;
+    used_ = cursor_ = 0;
 }
 
 // Keeps the first error, because later ones are only consequences.
@@ -175,17 +175,17 @@ bool SavedFile::fail(int error)
 bool SavedFile::flush()
 {
     const std::uint64_t next = position();
-    place_ = 0;
+    cursor_ = 0;
     if (used_ > 0 && !writeThrough(buffer_.get(), std::exchange(used_, 0))) return false;
-    return next == position_ || moveTo(next);
+    return next == bufferStart_ || moveTo(next);
 }
 
 bool SavedFile::writeThrough(const char* data, std::size_t bytes)
 {
     const bool isSpecialFile = temporary_.empty();
     if (!writeAll(descriptor_, data, bytes, isSpecialFile ? isCancelled : nullptr)) return fail(errno);
-    position_ += bytes;
-    end_ = std::max(end_, position_);
+    bufferStart_ += bytes;
+    end_ = std::max(end_, bufferStart_);
     return true;
 }
 

@@ -17,9 +17,9 @@ const QVXString& QVXUUID::uuid(bool compact)
     char16_t text[37] = {};
     char16_t* end = text;
     if (compact) {
-        char letters[22];
-        QVXString::EncodeBase64(&guid_, sizeof guid_, letters, sizeof letters, false);
-        std::ranges::copy(letters, text);
+        char characters[22];
+        QVXString::EncodeBase64(&guid_, sizeof guid_, characters, sizeof characters, false);
+        std::ranges::copy(characters, text);
     } else {
         const auto put = [&](std::uint32_t value, int digits) {
             while (digits-- > 0)

@@ -67,9 +67,9 @@ inline std::uint32_t get(std::string_view from, std::size_t at, int width)
 // Encodes a name or password in the form that archives use.
 inline std::string encoded(const QVXString& text)
 {
-    const std::u16string_view letters = text.view();
-    if (std::ranges::all_of(letters, [](char16_t c) { return c > 0 && c < 0x80; })) // as in most cases
-        return {letters.begin(), letters.end()};
+    const std::u16string_view characters = text.view();
+    if (std::ranges::all_of(characters, [](char16_t c) { return c > 0 && c < 0x80; })) // as in most cases
+        return {characters.begin(), characters.end()};
     std::string bytes(3 * text.length() + 1, '\0');
     bytes.resize(text.getUTF8(bytes.data(), bytes.size()));
     return bytes;
