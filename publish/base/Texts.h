@@ -3,8 +3,11 @@
 
 #include "host/api/PlotTexts.h"
 #include "host/api/Resources.h"
+#include "qvxcore/Utf.h"
 
+#include <concepts>
 #include <optional>
+#include <string>
 
 namespace publish {
 
@@ -12,6 +15,8 @@ ZqModule textLibrary(); // holds the messages; null if it cannot be loaded
 
 ZqString text(unsigned id);
 ZqString text(unsigned id, ZqText value); // replaces the placeholder in the message with the value
+
+ZqString numberText(std::integral auto number) { return QVXCore::toUtf16(std::to_string(number)); }
 
 void print(unsigned id);
 void print(unsigned id, ZqText value);

@@ -12,7 +12,6 @@
 #include "publish/list/FolioNames.h"
 #include "publish/list/LayoutEntries.h"
 #include "publish/options/Options.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <unistd.h>
@@ -158,8 +157,7 @@ void publishTo(const Place& place, ZqDbDatabase& drawing, bool isAutomatic)
 
     const ScopeExit clearErrorLog([] { ZqPublishJobPlotter::msRequiredCloudLogFileName.clear(); });
     if (place.isCloud)
-        ZqPublishJobPlotter::msRequiredCloudLogFileName =
-            folder + u"publishLog" + QVXCore::toUtf16(std::to_string(getpid())) + u".xml";
+        ZqPublishJobPlotter::msRequiredCloudLogFileName = folder + u"publishLog" + numberText(getpid()) + u".xml";
     const VariableOverride inForeground(u"BACKGROUNDPLOT", 0);
     zqplPublishExecute(std::move(list), nullptr, true);
 }

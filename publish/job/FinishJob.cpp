@@ -196,9 +196,8 @@ ZqPublishJobResult finishFiles(JobRun& job)
 
 void logMissingSheets(const JobRun& job)
 {
-    const auto number = [](size_t n) { return QVXCore::toUtf16(std::to_string(n)); };
-    job.log.error(zqMsg::partlyPublished,
-        number(size_t(job.pages)) + u" of " + number(job.entries.size()) + u", in " + job.data.place);
+    const ZqString all = numberText(job.entries.size());
+    job.log.error(zqMsg::partlyPublished, numberText(job.pages) + u" of " + all + u", in " + job.data.place);
 }
 
 ZqPublishJobResult finishPlots(JobRun& job)

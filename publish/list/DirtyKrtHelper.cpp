@@ -5,7 +5,6 @@
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
 #include "publish/services/BackgroundPlot.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <unistd.h>
@@ -15,15 +14,13 @@ namespace {
 
 constexpr ZqText folderPrefix = u"ZqPublish_";
 
-ZqString numberText(unsigned number) { return QVXCore::toUtf16(std::to_string(number)); }
-
 // Creates a temporary folder. Returns an empty path if that fails.
 ZqString makeFolder()
 {
     const ZqString start = zqdbHostApplicationServices()->tempFolder() + ZqString(folderPrefix);
     const unsigned first = static_cast<unsigned>(getpid());
     for (unsigned i = 0; i < 50; ++i) {
-        const ZqString folder = start + numberText(first + i) + u'/';
+        const ZqString folder = start + publish::numberText(first + i) + u'/';
         std::error_code ignored;
         if (std::filesystem::create_directory(zqNativePath(folder), ignored)) return folder;
     }
@@ -112,7 +109,7 @@ ZqStatus DirtyKrtHelper::saveAllModified()
         }
         const ZqString name = document->isNamedDrawing()
             ? zqediGetDocumentName(document)
-            : publish::text(zqMsg::numberedDrawingName, numberText(++unnamed));
+            : publish::text(zqMsg::numberedDrawingName, publish::numberText(++unnamed));
         if (const ZqStatus status = copy(*document, name); status != zqOk) return status;
     }
     return zqOk;
@@ -121,7 +118,7 @@ ZqStatus DirtyKrtHelper::saveAllModified()
 ZqStatus DirtyKrtHelper::copy(ZqApDocument& document, const ZqString& name)
 {
     if (folder_.empty()) folder_ = makeFolder();
-    const ZqString folder = folder_ + numberText(static_cast<unsigned>(drawings.size())) + u'/';
+    const ZqString folder = folder_ + publish::numberText(drawings.size()) + u'/';
     const ZqStatus status = folder_.empty() ? zqNoTempFolder : copyTo(folder, name, document);
     if (status == zqOk)
         drawings.push_back({document.fileName, folder + name});

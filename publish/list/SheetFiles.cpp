@@ -1,5 +1,6 @@
 #include "publish/list/SheetFiles.h"
 #include "host/api/Paths.h"
+#include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"
 #include "qvxcore/Utf.h"
 
@@ -35,7 +36,7 @@ bool isDeviceOrPipe(const ZqString& path)
 
 ZqString numbered(const ZqString& path, int number)
 {
-    return ZqString(path).insert(endOfName(path), u'-' + QVXCore::toUtf16(std::to_string(number)));
+    return ZqString(path).insert(endOfName(path), u'-' + numberText(number));
 }
 
 SheetFiles::SheetFiles(const ZqPlDSDData& list) : sheets_(list.entries.size())

@@ -1,8 +1,8 @@
 #include "publish/options/MRUList.h"
 #include "publish/base/Files.h"
 #include "publish/base/RegistryPaths.h"
+#include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <utility>
@@ -11,7 +11,7 @@ namespace {
 
 constexpr ZqText countName = u"MRU";
 
-ZqString fileName(size_t index) { return u"File" + QVXCore::toUtf16(std::to_string(index)); }
+ZqString fileName(size_t index) { return u"File" + publish::numberText(index); }
 
 }
 

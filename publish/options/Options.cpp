@@ -4,13 +4,13 @@
 #include "publish/base/Files.h"
 #include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
+#include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"
 #include "publish/options/Fields.h"
 #include "publish/options/PageSetupOverrideManager.h"
 #include "publish/options/Precisions.h"
 #include "publish/options/QvxFormat.h"
 #include "publish/services/Dialogs.h"
-#include "qvxcore/Utf.h"
 
 #include <map>
 
@@ -159,8 +159,7 @@ void ZqPublishOptionsBase::InitializeUnrecognizedDataFromRegistry(ZqText key)
             const auto value = zqRegRead(ZqCurrentUser, subkey, name);
             if (!value || name.size() > maxNameLength) break;
             const auto* const number = std::get_if<uint32_t>(&*value);
-            const ZqString text =
-                number ? QVXCore::toUtf16(std::to_string(int32_t(*number))) : std::get<ZqString>(*value);
+            const ZqString text = number ? publish::numberText(int32_t(*number)) : std::get<ZqString>(*value);
             if (text.size() > maxTextLength) break;
             privateSections.push_back(section);
             privateLines.push_back(name + u'=' + text);

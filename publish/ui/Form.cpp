@@ -1,6 +1,7 @@
 #include "publish/ui/Form.h"
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
+#include "publish/base/Texts.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
@@ -25,8 +26,6 @@ ZqArray<ZqString> words(ZqText text)
     }
     return all;
 }
-
-ZqString numberText(int number) { return QVXCore::toUtf16(std::to_string(number)); }
 
 // Makes the help key show the possible answers until the end of the scope.
 class Hint {
@@ -112,8 +111,8 @@ void Form::text(ZqText question, ZqString& value)
 
 void Form::number(ZqText question, int least, int most, int& value)
 {
-    const ZqString hint = u"A number from " + numberText(least) + u" to " + numberText(most) + u'.';
-    for (ZqString answer; ask(question, numberText(value), hint, answer);) {
+    const ZqString hint = u"A number from " + publish::numberText(least) + u" to " + publish::numberText(most) + u'.';
+    for (ZqString answer; ask(question, publish::numberText(value), hint, answer);) {
         const int number = readNumber(answer);
         if (number >= least && number <= most) {
             value = number;
@@ -125,7 +124,7 @@ void Form::number(ZqText question, int least, int most, int& value)
 
 ZqArray<int> Form::numbers(ZqText question, int most)
 {
-    const ZqString hint = u"Any of the numbers from 1 to " + numberText(most) + u", with blanks between them.";
+    const ZqString hint = u"Any of the numbers from 1 to " + publish::numberText(most) + u", with blanks between them.";
     for (ZqString answer; ask(question, {}, hint, answer);) {
         std::ranges::replace(answer, u',', u' ');
         ZqArray<int> all;
@@ -198,7 +197,7 @@ void Form::repeatPassword(ZqString& value)
 
 void printNumbered(size_t number, const ZqString& choice)
 {
-    zqutPrintf(numberText(int(number)) + u"  " + choice + u'\n');
+    zqutPrintf(publish::numberText(number) + u"  " + choice + u'\n');
 }
 
 }

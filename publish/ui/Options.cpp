@@ -1,13 +1,13 @@
 #include "publish/options/Options.h"
 #include "host/api/PlotConfig.h"
 #include "publish/base/RegistryPaths.h"
+#include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"
 #include "publish/options/PageSetupOverrideManager.h"
 #include "publish/options/Precisions.h"
 #include "publish/reactors/ReactorManager.h"
 #include "publish/ui/Dialogs.h"
 #include "publish/ui/Form.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 #include <set>
@@ -77,7 +77,7 @@ bool makesPackages(const ZqPublishOptionsBase& options)
 }
 
 // Only the first two questions apply to all formats, the others only to packages. passwordModes must not contain "Type"
-// if the options are saved, because the password would be lost.
+// if the options only apply later, because the password itself is never saved.
 void askForContents(Form& form, ZqPublishOptionsBase& options, ZqText passwordModes = u"None Ask Type")
 {
     form.decide(u"Include the layers", options.includeLayerInfo);
@@ -108,7 +108,7 @@ void choosePrecision(Form& form, const ZqPlDSDData& list, int& index)
     ZqString shown = u"0 none";
     for (size_t i = 1; i < titles.size(); ++i) {
         const bool isProfile = i >= own && list.precisionEntries[i - own].profilePrecision;
-        shown += u"  " + QVXCore::toUtf16(std::to_string(i)) + u' ';
+        shown += u"  " + publish::numberText(i) + u' ';
         shown += isProfile ? publish::starPrecisionTitle(titles[i]) : titles[i];
     }
     zqutPrintf(shown + u'\n');
