@@ -95,6 +95,7 @@ inline constexpr unsigned sentTo = 4230;
 inline constexpr unsigned entityMissing = 4231;
 inline constexpr unsigned imageIncomplete = 4232;
 inline constexpr unsigned moduleFailed = 4233;
+inline constexpr unsigned notPublished = 4234;
 inline constexpr unsigned paperTooWide = 5013;
 inline constexpr unsigned paperTooHigh = 5014;
 inline constexpr unsigned noRoomOnPaper = 5015;
@@ -175,6 +176,7 @@ inline constexpr unsigned noWindow = 6140;
 inline constexpr unsigned noTerminal = 6141;
 inline constexpr unsigned layoutsWithoutPaper = 6142;
 inline constexpr unsigned pdfNotProtected = 6143;
+inline constexpr unsigned viewportOutOfDate = 6144;
 inline constexpr unsigned exportingModel = 43003;
 
 }

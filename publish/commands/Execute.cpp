@@ -46,10 +46,11 @@ unsigned resultText(ZqPublishJobResult result)
     case zqPublishedWithWarnings:
         return zqMsg::publishedWithWarnings;
     case zqPublishedWithErrors:
-    case zqNothingPublished:
         return zqMsg::publishedWithErrors;
     case zqPublishedWithErrorsAndWarnings:
         return zqMsg::publishedWithBoth;
+    case zqNothingPublished:
+        return zqMsg::notPublished;
     default:
         return zqMsg::published;
     }

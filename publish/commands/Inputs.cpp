@@ -147,7 +147,8 @@ bool buildExportList(ZqPlDSDData& list, ZqDbDatabase& drawing, ZqPlDSDData::Foli
     buildLayoutEntries(drawing, list.entries, layouts);
     if (!(layouts & uninitializedToo)) reportLayoutsWithoutPaper(drawing);
     if (list.entries.empty()) return refuseInMessageBox(zqMsg::layoutNeverSetUp);
-    return !zqedIsAnyViewPortOutOfDate_DB(&drawing) && applyQuickPublishFormat(list, format, askToSave);
+    if (zqedIsAnyViewPortOutOfDate_DB(&drawing)) return refuse(zqMsg::viewportOutOfDate);
+    return applyQuickPublishFormat(list, format, askToSave);
 }
 
 bool setExportPlotArea(ZqDbPlotSettings& settings, int area)

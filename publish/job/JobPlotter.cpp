@@ -199,7 +199,7 @@ ZqPublishJobResult ZqPublishJobPlotter::endFailedJob()
 
 ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
 {
-    if (!job.toDevices && !formatOfFiles(job.list)) return refuse(zqMsg::unknownOutput);
+    if (!job.toDevices && !formatOfFiles(job.list)) return refuse(zqMsg::unknownOutput, numberText(job.list.sheetType));
     if (!findPrecision(job.list)) return refuse(zqMsg::noSuchPrecision, job.list.currentPrecision);
     if (!findDevice(job)) return refuse(zqMsg::noConfiguration, job.list.tempQVXKPCPath);
     if (job.list.plotStampOn && !PlotStampHelper::LoadPlotStampZqm()) log_.warning(zqMsg::noPlotStamps);

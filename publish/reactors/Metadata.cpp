@@ -152,8 +152,8 @@ public:
 private:
     static bool openTemplate(const ZqString& path, ZqPlPlotLogger* logger)
     {
-        const auto refuse = [logger](unsigned reason) {
-            if (logger) logger->logLine(text(reason), zqLogWarning);
+        const auto refuse = [&](unsigned reason) {
+            ZqPlPlotLoggingErrorHandler(logger).warning(textLibrary(), reason, path);
             return false;
         };
         if (!pathExists(path)) return refuse(zqMsg::noBlockTemplate);
