@@ -30,8 +30,10 @@ public:
     static int GetDefaultQvxFormat();
     static void SetDefaultQvxFormat(int format);
 
-    static void cmd3dQvxOut();          // runs the commands 3DQVX and 3DQVXPUBLISH
-    bool cmd3dQvxOutCli(ZqString file); // asks for everything but the file; if empty, next to the drawing
+    static void cmd3dQvxOut(); // runs the commands 3DQVX and 3DQVXPUBLISH
+    // Asks for the objects and options. Without a file name, the model gets the name of the drawing and is written
+    // beside it.
+    bool cmd3dQvxOutCli(ZqString file);
     bool exportTo(const ZqString& file);
     bool Publish3dQvx(); // runs a job with this one model and writes it to the destination of dsdData
 

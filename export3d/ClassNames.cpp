@@ -92,7 +92,7 @@ ZqStatus Zq3dPublishUtils::getDependentSymbolName(const ZqDbSymbolTableRecord& r
 {
     const ZqString& whole = record.name;
     const size_t bar = whole.rfind(u'|');
-    if (whole == u"*CVAN_SYSTEM_LIGHTS")
+    if (whole == u"*CVAN_SYSTEM_LIGHTS") // has this name in linked drawings, too
         name = whole;
     else if (bar == whole.npos || bar == 0 || bar + 1 == whole.size())
         return zqNotApplicable;
