@@ -83,7 +83,8 @@ private:
         const char* const why = std::strerror(errno);
         path_ = "/dev/null/none"; // no file can be created there
         if (!std::exchange(isReported_, true))
-            terminal().printError(u"There is no folder for temporary files: " + QVXCore::toUtf16(why));
+            terminal().printError(u"No folder for temporary files can be created in " +
+                QVXCore::toUtf16(QVXCore::temporaryFolder() + ": " + why));
     }
 
     void remove()

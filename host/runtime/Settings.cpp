@@ -182,7 +182,7 @@ void Settings::read()
     }
     if (keys_.empty() && !linesBeforeKeys.empty()) { // the file may have another encoding
         keys_ = std::move(old);
-        throw std::runtime_error("it contains no keys");
+        throw std::runtime_error("it contains no settings. Correct the file or delete it.");
     }
     for (const int number : invalidLineNumbers)
         host::terminal().printError(

@@ -167,7 +167,7 @@ TEST_F(Runtime, onlyAbandonedTemporaryFoldersAreRemovedAndLostOnesReplaced)
     setenv("TMP", "/proc", 1);
     std::filesystem::remove_all(host::tempFolder());
     EXPECT_FALSE(std::ofstream(zqNativePath(zqTempFileName(u"plot", u"pdf")))); // not even in the working folder
-    EXPECT_NE(printed.find("There is no folder for temporary files"), printed.npos);
+    EXPECT_NE(printed.find("No folder for temporary files can be created in /proc: "), printed.npos);
 }
 
 TEST_F(Runtime, temporaryFilesAreDeletedAtTheEnd)
