@@ -94,7 +94,7 @@ bool zqIsPlotFile(ZqText path, ZqText otherExtension)
 bool zqHasOtherFormatExtension(ZqText path, ZqText extension)
 {
     return std::ranges::any_of(plotFormats,
-        [=](const auto& form) { return zqStricmp(form.front(), extension) != 0 && endsWithAny(path, form); });
+        [=](const auto& format) { return zqStricmp(format.front(), extension) != 0 && endsWithAny(path, format); });
 }
 
 ZqString zqTempFileName(ZqText prefix, ZqText extension)

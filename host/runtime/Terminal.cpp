@@ -32,8 +32,8 @@ void onInterrupt(int signal)
     const bool isAgain = std::exchange(isInterrupted, 1) != 0;
     if (!isAgain || signal == SIGHUP) return; // the terminal and its shell may both send SIGHUP
     if (signal == SIGINT && isUserPresent) {  // exiting now would lose unsaved changes
-        constexpr char news[] = "\nStopping…\n";
-        (void)!write(STDERR_FILENO, news, sizeof news - 1);
+        constexpr char message[] = "\nStopping…\n";
+        (void)!write(STDERR_FILENO, message, sizeof message - 1);
         return;
     }
     std::signal(signal, SIG_DFL);
