@@ -13,7 +13,7 @@ class Terminal {
 public:
     // Input lines from the option -c and from modules. They are used before anything is read from standard input.
     std::deque<ZqString> typed;
-    bool readsInput = false;
+    bool readsInput = false; // whether standard input is read when `typed` is empty
 
     std::string* record = nullptr; // if set, all output and errors are appended here instead of being shown
 
