@@ -46,7 +46,7 @@ public:
     void endSheet(ZqPlLogEnd how);
     void endJob(ZqPlLogEnd how); // only in the host's log; finish() also does this
 
-    // Notify the reactors. If one of them throws, this is only logged, because the output of the job is already decided.
+    // Notify the reactors. If one of them throws, the job logs the reason and goes on, because its output is decided.
     void announceEnd(); // the job is about to end; later calls do nothing
     void notifyEnd();   // the job has published files, or failed
     void notifyFailure();

@@ -8,7 +8,8 @@
 // Never defined. The dialogs are text prompts without such an interface, so these pointers are always null.
 struct IUnknown;
 
-// Is notified of the stages of publish jobs.
+// Is notified of the stages of publish jobs. If a reactor throws, the job logs the reason as an error. Unless the
+// output is already complete, the job then ends.
 class ZqPublishReactor : public ZqRxObject {
 public:
     ~ZqPublishReactor() override;
