@@ -284,9 +284,11 @@ TEST_F(DrawingFile, largeDrawingsAreSavedWithoutIndentationAndRedundantHandles)
             all += QVXCore::toUtf8(id.handle()) + ' ';
         return all;
     };
+    // The handles of the entities in a drawing, and how many of them must be saved, so that all entities have the same
+    // handle again when the drawing is read.
     const std::pair<std::string_view, int> cases[] = {
         {"1 2 3 4 5", 0}, {"3 1 2 4 5", 2}, {"2 3 5 6 7", 3}, {"5 4 3 2 1", 4}, {"9 1 A 2 B", 3}, {"FFFFFFFFFF 1", 2}};
-    for (const auto& [handles, kept] : cases) {
+    for (const auto& [handles, needed] : cases) {
         std::string text =
             "<drawing version=\"1\">\n  <layout name=\"Model\" tab=\"0\" model=\"yes\" plot=\"extents\">\n";
         std::istringstream list{std::string(handles)};
@@ -296,18 +298,18 @@ TEST_F(DrawingFile, largeDrawingsAreSavedWithoutIndentationAndRedundantHandles)
         const std::string before = entities();
 
         ASSERT_EQ(drawing.saveAs(path("plan.krt")), zqOk);
-        const uint64_t whole = std::filesystem::file_size(folder / "plan.krt");
-        ASSERT_EQ(host::writeDrawing(drawing, path("plan.krt"), whole - 1), zqOk);
-        const std::string dense = readFile(folder / "plan.krt");
-        EXPECT_EQ(dense.find("  "), dense.npos);
-        EXPECT_NE(dense.find("handle"), dense.npos);
-        const auto status = host::writeDrawing(drawing, path("plan.krt"), dense.size() - 1);
-        EXPECT_EQ(status, kept < std::ranges::count(handles, ' ') + 1 ? zqOk : zqFailed) << handles;
-        const std::string densest = readFile(folder / "plan.krt");
+        const uint64_t fullSize = std::filesystem::file_size(folder / "plan.krt");
+        ASSERT_EQ(host::writeDrawing(drawing, path("plan.krt"), fullSize - 1), zqOk);
+        const std::string unindented = readFile(folder / "plan.krt");
+        EXPECT_EQ(unindented.find("  "), unindented.npos);
+        EXPECT_NE(unindented.find("handle"), unindented.npos);
+        const auto status = host::writeDrawing(drawing, path("plan.krt"), unindented.size() - 1);
+        EXPECT_EQ(status, needed < std::ranges::count(handles, ' ') + 1 ? zqOk : zqFailed) << handles;
+        const std::string smallest = readFile(folder / "plan.krt");
         int written = 0;
-        for (size_t i = 0; (i = densest.find("handle", i)) != densest.npos; ++i)
+        for (size_t i = 0; (i = smallest.find("handle", i)) != smallest.npos; ++i)
             ++written;
-        EXPECT_EQ(written, kept) << handles;
+        EXPECT_EQ(written, needed) << handles;
         ASSERT_EQ(drawing.readKrtFile(path("plan.krt")), zqOk) << printed;
         EXPECT_EQ(entities(), before);
     }
@@ -357,7 +359,7 @@ TEST_F(DrawingFile, linkedDrawingsThatGrewTooLargeAreLeftOut)
             drawing.dbmod = 0;
         }
     }
-    EXPECT_EQ(printed, message);
+    EXPECT_EQ(printed, message); // only once, because the drawing itself did not change
 }
 
 TEST_F(DrawingFile, refreshDoesNotLoadLinksThatReadingSkipped)
@@ -442,9 +444,10 @@ TEST_F(DrawingFile, relativePathsWorkThroughSymbolicLinks)
     for (const char* place : {"home/library", "disk/jobs/work"})
         std::filesystem::create_directories(folder / place);
     std::filesystem::create_directory_symlink("../disk/jobs/work", folder / "home/work");
-    const auto write = [this](const std::string& name, int count) {
+    // The number of layers tells which drawing was loaded.
+    const auto write = [this](const std::string& name, int layerCount) {
         std::string text = "<drawing version=\"1\">";
-        for (int i = 1; i < count; ++i)
+        for (int i = 1; i < layerCount; ++i)
             text += "<layer name=\"" + std::to_string(i) + "\"/>";
         writeFile(folder / name, text + "</drawing>");
     };

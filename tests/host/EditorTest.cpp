@@ -46,9 +46,7 @@ TEST_F(Editor, questionMarkShowsHelp)
 {
     static int pressed;
     pressed = 0;
-    const auto filter = [](const ZqWinMsg& message) {
-        return int(message.message == 256 && message.key == 112 && ++pressed);
-    };
+    const auto filter = [](const ZqWinMsg& message) { return int(message == zqHelpKey && ++pressed); };
     zqedRegisterFilterWinMsg(filter);
     answer({u"?", u"house.dsd", u"?", u"town.dsd"});
     ZqString answer;
@@ -212,8 +210,8 @@ TEST_F(Editor, changesOfOtherUsersAreReadAndNeverOverwritten)
             *zqdbOpen<ZqDbBlockTableRecord>(zqdbGetHostKrtXrefGraph(plan.database()).at(0))->externalDatabase);
     };
 
-    std::filesystem::create_directory_symlink(folder.path(), folder / "way");
-    EXPECT_EQ(documents.document(path("way/plan.krt")), &plan);
+    std::filesystem::create_directory_symlink(folder.path(), folder / "link");
+    EXPECT_EQ(documents.document(path("link/plan.krt")), &plan);
     EXPECT_EQ(documents.document(u"Drawing1.krt"), documents.documents.front());
 
     write("plan.krt", "Newer", site);
@@ -296,7 +294,7 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
         std::raise(SIGINT);
         try {
             const host::FileLock lock(plan);
-            ADD_FAILURE();
+            ADD_FAILURE() << "The file was locked twice";
         } catch (const std::runtime_error& error) {
             EXPECT_STREQ(error.what(), "cancelled while another program had it locked");
         }
@@ -354,13 +352,13 @@ TEST_F(Editor, functionsOfModulesAreFoundByName)
 
     ASSERT_TRUE(zqrxLoadModule(u"libzqhosttest.so", true, true)) << printed;
     EXPECT_TRUE(zqrxAppIsLoaded(u"/elsewhere/libzqhosttest.so"));
-    const auto answer = reinterpret_cast<int (*)()>(linker.symbol(u"TestService", u"answerOfTheTestModule"));
-    ASSERT_TRUE(answer);
-    EXPECT_EQ(answer(), 42);
+    const auto function = reinterpret_cast<int (*)()>(linker.symbol(u"TestService", u"functionOfTheTestModule"));
+    ASSERT_TRUE(function);
+    EXPECT_EQ(function(), 42);
     EXPECT_EQ(linker.symbol(u"TestService", u"noSuchFunction"), nullptr);
-    // An offered function takes precedence over one that the library exports.
-    zqrxRegisterFunction(u"TestService", u"answerOfTheTestModule", &linker);
-    EXPECT_EQ(linker.symbol(u"TestService", u"answerOfTheTestModule"), &linker);
+    // A registered function takes precedence over one that the library exports.
+    zqrxRegisterFunction(u"TestService", u"functionOfTheTestModule", &linker);
+    EXPECT_EQ(linker.symbol(u"TestService", u"functionOfTheTestModule"), &linker);
 }
 
 TEST_F(Editor, hostEndsSafelyWhenADrawingContainsEntitiesOfAModule)
@@ -385,7 +383,7 @@ TEST_F(Editor, messagesAreLoadedByNumber)
     EXPECT_EQ(zqGetResourceHandle(), zqedGetBrixResourceInstance());
 }
 
-TEST_F(Editor, dialogsAreShownByTheModuleThatOffersThem)
+TEST_F(Editor, dialogsAreShownByTheModuleThatRegistersThem)
 {
     ZqApHostDialog dialog(u"libnosuchmodule.so", u"Options");
     ZqApHostDialogParams params;
@@ -398,21 +396,23 @@ TEST_F(Editor, dialogsAreShownByTheModuleThatOffersThem)
     EXPECT_EQ(dialog.showDialog(&params), zqOk);
     EXPECT_EQ(params.returnCode, 1);
 
-    zqapRegisterDialog(u"Theirs", [](ZqApHostDialogParams*) { return zqNotApplicable; });
+    // Loading the test module for its dialog "Own" does not replace a dialog that is already registered.
+    zqapRegisterDialog(u"Existing", [](ZqApHostDialogParams*) { return zqNotApplicable; });
     EXPECT_EQ(ZqApHostDialog(u"libzqhosttest.so", u"Own").showDialog(&params), zqOk);
-    EXPECT_EQ(ZqApHostDialog(u"libzqhosttest.so", u"Theirs").showDialog(&params), zqNotApplicable);
+    EXPECT_EQ(ZqApHostDialog(u"libzqhosttest.so", u"Existing").showDialog(&params), zqNotApplicable);
 
     KqHostTaskDialog task;
     EXPECT_FALSE(task.loadFromFile(u"Export.NoSuchThing"));
     ASSERT_TRUE(task.loadFromFile(u"Export.SelectWindowSuccessful"));
     answer({u"e", u"", u"y", u"n"});
-    EXPECT_EQ(task.showDialog(), 1002);
-    EXPECT_EQ(task.showDialog(), 1001);
+    EXPECT_EQ(task.showDialog(), 1002); // "Export"
+    EXPECT_EQ(task.showDialog(), 1001); // "Preview", the default
     EXPECT_EQ(zqMessageBox(u"Replace it?", u"Publish", 0x34), 6);
     EXPECT_EQ(zqMessageBox(u"Replace it?", u"Publish", 0x34), 7);
+    // Without an answer, a message box returns "No", and a dialog "Cancel".
     EXPECT_EQ(zqMessageBox(u"Replace it?", u"Publish", 0x34), 7);
     EXPECT_EQ(task.showDialog(), 2);
-    EXPECT_EQ(zqMessageBox(u"Done", u"Publish", 0x10), 1);
+    EXPECT_EQ(zqMessageBox(u"Done", u"Publish", 0x10), 1); // not a question
 }
 
 TEST_F(Editor, entitiesArePickedByTheirHandles)
@@ -426,7 +426,7 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         <layout name="Sheet"><line handle="8" from="0 0" to="1 0"/></layout></drawing>)");
     documents.appContextOpenDocument(path("house.krt"));
     const struct {
-        ZqText typed, picked;
+        ZqText typed, picked; // `picked` is null if the answer is rejected
     } cases[] = {
         {u"7  a/b/7 a 7", u"7 A-B-7 A "},
         {u"A/B", u"A-B "},
@@ -442,8 +442,8 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
         printed.clear();
         answer({typed});
         ZqArray<ZqPicked> picked;
-        const bool isRefused = expected.data() == nullptr;
-        EXPECT_EQ(zqedGetNested(u"Entities: ", picked), isRefused ? zqCancel : expected.empty() ? zqNone : zqNormal);
+        const bool isRejected = expected.data() == nullptr;
+        EXPECT_EQ(zqedGetNested(u"Entities: ", picked), isRejected ? zqCancel : expected.empty() ? zqNone : zqNormal);
         ZqString description;
         for (const auto& [id, path] : picked) {
             for (const ZqDbObjectId reference : path)
@@ -451,7 +451,7 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
             description += id.handle() + u' ';
         }
         EXPECT_EQ(description, expected);
-        EXPECT_EQ(printed.find("No such object") == printed.npos, expected.data() != nullptr) << printed;
+        EXPECT_EQ(printed.find("No such object") != printed.npos, isRejected) << printed;
         host::terminal().typed.clear();
     }
     ZqArray<ZqPicked> picked;
@@ -463,21 +463,21 @@ TEST_F(Editor, entitiesArePickedByTheirHandles)
 
 TEST_F(Editor, filesAreOpenedWithTheDefaultProgram)
 {
-    const std::string desktop = folder / "xdg-open", name = "a model; $(touch odd) '.qvx", search = getenv("PATH");
+    const std::string opener = folder / "xdg-open", name = "a model; $(touch odd) '.qvx", search = getenv("PATH");
     writeFile(folder / name, "");
-    writeFile(desktop,
-        "#!/bin/sh\nprintf %s \"$1\" > \"$0.told\"\nsh -c 'kill -PIPE $$'\necho $? > \"$0.pipe\"\n"
-        "exit $(cat \"$0.answer\")\n");
+    writeFile(opener,
+        "#!/bin/sh\nprintf %s \"$1\" > \"$0.argument\"\nsh -c 'kill -PIPE $$'\necho $? > \"$0.pipe\"\n"
+        "exit $(cat \"$0.status\")\n");
     const auto before = std::signal(SIGPIPE, SIG_IGN); // as the host does
-    std::filesystem::permissions(desktop, std::filesystem::perms::owner_all);
+    std::filesystem::permissions(opener, std::filesystem::perms::owner_all);
     setenv("PATH", (folder.path().string() + ":" + search).c_str(), 1);
-    for (const auto& [ending, opened] : {std::pair("0", 33), {"2", 2}, {"3", 31}, {"4", 5}}) {
-        writeFile(desktop + ".answer", ending);
-        EXPECT_EQ(zqShellOpen(path(name)), opened);
-        EXPECT_EQ(readFile(desktop + ".told"), folder / name);
+    for (const auto& [exitStatus, result] : {std::pair("0", 33), {"2", 2}, {"3", 31}, {"4", 5}}) {
+        writeFile(opener + ".status", exitStatus);
+        EXPECT_EQ(zqShellOpen(path(name)), result);
+        EXPECT_EQ(readFile(opener + ".argument"), folder / name);
     }
     std::signal(SIGPIPE, before);
-    EXPECT_EQ(readFile(desktop + ".pipe"), "141\n"); // programs get the default signal handling back
+    EXPECT_EQ(readFile(opener + ".pipe"), "141\n"); // programs get the default signal handling back
     EXPECT_EQ(zqShellOpen(path("gone.qvx")), 2);
     EXPECT_EQ(zqShellOpen(path("gone/a.qvx")), 3);
     setenv("PATH", folder.path().parent_path().c_str(), 1);

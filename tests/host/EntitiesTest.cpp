@@ -235,7 +235,7 @@ TEST_F(Entities, fieldsAreUpdatedWhenPublishing)
     const auto textOf = [](ZqDbObjectId id) { return zqdbOpen<ZqDbText>(id)->text; };
     drawing.evaluateFields(2); // the drawing does not update its fields on this occasion
     EXPECT_EQ(textOf(entities[0]), u"old");
-    drawing.evaluateFields(4);
+    drawing.evaluateFields(ZqDbDatabase::whenPublishing);
     EXPECT_EQ(textOf(entities[0]), u"plan.krt");
     EXPECT_EQ(textOf(entities[1]), u"Model");
     EXPECT_EQ(textOf(entities[2]), u"old");

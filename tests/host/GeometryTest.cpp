@@ -6,9 +6,11 @@ namespace {
 
 constexpr double quarter = std::numbers::pi / 2;
 
-void expectAt(const ZqGePoint3d& found, const ZqGePoint3d& wanted)
+void expectAt(const ZqGePoint3d& found, const ZqGePoint3d& expected)
 {
-    EXPECT_LT(found.distanceTo(wanted), 1e-9) << found.x << ' ' << found.y << ' ' << found.z;
+    EXPECT_LT(found.distanceTo(expected), 1e-9)
+        << "found " << found.x << ' ' << found.y << ' ' << found.z << ", expected " << expected.x << ' ' << expected.y
+        << ' ' << expected.z;
 }
 
 }

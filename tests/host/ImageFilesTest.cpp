@@ -26,7 +26,7 @@ TEST(ImageFiles, areConvertedBetweenFormats)
     const struct {
         const char *from, *to;
         ZqImageFormat format;
-        int bits; // 0: cannot be converted
+        int bits; // per pixel of the source; 0: it cannot be converted
     } cases[] = {
         {"clear.png", "photo", zqJpeg, 32},
         {"photo", "copy.png", zqPng, 24},
@@ -38,7 +38,7 @@ TEST(ImageFiles, areConvertedBetweenFormats)
         {"copy.png", "no/folder", zqPng, 0},
     };
     for (const auto& [from, to, format, bits] : cases) {
-        SCOPED_TRACE(from);
+        SCOPED_TRACE(testing::Message() << from << " to " << to);
         const auto info = zqConvertImage(path(from), path(to), format);
         ASSERT_EQ(info.has_value(), bits > 0);
         EXPECT_EQ(std::filesystem::exists(folder / to), bits > 0);

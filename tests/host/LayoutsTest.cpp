@@ -81,11 +81,11 @@ TEST_F(Layouts, saveTheirExtensionDictionary)
     const ZqDbObjectId kept = extension->at(key);
     EXPECT_EQ(zqdbOpen<ZqDbPlotSettings>(kept)->paperWidth, 148);
     EXPECT_EQ(extension->remove(key), zqOk);
-    ZqStatus why = zqOk;
-    EXPECT_FALSE(zqdbOpen<ZqDbPlotSettings>(kept, zqForRead, &why));
-    EXPECT_EQ(why, zqFailed);
-    EXPECT_FALSE(zqdbOpen<ZqDbLine>(id, zqForRead, &why));
-    EXPECT_EQ(why, zqNotApplicable);
+    ZqStatus status = zqOk;
+    EXPECT_FALSE(zqdbOpen<ZqDbPlotSettings>(kept, zqForRead, &status));
+    EXPECT_EQ(status, zqFailed); // it was deleted
+    EXPECT_FALSE(zqdbOpen<ZqDbLine>(id, zqForRead, &status));
+    EXPECT_EQ(status, zqNotApplicable); // it has another class
 }
 
 TEST_F(Layouts, invalidPlotSettingsAreRejected)

@@ -365,9 +365,9 @@ TEST(PageSink, photosAreRotatedByTheirExifOrientation)
         const PdfPage rendered(output);
         for (int i = 0; i < 8; ++i) {
             EXPECT_EQ(rendered.color(35 + 30 * i, 27.5) & 0x808080, expected[i].upperLeft & 0x808080)
-                << output << i + 1;
+                << output << ", orientation " << i + 1;
             EXPECT_EQ(rendered.color(45 + 30 * i, 27.5) & 0x808080, expected[i].upperRight & 0x808080)
-                << output << i + 1;
+                << output << ", orientation " << i + 1;
         }
     }
     // Textures are rotated in the same way.
@@ -376,8 +376,8 @@ TEST(PageSink, photosAreRotatedByTheirExifOrientation)
         cairo_surface_flush(texture.surface.get());
         const auto* const row =
             reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(texture.surface.get())) + 16 * 64;
-        EXPECT_EQ(row[16] & 0x808080, expected[i].upperLeft & 0x808080) << i + 1;
-        EXPECT_EQ(row[48] & 0x808080, expected[i].upperRight & 0x808080) << i + 1;
+        EXPECT_EQ(row[16] & 0x808080, expected[i].upperLeft & 0x808080) << "orientation " << i + 1;
+        EXPECT_EQ(row[48] & 0x808080, expected[i].upperRight & 0x808080) << "orientation " << i + 1;
     }
 }
 

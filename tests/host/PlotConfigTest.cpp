@@ -9,14 +9,14 @@ protected:
 
 TEST_F(PlotConfig, canBeFoundByNameAndSaved)
 {
-    ZqStatus why;
-    EXPECT_EQ(configs.config(configs.standardName(10), &why)->defaultExtension, u".pdf");
-    EXPECT_EQ(why, zqOk);
+    ZqStatus status;
+    EXPECT_EQ(configs.config(configs.standardName(10), &status)->defaultExtension, u".pdf");
+    EXPECT_EQ(status, zqOk);
     EXPECT_EQ(configs.config(configs.standardName(2))->defaultExtension, u".qvx");
     EXPECT_EQ(configs.config(configs.standardName(8))->defaultExtension, u".qvxx");
     for (const ZqText missing : {u"../home/Mine.kpc", u""}) {
-        EXPECT_EQ(configs.config(missing, &why), nullptr);
-        EXPECT_EQ(why, zqNoPlotConfig);
+        EXPECT_EQ(configs.config(missing, &status), nullptr);
+        EXPECT_EQ(status, zqNoPlotConfig);
     }
 
     auto config = configs.config(u"postscript.kpc");
@@ -81,6 +81,7 @@ TEST_F(PlotConfig, onlyDevicesRejectCustomPaperSizes)
     };
     for (const Case& expected : {Case{u"Known", u"PostScript.kpc", zqOk, 0}, {u"Own", u"KRT To PDF.kpc", zqOk, 0},
              {u"Own", u"PostScript.kpc", zqNoMatchingPaper, 1}, {u"Unset", u"KRT To PDF.kpc", zqNoMatchingPaper, 16}}) {
+        SCOPED_TRACE(QVXCore::toUtf8(expected.layout) + " on " + QVXCore::toUtf8(expected.config));
         ZqPlPlotInfo info;
         info.layout = layout(expected.layout);
         info.deviceOverride = configs.config(expected.config);

@@ -42,7 +42,7 @@ struct Listener : ZqApSmartPlotReactor, ZqApPlotLayoutReactor {
     void plotterReady(ZqPlPlotConfig& config) override
     {
         events += "ready ";
-        *config.option(u"Sheet Name") = u"As heard";
+        *config.option(u"Sheet Name") = u"Renamed";
         *config.option(u"Include_Layer") = true;
     }
     ZqRxClass* isA() const override { return ZqApSmartPlotReactor::isA(); }
@@ -89,7 +89,8 @@ TEST_F(PlotEngine, plotsSheetsOfSeveralDrawingsToOneDocument)
     }
     EXPECT_EQ(events, "begins ready ready ended ");
     EXPECT_EQ(pdfText(file), "Ground\n\fFirst\n\f");
-    EXPECT_NE(readFile(file).find("/OCProperties"), std::string::npos); // the layers that the listener asked for
+    for (const char* const option : {"(Renamed)", "/OCProperties"}) // a bookmark and layers, as the listener requested
+        EXPECT_NE(readFile(file).find(option), std::string::npos) << option;
     EXPECT_NEAR(pageSizes(file).at(1).first, 420, 0.01);
     EXPECT_EQ(zqplPlotConfigManagerPtr()->currentConfig(), nullptr);
 }
@@ -157,7 +158,7 @@ TEST_F(PlotEngine, keepsTheOldFileWhenAnyStepFails)
         writeFile(file, "old");
         failAt(i);
         const ZqStatus status = plotTo();
-        EXPECT_EQ(readFile(file) == "old", status != zqOk) << i;
+        EXPECT_EQ(readFile(file) == "old", status != zqOk) << "when call " << i << " fails";
     }
     failAt(0);
     {
@@ -229,7 +230,7 @@ TEST_F(PlotEngine, keepsTheOldPackageWhenWritingIsCancelled)
     std::raise(SIGINT);
     EXPECT_EQ(engine->endDocument(), zqPlotFileError);
     host::forgetInterrupt();
-    EXPECT_EQ(printed, ""); // the user knows
+    EXPECT_EQ(printed, ""); // the user pressed Ctrl-C and needs no message
     EXPECT_EQ(readFile(file), "old");
 }
 
@@ -281,9 +282,11 @@ TEST_F(PlotEngine, previewShowsThePageAndAsksWhatToDoNext)
     struct Case {
         int flags;
         ZqText answer;
-        int status;
+        ZqPlPageStatus status;
     };
-    for (const Case& expected : {Case{6, u"N", 3}, {6, u"prev", 4}, {0, u"Export", 1}, {0, u"Close", 0}, {2, u"", 0}}) {
+    constexpr int both = zqPreviewHasNext | zqPreviewHasPrevious;
+    for (const Case& expected : {Case{both, u"N", zqPageNext}, {both, u"prev", zqPagePrevious},
+             {0, u"Export", zqPageExport}, {0, u"Close", zqPageDone}, {zqPreviewHasNext, u"", zqPageDone}}) {
         ASSERT_EQ(ZqPlPlotFactory::createPreviewEngine(engine, expected.flags), zqOk);
         EXPECT_TRUE(engine->isPreview());
         ZqPlPlotInfo info = validInfo(u"Ground");
@@ -298,8 +301,8 @@ TEST_F(PlotEngine, previewShowsThePageAndAsksWhatToDoNext)
         EXPECT_EQ(engine->endGenerateGraphics(), zqOk);
         EXPECT_EQ(engine->endPage(&status), zqOk);
         EXPECT_EQ(status, expected.status) << printed;
-        EXPECT_EQ(printed.find("Next") != printed.npos, (expected.flags & 2) != 0);
-        EXPECT_EQ(printed.find("Previous") != printed.npos, (expected.flags & 4) != 0);
+        EXPECT_EQ(printed.find("Next") != printed.npos, (expected.flags & zqPreviewHasNext) != 0) << printed;
+        EXPECT_EQ(printed.find("Previous") != printed.npos, (expected.flags & zqPreviewHasPrevious) != 0) << printed;
 
         const size_t start = printed.find('/');
         const std::string file = printed.substr(start, printed.find('\n') - start);

@@ -157,9 +157,10 @@ TEST_F(PlotServices, askForPlotSettings)
     EXPECT_TRUE(yes);
     EXPECT_EQ(wanted(yes), -2);
 
+    constexpr int allButTheArea = 935, area = 8;
     ZqDbPlotSettings settings(true);
     answer({u"a3 ", u"Portrait", u"Window", u"100000,20", u"0,0", u"1:50"});
-    EXPECT_EQ(ask(settings, 935 | 8), 100) << printed;
+    EXPECT_EQ(ask(settings, allButTheArea | area), 100) << printed;
     EXPECT_EQ(settings.canonicalMediaName, u"A3");
     EXPECT_EQ(settings.paperWidth, 420);
     EXPECT_EQ(settings.plotRotation, 1);
@@ -167,18 +168,19 @@ TEST_F(PlotServices, askForPlotSettings)
     EXPECT_EQ(settings.window[3], 20);
     EXPECT_EQ(settings.plotScale(), 1 / 50.);
 
-    answer({u"", u"", u"Fit"}); // this call does not ask for the plot area
-    EXPECT_EQ(ask(settings, 935), 100) << printed;
+    answer({u"", u"", u"Fit"});
+    EXPECT_EQ(ask(settings, allButTheArea), 100) << printed;
     EXPECT_EQ(settings.plotScale(), 0);
     EXPECT_EQ(settings.plotRotation, 1);
-    EXPECT_EQ(ask(settings, 935), -2);
+    EXPECT_EQ(ask(settings, allButTheArea), -2);
 
     answer({u"A4", u"", u""});
-    EXPECT_EQ(ask(settings, 935), 100) << printed;
+    EXPECT_EQ(ask(settings, allButTheArea), 100) << printed;
     EXPECT_EQ(settings.plotRotation, 0); // the portrait orientation is kept for the new paper
 
-    for (const auto& [question, refused] : {std::pair(1, u"B7"), {2, u"askew"}, {32, u"huge"}}) {
-        answer({refused, u""});
+    // The bits for paper, orientation and scale, each with a wrong answer.
+    for (const auto& [question, wrong] : {std::pair(1, u"B7"), {2, u"askew"}, {32, u"huge"}}) {
+        answer({wrong, u""});
         EXPECT_EQ(ask(settings, question), -2);
         EXPECT_EQ(settings.canonicalMediaName, u"A4");
         EXPECT_EQ(settings.plotScale(), 0);
@@ -186,6 +188,6 @@ TEST_F(PlotServices, askForPlotSettings)
     }
 
     answer({u"Window", u"", u""});
-    EXPECT_EQ(ask(settings, 8), 100);
+    EXPECT_EQ(ask(settings, area), 100);
     EXPECT_TRUE(printed.ends_with("Opposite corner <100000,20>: \n")) << printed;
 }

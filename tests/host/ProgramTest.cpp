@@ -38,6 +38,18 @@ protected:
         return output + std::to_string(WEXITSTATUS(pclose(pipe)));
     }
 
+    void expectOutput(const std::string& arguments, const std::string& part) const
+    {
+        const std::string output = run(arguments);
+        EXPECT_TRUE(output.find(part) != output.npos)
+            << arguments << "\nmust print: " << part << "\nprinted: " << output;
+    }
+    void expectEnd(const std::string& arguments, const std::string& end) const
+    {
+        const std::string output = run(arguments);
+        EXPECT_TRUE(output.ends_with(end)) << arguments << "\nmust end with: " << end << "\nprinted: " << output;
+    }
+
     const TempFolder folder;
     std::string shellPrefix; // put before the command, for example to set environment variables
     const std::filesystem::path built = std::filesystem::read_symlink("/proc/self/exe").parent_path().parent_path();
@@ -98,10 +110,10 @@ TEST_F(Program, continuesWhenAModuleFailsToLoad)
         "Module not loaded: libzqhosttest.so failed: something odd\nVariable: SDI\nNew value <0>: \n0");
     writeFile(folder / "registry",
         "[Software\\zqhost\\Modules]\ntest=\"libzqhosttest.so\"\nagain=\"./lib/libzqhosttest.so\"\n");
-    const std::string commands = run("-c '?'"); // the second name did not load the module again
-    EXPECT_EQ(commands.find("GRUESSE"), commands.rfind("GRUESSE")) << commands;
+    // The second name does not load the module again, so each of its commands is listed once.
+    expectOutput("-c '?'", "GREETLATER, GRUESSE, INTERRUPT, LAYOUT");
     shellPrefix = "NO_END=1 ";
-    EXPECT_TRUE(run("-c '?'").ends_with("Bye\nlibzqhosttest.so failed: something odd\n0"));
+    expectEnd("-c '?'", "Bye\nlibzqhosttest.so failed: something odd\n0");
 }
 
 TEST_F(Program, plotsTheSelectedLayouts)
@@ -125,34 +137,29 @@ TEST_F(Program, plotsTheSelectedLayouts)
         "Layout <Ground>: Ground;Model\nEnded: LAYOUT\nPlot file <plan-Model.pdf>: both.2\nWrote both.2.pdf\n"
         "Ended: PLOT\nBye\n0");
     EXPECT_TRUE(readFile(folder / "both.2.pdf").starts_with("%PDF"));
-    EXPECT_NE(run("plan.krt -c LAYOUT -c Boxed -c PLOT -c page.xps").find("Wrote page.xps\n"), std::string::npos);
-    const auto refuses = [this](const std::string& layouts, const std::string& file, const std::string& reason) {
-        const std::string shown = run("plan.krt -c LAYOUT -c '" + layouts + "' -c PLOT" + file);
-        EXPECT_TRUE(shown.ends_with(reason + "\nBye\n1")) << shown;
+    expectOutput("plan.krt -c LAYOUT -c Boxed -c PLOT -c page.xps", "Wrote page.xps\n");
+    const auto expectError = [this](const std::string& layouts, const std::string& file, const std::string& message) {
+        expectEnd("plan.krt -c LAYOUT -c '" + layouts + "' -c PLOT" + file, message + "\nBye\n1");
     };
-    refuses("Ground", " -c page.ps", "page.ps: KRT To PDF.kpc makes .pdf files. Choose another name");
-    refuses("Packed", " -c page.xps", "page.xps: QVX6 Folio.kpc makes .qvx files. Choose another name");
-    refuses("Inked", " -c page.PDF", "page.PDF: PostScript.kpc makes .ps files. Choose another name");
-    EXPECT_NE(run("plan.krt -c LAYOUT -c Inked -c PLOT -c page.prn").find("Wrote page.prn\n"), std::string::npos);
-    refuses("Hall;Inked", "", "Inked uses PostScript.kpc, but Hall uses Hall.kpc. Plot them separately");
+    expectError("Ground", " -c page.ps", "page.ps: KRT To PDF.kpc makes .pdf files. Choose another name");
+    expectError("Packed", " -c page.xps", "page.xps: QVX6 Folio.kpc makes .qvx files. Choose another name");
+    expectError("Inked", " -c page.PDF", "page.PDF: PostScript.kpc makes .ps files. Choose another name");
+    expectOutput("plan.krt -c LAYOUT -c Inked -c PLOT -c page.prn", "Wrote page.prn\n");
+    expectError("Hall;Inked", "", "Inked uses PostScript.kpc, but Hall uses Hall.kpc. Plot them separately");
+    expectError("Packed", " -c no/such.qvx", "No such file or directory");
     EXPECT_EQ(run("plan.krt -c PLOT -c /dev/null"),
         "Plot file <plan-Ground.pdf>: /dev/null\nWrote /dev/null\nEnded: PLOT\nBye\n0");
     run("plan.krt -c LAYOUT -c 'Top;Ground' -c PLOT -c two.pdf");
     EXPECT_GT(pageSizes(folder / "two.pdf").front().first, 400); // in the order of the tabs
     EXPECT_EQ(run("plan.krt -c LAYOUT -c '?' -c ''"),
-        "Layout <Ground>: ?\nOne of these, or several separated by \";\": Model, Roof, Packed, Boxed, Inked, Hall, "
-        "Top, "
-        "Ground\nLayout "
-        "<Ground>: \n"
-        "Ended: LAYOUT\nBye\n0");
+        "Layout <Ground>: ?\n"
+        "One of these, or several separated by \";\": Model, Roof, Packed, Boxed, Inked, Hall, Top, Ground\n"
+        "Layout <Ground>: \nEnded: LAYOUT\nBye\n0");
     EXPECT_EQ(run("plan.krt -c PLOT -c no/such.pdf"),
         "Plot file <plan-Ground.pdf>: no/such.pdf\nno/such.pdf: No such file or directory\nBye\n1");
-    EXPECT_TRUE(
-        run("plan.krt -c LAYOUT -c Packed -c PLOT -c no/such.qvx").ends_with("No such file or directory\nBye\n1"));
-    EXPECT_EQ(run("plan.krt -c LAYOUT -c Roof -c PLOT"),
-        "Layout <Ground>: Roof\nEnded: LAYOUT\nRoof: its plot configuration was not found: Lost.kpc. There are "
-        "Hall.kpc, KRT To PDF.kpc, Layered.kpc, PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS "
-        "Compatible).kpc\nBye\n1");
+    expectError("Roof", "",
+        "Roof: its plot configuration was not found: Lost.kpc. There are Hall.kpc, KRT To PDF.kpc, Layered.kpc, "
+        "PostScript.kpc, QVX6 Folio.kpc, QVXx Folio (XPS Compatible).kpc");
 }
 
 TEST_F(Program, plotsWithMissingFilesButReturnsAnError)
@@ -175,10 +182,9 @@ TEST_F(Program, plotsWithMissingFilesButReturnsAnError)
     writeFile(folder / "fonts.conf", "<fontconfig/>");
     shellPrefix = "FONTCONFIG_FILE=" + folder / "fonts.conf" + " ";
     for (const auto& [layout, page] :
-        {std::pair<std::string, std::string>{"Ground", "page.pdf"}, {"Boxed", "page.xps"}}) {
-        const std::string shown = run("text.krt -c LAYOUT -c " + layout + " -c PLOT -c " + page);
-        EXPECT_TRUE(shown.ends_with("Wrote " + page + "\nEnded: PLOT\nBye\n1")) << shown;
-    }
+        {std::pair<std::string, std::string>{"Ground", "page.pdf"}, {"Boxed", "page.xps"}})
+        expectEnd("text.krt -c LAYOUT -c " + layout + " -c PLOT -c " + page,
+            "Wrote " + page + "\nEnded: PLOT\nBye\n1"); // exit status 1, because no font was found
 }
 
 TEST_F(Program, plotsDrawingsThatLinkToEachOtherWithoutAnError)
@@ -188,10 +194,9 @@ TEST_F(Program, plotsDrawingsThatLinkToEachOtherWithoutAnError)
             "<drawing version=\"1\"><block name=\"Next\" path=\"" + other +
                 ".krt\"/><layout name=\"Model\" media=\"A4\"><insert block=\"Next\" at=\"0 0\"/>"
                 "<circle at=\"0 0\" radius=\"1\"/></layout></drawing>");
-    std::string output = run("east.krt -c PLOT -c east.pdf");
-    EXPECT_TRUE(output.ends_with("Wrote east.pdf\nEnded: PLOT\nBye\n0")) << output;
-    output = run("east.krt -c SAVEAS -c copy -c PLOT -c copy.pdf"); // the copy also shows the link from west to east
-    EXPECT_TRUE(output.ends_with("Wrote copy.pdf\nEnded: PLOT\nBye\n0")) << output;
+    expectEnd("east.krt -c PLOT -c east.pdf", "Wrote east.pdf\nEnded: PLOT\nBye\n0");
+    // The copy also shows the link from west to east.
+    expectEnd("east.krt -c SAVEAS -c copy -c PLOT -c copy.pdf", "Wrote copy.pdf\nEnded: PLOT\nBye\n0");
 }
 
 TEST_F(Program, neverReplacesFilesWithoutConfirmation)
@@ -202,20 +207,20 @@ TEST_F(Program, neverReplacesFilesWithoutConfirmation)
         writeFile(folder / name, "precious");
     std::filesystem::create_symlink("plan.krt", folder / "link.pdf");
     for (const std::string name : {"plan.krt", "link.pdf"})
-        EXPECT_TRUE(run("plan.krt -c PLOT -c " + name + " -c Yes")
-                        .find("a plot cannot replace a drawing, a publish list or a log") != std::string::npos);
+        expectOutput(
+            "plan.krt -c PLOT -c " + name + " -c Yes", "a plot cannot replace a drawing, a publish list or a log");
     EXPECT_EQ(readFile(folder / "plan.krt"), drawing);
     std::filesystem::create_symlink("old.pdf", folder / "link.krt");
-    EXPECT_TRUE(run("plan.krt -c SAVEAS -c link.krt -c Yes").find("which is not a drawing") != std::string::npos);
+    expectOutput("plan.krt -c SAVEAS -c link.krt -c Yes", "which is not a drawing");
     for (const std::string lines : {"-c PLOT -c old.pdf", "-c SAVEAS -c old.krt"})
-        EXPECT_TRUE(run("plan.krt " + lines).ends_with("before this question was answered\nBye\n1"));
+        expectEnd("plan.krt " + lines, "before this question was answered\nBye\n1");
     run("plan.krt -c PLOT -c old.pdf -c No");
     EXPECT_EQ(readFile(folder / "old.pdf"), "precious");
     run("plan.krt -c PLOT -c old.pdf -c Yes");
     EXPECT_TRUE(readFile(folder / "old.pdf").starts_with("%PDF"));
 
     writeFile(folder / "Drawing1.krt", drawing);
-    EXPECT_TRUE(run("-c OPEN -c '' -c SAVEAS -c ''").find("File name <Drawing2.krt>") != std::string::npos);
+    expectOutput("-c OPEN -c '' -c SAVEAS -c ''", "File name <Drawing2.krt>");
 }
 
 TEST_F(Program, removesPartialFilesWhenAPlotGetsTooLarge)
@@ -224,8 +229,7 @@ TEST_F(Program, removesPartialFilesWhenAPlotGetsTooLarge)
         R"(<drawing version="1"><layout name="Model"><text at="0 0" height="9">Kitchen</text></layout></drawing>)");
     std::filesystem::create_directory(folder / "tmp");
     shellPrefix = "ulimit -f 4 && TMPDIR=$PWD/tmp env --default-signal=XFSZ ";
-    const std::string shown = run("plan.krt -c PLOT -c plan.pdf");
-    EXPECT_TRUE(shown.ends_with("plan.pdf: File too large\nBye\n1")) << shown;
+    expectEnd("plan.krt -c PLOT -c plan.pdf", "plan.pdf: File too large\nBye\n1");
     EXPECT_FALSE(std::filesystem::exists(folder / "plan.pdf"));
     EXPECT_TRUE(std::filesystem::is_empty(folder / "tmp"));
 }
@@ -240,16 +244,15 @@ TEST_F(Program, stopsPlottingWhenNobodyReadsThePipe)
             "</layout></drawing>");
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
     shellPrefix = "{ head -c 1 pipe >/dev/null & } && env --default-signal=PIPE ";
-    std::string shown = run("plan.krt -c PLOT -c pipe");
-    EXPECT_TRUE(shown.ends_with("pipe: Broken pipe\nBye\n1")) << shown;
+    expectEnd("plan.krt -c PLOT -c pipe", "pipe: Broken pipe\nBye\n1");
     shellPrefix = "exec 3<>pipe && timeout --preserve-status -s INT -k 9 2 env --default-signal=INT ";
-    shown = run("plan.krt -c PLOT -c pipe");
-    EXPECT_TRUE(shown.ends_with("Cancelled\nBye\n1")) << shown;
+    expectEnd("plan.krt -c PLOT -c pipe", "Cancelled\nBye\n1");
 }
 
 TEST_F(Program, doesNotSaveVariablesFromTheCommandLine)
 {
     const std::string ask = " -c SETVAR -c EXPORTPAPERSPACE -c ''";
+    // Returns the value that SETVAR shows after these arguments.
     const auto value = [&](const std::string& first) {
         const std::string shown = run(first + ask);
         const std::size_t place = shown.rfind('<');
@@ -263,8 +266,7 @@ TEST_F(Program, doesNotSaveVariablesFromTheCommandLine)
     EXPECT_EQ(value(""), "1");
 
     writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model"/></drawing>)");
-    EXPECT_TRUE(
-        run("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c '' -c SAVEAS -c copy").find("<2>") != std::string::npos);
+    expectOutput("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c '' -c SAVEAS -c copy", "<2>");
     EXPECT_EQ(readFile(folder / "copy.krt").find("ATTMODE"), std::string::npos);
     run("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c 2 -c CLOSE -c Yes"); // a change, although it was 2 already
     EXPECT_NE(readFile(folder / "plan.krt").find("ATTMODE"), std::string::npos);
@@ -305,7 +307,7 @@ public:
     // Waits until the program has ended. Returns its exit status, or the negative number of the signal that killed it.
     int status()
     {
-        sees("no more");
+        sees("no such text"); // reads everything until the program closes the terminal
         int status = 0;
         waitpid(child_, &status, 0);
         return WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
@@ -335,9 +337,11 @@ TEST_F(Program, asksForCommandsInATerminal)
     ASSERT_TRUE(user.sees("Command: "));
     user.type("nonsense\n");
     ASSERT_TRUE(user.sees("Unknown command: nonsense (? lists all commands)\r\nCommand: ")) << user.shown;
-    // Ctrl-C interrupts this command, which then fails. The program must continue, or unsaved changes would be lost.
-    user.type("TOIL\n");
-    ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nTOIL failed: not heard of\r\nCommand: ")) << user.shown;
+    // The user presses Ctrl-C during this command, and then a reactor fails. The program must continue, or unsaved
+    // changes would be lost.
+    user.type("INTERRUPT\n");
+    ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nINTERRUPT failed: the reactor failed\r\nCommand: "))
+        << user.shown;
     user.type("OPEN\n\033[D\n");
     ASSERT_TRUE(user.sees("Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"\r\nDrawing (Enter "
                           "makes a new one): "))

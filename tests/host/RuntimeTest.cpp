@@ -184,9 +184,9 @@ TEST_F(Runtime, temporaryFilesAreDeletedAtTheEnd)
 
 TEST_F(Runtime, filesAreRecognisedThroughSymbolicLinks)
 {
-    const ZqString plan = path("plan.krt"), link = path("way/plan.krt");
+    const ZqString plan = path("plan.krt"), link = path("link/plan.krt");
     std::filesystem::create_directory(folder / "real");
-    std::filesystem::create_directory_symlink(folder.path(), folder / "way");
+    std::filesystem::create_directory_symlink(folder.path(), folder / "link");
     EXPECT_TRUE(zqIsSameFile(plan, link)); // the file does not exist yet
     EXPECT_FALSE(ZqFileState::of(plan).exists());
 

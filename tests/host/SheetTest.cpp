@@ -315,7 +315,7 @@ TEST_F(Sheet, viewportsHaveTheirOwnScaleViewAndLayers)
     const PdfPage page(plot(u"Sheet"));
     expectInk(page, {0, 0, 100, 100}, {20, 25, 80, 75}); // clipped at the edges of the viewport
     expectInk(page, {100, 0, 200, 100}, {145, 40, 155, 60});
-    EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right);
+    EXPECT_GT(page.ink({200, 0, 300, 100}).left, page.ink({200, 0, 300, 100}).right); // no ink, because it is off
     expectInk(page, {100, 100, 200, 200}, {120, 132, 180, 162.5});
     EXPECT_EQ(page.color(121, 132.5), 0xFF0000u); // a small part of an extremely long line
 }

@@ -11,7 +11,7 @@ class Listener : public ZqEditorReactor {
 public:
     void commandEnded(ZqText name) override
     {
-        if (name == u"TOIL") throw std::runtime_error("not heard of");
+        if (name == u"INTERRUPT") throw std::runtime_error("the reactor failed");
         zqutPrintf(u"Ended: " + ZqString(name) + u"\n");
     }
 };
@@ -32,7 +32,7 @@ void greetLater() { zqDocManagerPtr()->sendToCommandLine(zqDocManagerPtr()->acti
 void giveUp() { zqrx_abort(u"The test module gives up"); }
 
 // Simulates a user who presses Ctrl-C three times.
-void toil()
+void interrupt()
 {
     for (int i = 0; i < 3; ++i)
         std::raise(SIGINT);
@@ -55,7 +55,7 @@ void place()
 
 extern "C" int zqrxGetApiVersion() { return ZQHOST_API; }
 
-extern "C" int answerOfTheTestModule() { return 42; }
+extern "C" int functionOfTheTestModule() { return 42; }
 
 extern "C" int zqrxEntryPoint(int message, void* packet)
 {
@@ -64,14 +64,14 @@ extern "C" int zqrxEntryPoint(int message, void* packet)
     if (message == 1) {
         zqrxRegisterAppMDIAware(packet);
         zqrxRegisterService(u"TestService");
-        for (const ZqText dialog : {u"Theirs", u"Own"})
+        for (const ZqText dialog : {u"Existing", u"Own"})
             zqapRegisterDialog(dialog, [](ZqApHostDialogParams*) { return zqOk; });
         commands->addCommand(u"TEST", u"GREET", u"GRUESSE", 0, greet);
         commands->addCommand(u"TEST", u"GREETLATER", u"GREETLATER", 0, greetLater);
         commands->addCommand(u"TEST", u"GIVEUP", u"GIVEUP", 0, giveUp);
         commands->addCommand(u"TEST", u"FAIL", u"FAIL", 0, fail);
         commands->addCommand(u"TEST", u"FAILODDLY", u"FAILODDLY", 0, failOddly);
-        commands->addCommand(u"TEST", u"TOIL", u"TOIL", 0, toil);
+        commands->addCommand(u"TEST", u"INTERRUPT", u"INTERRUPT", 0, interrupt);
         commands->addCommand(u"TEST", u"PLACE", u"PLACE", 0, place);
         if (std::getenv("NO_LICENCE")) fail();
         editor->addReactor(&listener.emplace());
