@@ -1,4 +1,4 @@
-// Options that are kept from one export to the next.
+// Tests the options that persist from one export to the next.
 #include "export3d/App.h"
 #include "publish/PublishFixture.h"
 #include "publish/base/Lifetime.h"
@@ -81,7 +81,8 @@ TEST_F(ExportOptions, canBeAskedForByAnotherModule)
     } handler;
     ZqRegister3dQvxOptsDlgHdlr(&handler);
     ZqPl3DQvxOptionsDialog(nullptr);
-    EXPECT_TRUE(config.allObjects && config.entityRefs.empty() && config.dsdData.options3d.includeMaterials);
+    EXPECT_TRUE(config.allObjects && config.entityRefs.empty() && config.dsdData.options3d.includeMaterials)
+        << "Options must not change when the user cancels";
     handler.confirms = true;
     ZqPl3DQvxOptionsDialog(nullptr);
     EXPECT_FALSE(config.allObjects || config.dsdData.options3d.includeMaterials);

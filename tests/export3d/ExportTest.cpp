@@ -137,7 +137,8 @@ TEST_F(Export, containsWhatTheUserSelects)
     EXPECT_EQ(seen("out.qvx"), everything);
     EXPECT_NE(printed.find("Image [4]\n"), printed.npos) << printed;
     EXPECT_FALSE(host::commands().isResultIncomplete);
-    EXPECT_LT(SeenModel(folder / "out.qvx").view.fieldHeight, 3) << "It shows all that is in the model";
+    EXPECT_LT(SeenModel(folder / "out.qvx").view.fieldHeight, 3)
+        << "The initial view must fit the model, without the large image that was left out";
 }
 
 TEST_F(Export, containsEntitiesSelectedInsideABlock)
@@ -153,7 +154,7 @@ TEST_F(Export, containsEntitiesSelectedInsideABlock)
     const SeenModel model(folder / "out.qvx");
     ASSERT_EQ(model.shapes.size(), 2u) << printed;
     EXPECT_LT(model.shapes[1].points[0].distanceTo({98, 16, 0}), 1e-3);
-    EXPECT_LT(model.view.target.distanceTo({97, 9, 0}), 3) << "It opens on them";
+    EXPECT_LT(model.view.target.distanceTo({97, 9, 0}), 3) << "The initial view must show the selected entities";
     EXPECT_LT(model.view.fieldHeight, 25);
 }
 
@@ -291,7 +292,8 @@ TEST_F(Export, missesNothingIfDrawingsLinkToEachOther)
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("east.krt")), zqOk) << printed;
     answer({u"No"});
     export3dQVX(false, path("a.qvx"), false);
-    EXPECT_EQ(SeenModel(folder / "a.qvx").shapes.size(), 3u) << "Its own line, and that of the neighbour twice";
+    EXPECT_EQ(SeenModel(folder / "a.qvx").shapes.size(), 3u)
+        << "The model must contain the drawing's own line, and that of the linked drawing twice";
     EXPECT_EQ(printed.find("Left out"), printed.npos) << printed;
     EXPECT_FALSE(host::commands().isResultIncomplete);
 }

@@ -137,11 +137,11 @@ TEST_F(Model, containsEverythingInTheDrawing)
             "0 (3)/Line [9]\n f 000000 0,0,0 0,0,2 1,0,2 1,0,0\n"
             "A (2)/Line [5]\n s 00aa00 0,0,0 1,2,3 2.000000 oru dash,1.000000 oru blank weight 2.5\n"
             "A (2)/Line [6]\n s 102030 0,0,0 1,0,0 4.000000 oru dash,2.000000 oru blank weight 5\n"},
-        {"circles and arcs, also upright ones",
+        {"circles and arcs, also vertical ones",
             R"(<circle at="0 0" radius="1" normal="0 -1 0"/><arc at="0 0" radius="2" start="0" end="180"/>)",
             "0 (2)/Circle [5]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
             "0 (2)/Arc [6]\n a 000000 2,0,0 0,2,0 -2,0,0\n"},
-        {"linetypes of linked drawings grow with these, and have names of their own",
+        {"linetypes of a linked drawing are scaled with it, and independent of those with the same name here",
             R"(<insert block="Part" at="0 0" scale="0.5" ltscale="3"/><line layer="A" from="0 0" to="1 0"/>)",
             "0 (2)/Line [1]\n s 000000 0,0,0 0.5,0,0 9.000000 oru dash,4.500000 oru blank\n"
             "0 (2)/Block reference - Bolt\n s 000000 0,0,0 1,0,0 9.000000 oru dash,4.500000 oru blank\n"
@@ -152,7 +152,7 @@ TEST_F(Model, containsEverythingInTheDrawing)
             "0 (3)/Polyline [5]\n s 000000 0,0,3 2,0,3\n a 000000 2,0,3 3,1,3 2,2,3\n"
             "0 (3)/Polyline [6]\n f 000000 0,1,0 0,-1,0 4,-1,0 4,1,0\n"
             "0 (3)/Polyline [7]\n s 000000 0,0,0 4,0,0\n"},
-        {"surfaces: plain, with a material, with an image, and what remains of faces that are none",
+        {"surfaces: with a colour, a material or an image, and with repeated points",
             R"(<mesh transparency="50" columns="2" points="0 0; 1 0; 0 1 1; 1 1 1"/><shell layer="Glazed" points="0 0; 1 0; 1 1" faces="0 1 2"/>
                <shell layer="Tiled" points="0 0 0; 4 0 0; 4 0 2; 0 0 2" faces="0 1 2 3"/>
                <shell points="0 0; 1 0; 1 0; 1 1" faces="0 1 2; 0 1 2 3"/>)",
@@ -160,28 +160,28 @@ TEST_F(Model, containsEverythingInTheDrawing)
             "0 (2)/3D solid [8]\n f 000000 0,0,0 1,0,0 1,1,0\n s 000000 0,0,0 1,0,0 weight 1\n"
             "Glazed (1)/3D solid [6]\n f 40c0ff 0,0,0 1,0,0 1,1,0 clear 0.6\n"
             "Tiled (1)/3D solid [7]\n f 000000 0,0,0 4,0,0 4,0,2 0,0,2 image VGlsZQ 0,0 2,0 2,1 0,1\n"},
-        {"hatches, also round a hole",
+        {"hatches: filled, with lines, and with a hole",
             R"(<hatch points="0 0 1 0 1 1"/><hatch points="0 0 2 0 2 2 0 2" angle="0" spacing="1"/>
                <hatch points="0 0 3 0 0 3 0 0 1 1 1 1.5 1.5 1 1 1"/>)",
             "0 (3)/Hatch [5]\n f 000000 0,0,0 1,0,0 1,1,0\n"
             "0 (3)/Hatch [6]\n s 000000 0,0,0 2,0,0\n s 000000 0,1,0 2,1,0\n"
             "0 (3)/Hatch [7]\n f 000000 0,0,0 3,0,0 0,3,0 0,0,0 1,1,0 1,1.5,0 1.5,1,0 1,1,0\n"},
-        {"texts stand where they are, by their place and two letters beside and above it",
+        {"texts have the right position, direction and size",
             R"(<text at="1 1" height="2">Käse</text><text at="1 1" height="2" align="center" rotation="90">b</text>
                <text at="1 1" height="2" width="0.5" align="right" normal="0 -1 0" field="layout">before</text>)",
             "0 (3)/Text [5]\n t 000000 1,1,0 3,1,0 1,3,0 Käse\n"
             "0 (3)/Text [6]\n t 000000 1,1,0 1,3,0 -1,1,0 b\n"
             "0 (3)/Text [7]\n t 000000 1,1,0 2,1,0 1,1,2 Model\n"},
-        {"a block and its attribute are one thing, each part as it looks there",
+        {"a block reference and its attributes are one entity, and each part keeps its look",
             R"(<insert block="Arm" at="1 0" color="#ff0000" rotation="90" scale="2">
                  <attribute tag="T" at="5 5" height="1">7</attribute></insert>)",
             "0 (1)/Block reference - Arm\n t 000000 5,5,0 6,5,0 5,6,0 7\n"
             " s 00aa00 1,0,0 1,2,0 2.000000 oru dash,1.000000 oru blank weight 2.5\n s ff0000 1,0,0 -1,0,0\n"},
-        {"texts in a mirrored block are seen from behind, in a stretched one slanted",
+        {"texts in a mirrored and stretched block are mirrored and slanted",
             R"(<insert block="Sign" at="0 0" scale="-3 1 1"/>)",
             "0 (1)/Block reference - Sign\n t 000000 -3,1,0 -9,1,0 -3,3,0 x\n t 000000 -3,1,0 -7.243,2.414,0 "
             "1.246,2.413,0 y\n"},
-        {"linked drawings come apart, and stand where they are linked; images turn with them, and with blocks",
+        {"a linked drawing is replaced by its entities, and textures turn with it and with its blocks",
             R"(<insert block="Linked" at="5 0" rotation="90"/><insert block="Linked" at="0 0" scale="-2 1 1"/>)",
             "L (8)/Block reference - Fence\n f 0000cc 5,0,0 2.172,2.828,0 2.172,2.828,6 5,0,6 image VGlsZQ 0,0 2,0 2,1 "
             "0,1\n"
@@ -191,7 +191,7 @@ TEST_F(Model, containsEverythingInTheDrawing)
             "2,0 0,0\n"
             "L (8)/Line [1]\n s 0000cc 0,0,0 -2,0,0\nL (8)/Text [2]\n t 0000cc -2,1,0 -4,1,0 -2,2,0 x\n"
             "L (8)/3D solid [3]\n f 0000cc 0,0,2 -8,0,2 -8,0,0 0,0,0 image VGlsZQ 0,1 2,1 2,0 0,0\n"},
-        {"attributes of a linked drawing stand in this one, and look as it does",
+        {"attributes of a linked drawing are placed in this drawing, and \"by block\" is the colour of the reference",
             R"(<insert block="Linked" at="5 0" rotation="90" scale="2" color="#ff0000">
                  <attribute tag="T" at="7 7" height="1" align="center" color="byblock">7</attribute>
                  <attribute tag="U" at="7 7" height="1" invisible="yes">8</attribute></insert>)",
@@ -275,25 +275,26 @@ TEST_F(Model, hasNoGapsWhereWideLinesMeetArcs)
         const char *what, *line;
         std::vector<ZqGePoint2d> inside, outside;
     } cases[] = {
-        {"straight on", R"(points="0 0 10 0 15 5" bulges="0 0.41421 0" width="2")",
+        {"the arc continues the line", R"(points="0 0 10 0 15 5" bulges="0 0.41421 0" width="2")",
             {{9.99, 0.98}, {9.99, -0.98}, {10.01, 0.98}, {10.01, -0.98}},
             {{9.99, 1.02}, {9.99, -1.02}, {10.01, 1.02}, {10.01, -1.02}}},
-        {"straight on, wider there",
+        {"the arc continues the line, and both are widest at the joint",
             R"(points="0 0 10 0 15 -5 15 -9" bulges="0 -0.41421 0 0" widths="1 3 3 1 1 2 0 0")",
             {{9.99, 1.48}, {9.99, -1.48}, {10.01, 1.48}, {10.01, -1.48}, {14.52, -4.99}, {15.48, -5.01}},
             {{9.99, 1.52}, {9.99, -1.52}, {10.01, 1.52}, {10.01, -1.52}, {14.48, -4.99}, {15.52, -5.01}}},
-        {"at a right angle, and away again", R"(points="0 0 10 0 20 0 30 0" bulges="0 1 0 0" width="2")",
+        {"the arc starts and ends at a right angle to the lines",
+            R"(points="0 0 10 0 20 0 30 0" bulges="0 1 0 0" width="2")",
             {{10.98, 0.98}, {10.9, -0.02}, {19.02, 0.98}, {19.1, -0.02}},
             {{10.98, 1.02}, {11.02, 0.98}, {18.98, 0.98}}},
-        {"arcs, and where the line closes", R"(points="0 0 10 0" bulges="0.41421 0.41421" closed="yes" width="2")",
+        {"two arcs form a closed line", R"(points="0 0 10 0" bulges="0.41421 0.41421" closed="yes" width="2")",
             {{11.4, 0}, {-1.4, 0}, {5, 2.7}, {5, -2.7}}, {{11.43, 0}, {-1.43, 0}, {5, 0}}},
     };
     for (const auto& [what, line, inside, outside] : cases) {
         writeFile(folder / "line.krt",
             std::string("<drawing version=\"1\"><layout name=\"Model\"><polyline ") + line + "/></layout></drawing>");
         const SeenModel model = exported(folder / "line.krt");
-        EXPECT_EQ(covered(model, inside), std::string(inside.size(), '#')) << what;
-        EXPECT_EQ(covered(model, outside), std::string(outside.size(), '.')) << what;
+        EXPECT_EQ(covered(model, inside), std::string(inside.size(), '#')) << "Gap in the line, where " << what;
+        EXPECT_EQ(covered(model, outside), std::string(outside.size(), '.')) << "Line too wide, where " << what;
     }
 }
 
@@ -387,7 +388,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
         EXPECT_EQ(bytes.starts_with("\x89PNG"), isPng) << file;
         EXPECT_EQ(bytes.starts_with("\xFF\xD8"), isJpeg) << file;
     }
-    EXPECT_EQ(shown.size(), 5u) << "Materials of the same name in two drawings have an image each";
+    EXPECT_EQ(shown.size(), 5u) << "Materials with the same name in two drawings must keep their own images";
 }
 
 // Entities of other modules can draw things that the host's own entities never contain.
@@ -448,6 +449,6 @@ TEST_F(Model, looksLikeThePicturesInTheDocs)
         Picture(exported("samples/" + name.substr(0, name.find('.')) + ".krt")).save(now);
         if (differenceOf("docs/" + name, now) < 0.0002) continue;
         std::filesystem::copy_file(now, kept, std::filesystem::copy_options::overwrite_existing);
-        ADD_FAILURE() << kept << " is not docs/" << name;
+        ADD_FAILURE() << "The model no longer looks like docs/" << name << ". See " << kept;
     }
 }

@@ -78,7 +78,7 @@ TEST_F(PackageOutputTest, keepsTheOldFileWhenItFails)
             EXPECT_EQ(readFile(folder / name), before);
             EXPECT_EQ(folder.files(), files);
         }
-        EXPECT_GT(questions, 3) << "Also asked while it is written, and once more before it takes its place";
+        EXPECT_GT(questions, 3) << "Users must be able to cancel while the file is written, and before it is replaced";
         EXPECT_NE(readFile(folder / name), before);
     }
 }

@@ -128,7 +128,7 @@ public:
             const auto& style = static_cast<TK_Line_Style&>(handler);
             const std::string definition(style.definition.view());
             if (patterns_.try_emplace(std::string(style.name.view()), definition).first->second != definition)
-                throw std::runtime_error("Two patterns have one name");
+                throw std::runtime_error("Two line patterns have the same name");
             break;
         }
         case '-':

@@ -74,7 +74,7 @@ protected:
     Zq3dQvxConfig config;
 };
 
-TEST_F(Selection, containsVisibleEntities)
+TEST_F(Selection, containsEverythingThatCanBeExported)
 {
     const std::string line = R"(from="0 0" to="1 0"/>)";
     const struct {
@@ -82,16 +82,17 @@ TEST_F(Selection, containsVisibleEntities)
         std::string blocks, model;
         const char* selected;
     } cases[] = {
-        {"layers", "",
+        // Invisible entities are selected, too, but the export skips them later.
+        {"entities on frozen layers, or layers that are not plotted, are left out", "",
             "<line handle=\"1\" " + line + "<line layer=\"Frozen\" " + line + "<line layer=\"Notes\" " + line +
                 "<line handle=\"2\" visible=\"no\" " + line,
             "1@0 2@0 /"},
-        {"a block is one, if there is anything in it",
+        {"a block reference counts as one entity, and is left out if its block is empty",
             "<block name=\"Empty\"/><block name=\"Nothing\"><insert block=\"Empty\" at=\"0 0\"/></block><block "
             "name=\"Post\"><line " +
                 line + "<insert block=\"Nothing\" at=\"0 0\"/></block>",
             R"(<insert block="Nothing" at="0 0"/><insert handle="1" block="Post" at="0 0"/>)", "1@0 /"},
-        {"linked drawings come as their entities, and with their attributes", "",
+        {"a linked drawing is replaced by its visible entities, followed by the attributes of the reference", "",
             R"(<insert handle="a" block="Garden" at="0 0"><attribute handle="c" tag="T" at="0 0" height="1">x</attribute>
                <attribute tag="U" at="0 0" height="1" invisible="yes">x</attribute>
                <attribute layer="Frozen" tag="V" at="0 0" height="1">x</attribute></insert>
@@ -206,7 +207,7 @@ TEST(ClassNames, areReadable)
         layer->name = whole;
         ZqString found = u"before";
         EXPECT_TRUE(Zq3dPublishUtils::getSymbolName(drawing.layerZero, found));
-        EXPECT_EQ(found, whole) << "No drawing brings its name along";
+        EXPECT_EQ(found, whole);
         found.clear();
         EXPECT_EQ(Zq3dPublishUtils::getDependentSymbolName(*layer, found) == zqOk, !name.empty());
         EXPECT_EQ(found, name);
