@@ -177,12 +177,12 @@ ZqPublishJobResult ZqPublishJobPlotter::plotIt(ZqPublishJobData* data, bool prev
     jobData = data->jobData;
     isRepublishing = jobData->republish;
     log_.startJob(*jobData, data->quietMode);
+    JobRun job(*this, *data, log_, progress_, preview);
     jobResult result = zqNothingPublished;
-    const auto failure = failureOf([&] {
-        JobRun job(*this, *data, log_, progress_, preview);
-        result = run(job, previewIndex);
-    });
-    return failure ? refuse(zqMsg::plottingFailed, *failure) : result;
+    const auto failure = failureOf([&] { result = run(job, previewIndex); });
+    if (!failure) return result;
+    log_.isPublished = job.hasFile || !job.plottedDevices.empty(); // plots may have been delivered before the error
+    return refuse(zqMsg::plottingFailed, *failure);
 }
 
 ZqPublishJobResult ZqPublishJobPlotter::refuse(unsigned reason, ZqText detail)

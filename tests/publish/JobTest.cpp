@@ -621,6 +621,21 @@ TEST_F(PublishJob, survivesReactorsThatThrow)
     }
 }
 
+TEST_F(PublishJob, reportsPlotsThatWereDeliveredBeforeAnError)
+{
+    struct : ZqApSmartPlotReactor {
+        int plots = 0;
+
+        void plotBegins(ZqPlPlotObject&) override
+        {
+            if (++plots == 2) throw std::runtime_error("listener");
+        }
+    } listener;
+    list.sheetType = list.devices;
+    EXPECT_EQ(publish(), zqPublishedWithErrors);
+    EXPECT_EQ(results(), "Ground.ps:\n");
+}
+
 TEST_F(PublishJob, keepsTheOldFileWhenTheDiskIsFull)
 {
     list.logFilePath = ZqPlGetHostAppServices()->generateLogFileName();
