@@ -1,3 +1,4 @@
+#include "EveryDocument.h"
 #include "Everything.h"
 
 #include "Damage.h"
@@ -63,9 +64,25 @@ TEST(DamagedPackages, areReadAsFarAsPossible)
 TEST(DamagedPackages, throwIfADocumentIsTooLong)
 {
     const std::string document = "<a>" + std::string(100, ' ') + "</a>";
-    QVXXMLCallback nobody;
-    QVXBufferInputStream short_(document.data(), document.size()), long_(document.data(), document.size());
-    parseXMLStream(nobody, short_, document.size());
-    EXPECT_EQ(messageOf<QVXIOException>([&] { parseXMLStream(nobody, long_, document.size() - 1); }),
-        u"The document is too long");
+    const auto parse = [&](std::uint64_t maxLength) {
+        QVXXMLCallback ignoreElements;
+        QVXBufferInputStream stream(document.data(), document.size());
+        parseXMLStream(ignoreElements, stream, maxLength);
+    };
+    parse(document.size());
+    EXPECT_EQ(messageOf<QVXIOException>([&] { parse(document.size() - 1); }), u"The document is too long");
+}
+
+TEST(Readers, readDamagedDocumentsOrThrow)
+{
+    for (const auto& kind : everyDocument) {
+        kind.readAndWrite(kind.example);
+        Damage damage;
+        for (int i = 0; i < 10000; ++i) {
+            try {
+                kind.readAndWrite(damage(kind.example));
+            } catch (const QVXException&) {
+            }
+        }
+    }
 }

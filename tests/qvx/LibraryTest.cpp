@@ -193,6 +193,95 @@ TEST(ContentManager, alwaysHasAPrimaryContent)
     EXPECT_EQ(written(manager, manifestFormat), "");
 }
 
+TEST(Content, readsWhatItWrote)
+{
+    QVXContentManager manager;
+    QVXContent content(&manager, u"library");
+    QVXClass* const wall = content.addClass(u"wall");
+    QVXClass* const part = content.addClass(u"window");
+    part->addProperty(u"Maker", u"Smith", {}, {}, {});
+    part->setClosed(u"parts");
+    auto* const set = new QVXPropertySet(u"Frame");
+    part->addPropertyContainer(set);
+    set->setId(u"frame");
+    wall->referencePropertyContainer(*set);
+    wall->bases.push_back(part); // comes later in the document
+    QVXEntity* const entity = content.addEntity(u"e");
+    entity->classes.push_back(wall);
+    QVXObject* const object = content.addObject(entity, nullptr, u"o");
+    content.addObject(entity, object, u"child")->addProperty(u"Height", u"2.5", u"Size", u"double", u"m");
+    QVXGroup* const group = content.addGroup(u"g");
+    group->members = {object, wall};
+    QVXInstance* const instance = content.addInstance(u"resource", object, 7);
+    instance->visible = false;
+    content.setCurrentResource(u"resource");
+
+    const std::string document = written(content, contentFormat), instances = written(content, instancesFormat);
+    EXPECT_NE(
+        document.find("<qvx:Object id=\"o\" entityRef=\"e\"><qvx:Object id=\"child\" entityRef=\"e\">"
+                      "<qvx:Property name=\"Height\" value=\"2.5\" category=\"Size\" type=\"double\" units=\"m\"/>"),
+        std::string::npos);
+
+    Package package;
+    package.entries["library.content.xml"] = document;
+    QVXContent copy(&package, u"library"), merged(&manager, u"merged");
+    copy.load(nullptr, QVXContentReader::allParts);
+    const std::string section = "<qvx:SectionContent>" + instances + "</qvx:SectionContent>";
+    QVXBufferInputStream stream(section.data(), section.size());
+    copy.readInstances(stream, u"resource");
+    copy.setCurrentResource(u"resource");
+    EXPECT_EQ(written(copy, contentFormat), document);
+    EXPECT_EQ(written(copy, instancesFormat), instances);
+    QVXProperty* const maker = copy.all<QVXObject>().find(u"child")->findProperty(u"Maker", {}, false);
+    ASSERT_TRUE(maker) << "An object has the properties of its entity's classes and of what these are based on";
+    EXPECT_EQ(maker->value(), u"Smith");
+
+    merged.mergeContent(copy, true);
+    merged.mergeContent(copy, true); // adds nothing more
+    EXPECT_EQ(written(merged, contentFormat), document);
+}
+
+TEST(Content, acceptsUnknownElementsAndCircularReferences)
+{
+    const std::string circle =
+        libraryOf("<Classes><Class id=\"a\" classRefs=\"b missing\"><Unknown><Property name=\"x\"/>"
+                  "</Unknown><Properties id=\"s\" refs=\"t\"/></Class><Class id=\"b\" classRefs=\"a\">"
+                  "<Properties id=\"t\" refs=\"s\"/></Class></Classes><Later><Class/></Later>");
+    Package package;
+    package.entries["a.content.xml"] = circle;
+    QVXContent content(&package, u"a");
+    content.load(nullptr, QVXContentReader::allParts);
+    QVXClass* const a = content.all<QVXClass>().find(u"a");
+    EXPECT_EQ(a->bases.size(), 1u);
+    EXPECT_TRUE(a->findProperty(u"x", {}, true)) << "It is the class's, whatever stands around it";
+    EXPECT_EQ(a->findProperty(u"y", {}, true), nullptr);
+
+    std::string deep = "<Objects>", end = "</Objects>";
+    for (int i = 0; i < 3000; ++i) {
+        deep += "<Object entityRef=\"e\" id=\"" + std::to_string(i) + "\">";
+        end = "</Object>" + end;
+    }
+    const struct {
+        std::string document;
+        const char16_t* message;
+    } refused[] = {
+        {libraryOf("<Entities><Entity id=\"e\"/></Entities>" + deep + end), u"The elements are nested too deeply"},
+        {libraryOf("<Objects><Object id=\"o\" entityRef=\"e\"/></Objects>"),
+            u"An entity could not be found for the object."},
+        {libraryOf("<Classes><Feature/></Classes>"),
+            u"The PropertyContainer stack and UnresolvedList stack should not be empty."},
+        {libraryOf("<Entities><Entity id=\"e\"/></Entities><Objects><Object entityRef=\"e\"><Properties><Object "
+                   "entityRef=\"e\"/></Properties></Object></Objects>"),
+            u"The container at the top of the stack should be a QVXObject."},
+        {"", u"no element found [line: 1]"},
+    };
+    for (const auto& [document, message] : refused) {
+        package.entries["a.content.xml"] = document;
+        QVXContent damaged(&package, u"a");
+        EXPECT_EQ(messageOf<QVXException>([&] { damaged.load(nullptr, QVXContentReader::allParts); }), message);
+    }
+}
+
 TEST(Content, throwsOnInvalidArguments)
 {
     QVXContentManager manager;

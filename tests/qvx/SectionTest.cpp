@@ -80,6 +80,22 @@ TEST(Section, writesTheDescriptorThatItRead)
     }
 }
 
+TEST(Section, keepsItsDescriptorWhenReadingResources)
+{
+    Package package;
+    package.entries["d"] = "<Page name=\"New\"><Resources><Resource role=\"font\" href=\"d\"/><Resource role=\"font\" "
+                           "href=\"f\"/></Resources></Page>";
+    QVXFolioSection section(u"name", u"Old", &package);
+    EXPECT_EQ(messageOf<QVXDoesNotExistException>([&] { section.readDescriptor(nullptr); }),
+        u"This section does not have a descriptor");
+    auto* const descriptor = section.addResource(std::make_unique<QVXResource>(&package));
+    descriptor->parseAttributeList(std::array{"role", "descriptor", "qvx:href", "d", (const char*)nullptr}.data());
+    EXPECT_EQ(section.readDescriptor(nullptr), descriptor);
+    EXPECT_EQ(section.readDescriptor(nullptr), descriptor);
+    EXPECT_EQ(section.title(), u"New");
+    EXPECT_EQ(section.resourcesByRole().size(), 2u);
+}
+
 TEST(Section, resourcesCanBeWrittenToAnElementOfTheCaller)
 {
     QVXResource resource(u"Mine", roles::note, u"text/plain", u"n");
@@ -253,6 +269,56 @@ TEST(ResourceContainer, findsResourcesByTheirCurrentNamesAndIds)
     EXPECT_TRUE(container.resourcesByRole().empty());
     EXPECT_EQ(container.removeResource(nullptr, true), nullptr);
     EXPECT_FALSE(HeldList<QVXResource>().add(nullptr, true));
+}
+
+TEST(Manifest, readsWhatItWrote)
+{
+    QVXManifest manifest(u"M");
+    manifest.provideInterface(new QVXInterface(u"Folio", u"https://viewer.example", u"I"));
+    manifest.addProperty(u"Author", u"A. \u00c9", u"General", {}, {});
+    QVXPaper paper;
+    paper.units = 0, paper.width = 420, paper.height = 297, paper.color = 0x102030;
+    auto* const section = new QVXFolioSection(u"Ground floor", u"S", 1, {u"house", u"host", u"D"}, &paper);
+    section->rename(u"1");
+    section->setLabel(u"Plan");
+    section->addProperty(u"Scale", u"1:100", {}, {}, {});
+    auto* const font =
+        section->addResource(std::make_unique<QVXResource>(u"", u"font", u"application/x-font", u"font"));
+    font->setObjectID(u"F");
+    auto* const graphic = section->addResource(
+        std::make_unique<QVXGraphicResource>(u"Sheet", u"2d streaming graphics", u"application/x-q2d", u"sheet"));
+    graphic->setObjectID(u"G");
+    graphic->addContentID(u"library");
+    graphic->zOrder = 3, graphic->orientation = 2, graphic->show = false, graphic->extents[2] = 0.1;
+    graphic->addRelationship(new QVXResourceRelationship(font, u"needs"));
+    graphic->addProperty(u"Layer", u"Walls", {}, {}, {});
+    auto* const system = new QVXCoordinateSystem;
+    system->systemId = u"W";
+    system->addProperty(u"Origin", u"survey", {}, {}, {});
+    graphic->addCoordinateSystem(system);
+    section->addResource(std::make_unique<QVXResource>(u"", u"descriptor", u"text/xml", u"descriptor.xml"));
+    manifest.provideSection(section);
+
+    Package package;
+    const std::string toc = written(manifest, manifestFormat);
+    package.entries["descriptor.xml"] = written(*section, descriptorFormat);
+    QVXManifest copy(&package);
+    read(static_cast<QVXManifestReader&>(copy), toc);
+    ASSERT_EQ(copy.sections().size(), 1u);
+    auto* const readSection = dynamic_cast<QVXFolioSection*>(copy.sections()[0]);
+    ASSERT_TRUE(readSection);
+    readSection->readDescriptor(nullptr);
+
+    EXPECT_EQ(withoutNewIds(written(*readSection, descriptorFormat)), withoutNewIds(package.entries["descriptor.xml"]));
+    EXPECT_EQ(readSection->label(), u"Plan");
+    EXPECT_EQ(readSection->resourcesByRole().size(), 3u);
+    EXPECT_NE(
+        toc.find("<qvx:Section type=\"org.example.qvx.Folio\" name=\"org.example.qvx.Folio_1\" title=\"Ground floor\">"
+                 "<qvx:Source provider=\"host\" href=\"house\" objectId=\"D\"/><qvx:Toc>"),
+        std::string::npos);
+    EXPECT_NE(package.entries["descriptor.xml"].find(
+                  "<Folio:Paper units=\"mm\" width=\"420\" height=\"297\" color=\"16 32 48\"/>"),
+        std::string::npos);
 }
 
 // Includes sections of unknown kinds.
