@@ -676,6 +676,59 @@ TEST(CopiedSheets, linksFindTheRightSheetIfTwoHadTheSameName)
     }
 }
 
+// Two states of a house have sheets of the same name. New presentations must lead to the sheets of their own package,
+// and to elements of any library.
+TEST(CopiedSheets, newPresentationsFindTheSheetsOfTheirPackage)
+{
+    const TempFolder folder;
+    std::vector<std::unique_ptr<QVXPackageReader>> readers;
+    QVX6PackageWriter writer(fileOf(folder / "all"), {});
+    QVXEntity* const roof = writer.getContentManager()->addContent(u"new")->addEntity(u"roof");
+    for (const int number : {1, 2}) {
+        const std::string path = folder / std::to_string(number);
+        {
+            QVX6PackageWriter first(fileOf(path), {});
+            QVXSection* const section = fullSheet(first, number);
+            section->setName(u"plan");
+            section->setBehavior({.renameOnPublish = false});
+            first.addSection(section);
+            first.addPresentation(new QVXContentPresentation);
+            write(first);
+        }
+        QVXManifest& manifest =
+            *readers.emplace_back(std::make_unique<QVXPackageReader>(fileOf(path), QVXString()))->getManifest();
+        QVXSection* const section = manifest.sections().at(0);
+        section->readDescriptor(nullptr);
+        auto* const presentation = new QVXContentPresentation({}, section->title());
+        auto* const view = new QVXContentPresentationView;
+        auto* const node = new QVXContentPresentationReferenceNode;
+        presentation->addView(view);
+        view->addNode(node);
+        node->setContentElement(roof);
+        QVXString address(u"section=");
+        address.append(section->name());
+        address.append(u"&resource=");
+        address.append(section->findResourcesByRole(roles::icon).get()->objectID());
+        node->setResourceURI(address);
+        manifest.presentations()->addPresentation(presentation, true);
+        writer.addPresentation(presentation, false);
+        writer.addSection(section);
+    }
+    roof->setId(u"top");
+    write(writer);
+    QVXPackageReader reader(fileOf(folder / "all"), {});
+    QVXManifest& manifest = *reader.getManifest();
+    for (QVXSection* const section : manifest.sections())
+        section->readDescriptor(nullptr);
+    ASSERT_EQ(manifest.presentations()->presentations.size(), 2u);
+    for (const QVXContentPresentation* const shown : manifest.presentations()->presentations.all())
+        QVXContentPresentationContainer::eachNode(*shown, [&](const QVXContentPresentationNode& node) {
+            const auto& reference = dynamic_cast<const QVXContentPresentationReferenceNode&>(node);
+            EXPECT_EQ(targetOf(reference.resourceURI(), manifest), utf8(shown->id()) + ", icon");
+            EXPECT_EQ(reference.contentElementRefs(), u"top");
+        });
+}
+
 TEST(CopiedSheets, linksToUnreadSheetsStayValid)
 {
     const TempFolder folder;

@@ -81,7 +81,7 @@ void QVXContentPresentationContainer::updateAddresses(const SectionNames& names,
 void QVXContentPresentationContainer::updateElementIds(const QVXContent& content)
 {
     for (const QVXContentPresentation* const presentation : presentations.all()) {
-        if (presentation->origin && !presentation->origin.isFromSamePackageAs(content.stored())) continue;
+        if (presentation->wasRead && !presentation->origin.isFromSamePackageAs(content.stored())) continue;
         eachNode(*presentation, [&](QVXContentPresentationNode& node) {
             if (auto* const reference = dynamic_cast<QVXContentPresentationReferenceNode*>(&node))
                 reference->updateElementIds(content);
