@@ -47,21 +47,15 @@ QVXContentPresentationResource& makePresentations(QVXModel& model)
 void addViewsPresentation(QVXModel& model, const QVXString& label)
 {
     QVXContentPresentationResource* resource = presentationsOf(QVX_OPERATION, model);
-    std::vector<std::unique_ptr<QVXContentPresentationNode>> nodes;
-    for (const int kind : {0, 1}) {
-        QVXString name;
-        Q3DCamera camera;
-        if (!model.getDefinedView(kind, name, camera)) continue;
-        auto node = std::make_unique<QVXContentPresentationModelViewNode>();
-        node->setLabel(name);
-        node->setCamera(camera, true);
-        nodes.push_back(std::move(node));
-    }
-    if (nodes.empty() && !resource) return;
+    const std::optional<QVXModel::NamedView>& home = model.appearance().home;
+    if (!home && !resource) return;
     if (!resource) resource = &makePresentations(model);
     QVXContentPresentationView& view = addView(*resource, u"m3bIKdssFUOrLj3K7vZWHg", label);
-    for (auto& node : nodes)
-        view.nodes.add(std::move(node));
+    if (!home) return;
+    auto node = std::make_unique<QVXContentPresentationModelViewNode>();
+    node->setLabel(home->name);
+    node->setCamera(home->camera, true);
+    view.nodes.add(std::move(node));
 }
 
 void addNavigationPresentation(QVXModel& model, const QVXString& label, const std::vector<QVXInstance*>& instances,

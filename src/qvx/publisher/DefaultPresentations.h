@@ -1,4 +1,4 @@
-// The presentations that every published model gets: its views to choose from, and a tree of its objects.
+// The presentations that a published model gets: its home view to choose from, and a tree of its objects.
 #pragma once
 
 #include "qvxcore/String.h"
@@ -11,7 +11,7 @@ namespace QVXToolkit {
 class QVXInstance;
 class QVXModel;
 
-// Does nothing for a model without views, unless it already has presentations.
+// Does nothing for a model without a home view, unless it already has presentations.
 void addViewsPresentation(QVXModel& model, const QVXCore::QVXString& label);
 
 // Each instance becomes a child of its closest ancestor that precedes it in the list.
