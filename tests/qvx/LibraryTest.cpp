@@ -449,7 +449,7 @@ TEST(Content, throwsIfAReferenceCouldNotBeResolvedByReaders)
     QVXResource resource({}, roles::thumbnail, mimes::png, u"t");
     resource.addContentID(u"my library");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(resource, descriptorFormat); }),
-        u"No list can hold an id with blanks: my library");
+        u"An id in a list must not contain blanks: my library");
 }
 
 // References are resolved only within one document, not with elements from the one before.

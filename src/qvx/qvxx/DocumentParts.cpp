@@ -19,7 +19,7 @@ QVXXResourcePart::QVXXResourcePart(QVXResource* resource, const QVXString& passw
 
 QVXResource* QVXXResourcePart::resource() const
 {
-    if (resources_.empty()) QVX_THROW(QVXIllegalStateException, u"The resource of this part was deleted before");
+    if (resources_.empty()) QVX_THROW(QVXIllegalStateException, u"The resource of this part was deleted");
     return resources_[0];
 }
 
