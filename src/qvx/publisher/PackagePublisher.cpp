@@ -105,7 +105,7 @@ void QVXPackagePublisher::expect(unsigned metadataVersion, QVXContent* content)
     if (writer.getContentManager()->contents().empty()) return writer.attachContentManager(manager, !manager->owner());
     // The models that were published before need the existing libraries, so the package collects all of them.
     if (!std::exchange(hasSeveralManagers_, true)) writer.setContentMergeMode(0);
-    if (!manager->owner()) libraries_.try_emplace(manager, manager);
+    if (!manager->owner()) ownManagers_.try_emplace(manager, manager);
 }
 
 void QVXPackagePublisher::publish()

@@ -83,7 +83,7 @@ private:
     QVXGraphicResource* graphics_ = nullptr;
     std::vector<QVXEmbeddedFont*> fonts_; // of the current section
     bool hasSeveralManagers_ = false;     // the models have libraries of different managers
-    std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> libraries_; // managers without another owner
+    std::map<QVXContentManager*, std::unique_ptr<QVXContentManager>> ownManagers_; // those without another owner
 };
 
 }
