@@ -90,7 +90,7 @@ protected:
     QVXCore::QVXString currentInstanceId_;
 
 private:
-    std::vector<Record> handedOut_;
+    std::vector<Record> handedOut_; // changes that nobody has stored yet, such as handlers that the caller still fills
 };
 
 }

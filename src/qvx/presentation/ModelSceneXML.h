@@ -1,4 +1,4 @@
-// Names and values in the XML form of recorded scenes, which are needed for writing and reading.
+// The names and values that recorded scenes have in XML, for writing and reading.
 #pragma once
 
 #include "qvx/publisher/Camera.h"
