@@ -1,4 +1,5 @@
 #include "PlotFixture.h"
+#include "PrintString.h"
 #include "WriteLimit.h"
 #include "host/api/FolioPackages.h"
 #include "host/plot/PlotLog.h"

@@ -1,4 +1,5 @@
 #include "JobFixture.h"
+#include "PrintString.h"
 #include "publish/job/EmbeddedList.h"
 #include "qvx/package/Content.h"
 #include "qvx/package/GlobalSections.h"

@@ -5,6 +5,7 @@
 #include "qvx/xml/ByteSource.h"
 #include "qvx/xml/PlannedReader.h"
 
+#include "PrintString.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/Utf.h"
 

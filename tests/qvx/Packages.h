@@ -7,6 +7,7 @@
 #include "qvx/package/writer/QVXXPackageWriter.h"
 #include "qvx/qvxx/Constants.h"
 
+#include "PrintString.h"
 #include "TempFolder.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/ZipStreams.h"

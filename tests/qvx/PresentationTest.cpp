@@ -10,6 +10,7 @@
 #include "Damage.h"
 #include "Example.h"
 #include "MessageOf.h"
+#include "PrintString.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/Utf.h"
 

@@ -5,6 +5,7 @@
 #include "qvxcore/SortedList.h"
 
 #include "MessageOf.h"
+#include "PrintString.h"
 
 #include <gtest/gtest.h>
 

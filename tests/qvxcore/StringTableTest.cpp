@@ -1,5 +1,7 @@
 #include "qvxcore/StringTable.h"
 
+#include "PrintString.h"
+
 #include <gtest/gtest.h>
 
 #include <future>

@@ -1,6 +1,7 @@
 #include "qvxcore/String.h"
 
 #include "MessageOf.h"
+#include "PrintString.h"
 
 #include <gtest/gtest.h>
 
