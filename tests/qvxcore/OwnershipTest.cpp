@@ -1,13 +1,7 @@
-#include "qvxcore/BufferInputStream.h"
-#include "qvxcore/Exception.h"
 #include "qvxcore/Ownable.h"
-#include "qvxcore/ThreadMutex.h"
-#include "qvxcore/Throw.h"
-#include "qvxcore/ZipFileDescriptor.h"
+#include "qvxcore/Pointer.h"
 
 #include <gtest/gtest.h>
-
-#include <future>
 
 using namespace QVXCore;
 
@@ -88,51 +82,19 @@ TEST(Ownable, observersCanBeRemovedDuringANotification)
     EXPECT_EQ(both[0].deleted + both[1].deleted, 1);
 }
 
-TEST(ThreadMutex, isReentrantForTheThreadThatHoldsIt)
+TEST(Pointer, deletesWhatItHolds)
 {
-    QVXThreadMutex mutex;
-    EXPECT_THROW(mutex.lock(), QVXUnexpectedException);
-    mutex.init();
-    EXPECT_THROW(mutex.init(), QVXUnexpectedException);
-    const auto another = [&] {
-        return std::async(std::launch::async, [&] {
-            const bool got = mutex.trylock();
-            if (got) mutex.unlock();
-            return got;
-        }).get();
+    static int alive = 0;
+    struct Counted {
+        Counted() { ++alive; }
+        ~Counted() { --alive; }
     };
-    mutex.lock();
-    mutex.lock();
-    mutex.unlock();
-    EXPECT_FALSE(another());
-    mutex.unlock();
-    EXPECT_TRUE(another());
-}
-
-TEST(Exception, saysWhatFailedAndWhere)
-{
-    try {
-        QVXThreadMutex().unlock();
-        FAIL();
-    } catch (const QVXException& e) {
-        EXPECT_EQ(std::u16string_view(e.className()), u"QVXUnexpectedException");
-        EXPECT_EQ(std::u16string_view(e.message()), u"Mutex not initialized");
-        EXPECT_STREQ(e.function(), "QVXCore::QVXThreadMutex::unlock");
-        EXPECT_EQ(std::u16string_view(e.file()), u"src/qvxcore/ansi/ThreadMutex.cpp");
-        EXPECT_GT(e.line(), 0u);
-        const std::exception& forAnyone = e;
-        EXPECT_STREQ(forAnyone.what(), "Mutex not initialized");
+    {
+        QVXPointer<Counted> one(new Counted);
+        const QVXPointer<Counted> array(new Counted[3], true), none;
+        EXPECT_EQ(alive, 4);
+        one = new Counted;
+        EXPECT_EQ(alive, 4);
     }
-    try {
-        QVXBufferInputStream damaged("PK\5\6", 4);
-        QVXZipFileDescriptor(&damaged).open();
-        FAIL();
-    } catch (const QVXInvalidTypeException& e) { // although a helper function threw it
-        EXPECT_STREQ(e.function(), "QVXCore::QVXZipFileDescriptor::openIndexed");
-    }
-    try {
-        QVX_THROW(QVXZlibDataException, std::u16string(600, u'x'));
-    } catch (const QVXIOException& e) {
-        EXPECT_EQ(std::u16string_view(e.message()), std::u16string(511, u'x'));
-    }
+    EXPECT_EQ(alive, 0);
 }

@@ -118,20 +118,3 @@ TEST(CachingIterator, pointsToTheFirstElementThatIsAdded)
     iterator.add("c");
     EXPECT_EQ(readToEnd(iterator), u"abc");
 }
-
-TEST(Pointer, deletesWhatItHolds)
-{
-    static int alive = 0;
-    struct Thing {
-        Thing() { ++alive; }
-        ~Thing() { --alive; }
-    };
-    {
-        QVXPointer<Thing> one(new Thing);
-        const QVXPointer<Thing> array(new Thing[3], true), none;
-        EXPECT_EQ(alive, 4);
-        one = new Thing;
-        EXPECT_EQ(alive, 4);
-    }
-    EXPECT_EQ(alive, 0);
-}
