@@ -43,8 +43,8 @@ static const Examples attributes({
         "<Culling> \"0x00000E86\" </Culling>\n<Pixel_Threshold> \"3\" </Pixel_Threshold>\n"
         "<Extent_Culling> \"4\" </Extent_Culling>\n<Maximum_Extent_Mode> \"5\" </Maximum_Extent_Mode>\n"
         "<Ordered_Weight_Mask> \"5\" </Ordered_Weight_Mask>\n<Ordered_Weight_0> \"6.000000\" </Ordered_Weight_0>\n"
-        "<Ordered_Weight_2> \"7.000000\" </Ordered_Weight_2>\n<Internal_Polyline_Limit> \"8\" "
-        "</Internal_Polyline_Limit>\n</TKE_Heuristics>\n"},
+        "<Ordered_Weight_2> \"7.000000\" </Ordered_Weight_2>\n"
+        "<Internal_Polyline_Limit> \"8\" </Internal_Polyline_Limit>\n</TKE_Heuristics>\n"},
     {"visibility", "'V' 03 01", filled<TK_Visibility>([](auto& h) {
          h.mask = Geometry::face | Geometry::edge;
          h.value = Geometry::face;
@@ -101,9 +101,8 @@ static const Examples attributes({
         "<TKE_Line_Pattern>\n<Pattern> \"300\" </Pattern>\n</TKE_Line_Pattern>\n"},
     {"edge pattern by name", "0D FF 04 'dash'",
         filled<TK_Named>([](auto& h) { ASSERT_TRUE(h.set_name("dash")); }, 0x0D),
-        "<TKE_Edge_Pattern>\n<Pattern> \"255\" </Pattern>\n<Name_Length> \"4\" </Name_Length>\n<Name> \"dash\" "
-        "</Name>\n"
-        "</TKE_Edge_Pattern>\n"},
+        "<TKE_Edge_Pattern>\n<Pattern> \"255\" </Pattern>\n<Name_Length> \"4\" </Name_Length>\n"
+        "<Name> \"dash\" </Name>\n</TKE_Edge_Pattern>\n"},
     {"marker symbol", "'@' 07", filled<TK_Named>([](auto& h) { h.index = 7; }, '@'),
         "<TKE_Marker_Symbol>\n<Pattern> \"7\" </Pattern>\n</TKE_Marker_Symbol>\n"},
     {"condition", "'?' 01 'a'", filled<TK_Conditions>([](auto& h) { ASSERT_TRUE(h.string.assign("a")); })},

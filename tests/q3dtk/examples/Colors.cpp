@@ -39,10 +39,10 @@ static const Examples colors({
         "<Channels_Extended> \"0x00000003\" </Channels_Extended>\n<Length> \"1\" </Length>\n"
         "<Diffuse_Name> \"d\" </Diffuse_Name>\n<Length> \"0\" </Length>\n<Specular_RGB> \"1 1 1\" </Specular_RGB>\n"
         "<Length> \"1\" </Length>\n<Mirror_Name> \"m\" </Mirror_Name>\n<Length> \"1\" </Length>\n"
-        "<Transmission_Name> \"t\" </Transmission_Name>\n<Length> \"1\" </Length>\n<Emission_Name> \"e\" "
-        "</Emission_Name>\n"
-        "<Gloss> \"0.500000\" </Gloss>\n<Index> \"2.000000\" </Index>\n<Length> \"3\" </Length>\n"
-        "<Environment> \"env\" </Environment>\n<Length> \"1\" </Length>\n<Bump> \"b\" </Bump>\n</TKE_Color>\n"},
+        "<Transmission_Name> \"t\" </Transmission_Name>\n<Length> \"1\" </Length>\n"
+        "<Emission_Name> \"e\" </Emission_Name>\n<Gloss> \"0.500000\" </Gloss>\n<Index> \"2.000000\" </Index>\n"
+        "<Length> \"3\" </Length>\n<Environment> \"env\" </Environment>\n<Length> \"1\" </Length>\n"
+        "<Bump> \"b\" </Bump>\n</TKE_Color>\n"},
     {"colour with a long name", long_name_bytes.c_str(), filled<TK_Color>([](auto& h) {
          h.mask = Geometry::face;
          ASSERT_TRUE(h.set_diffuse_name(long_name.c_str()));
@@ -62,8 +62,8 @@ static const Examples colors({
          h.space = 1;
          set_rgb(h.value, 0.25f, 0.5f, 1);
      }),
-        "<TKE_Color_By_Value>\n<Mask> \"0x00000002\" </Mask>\n<Space> \"1\" </Space>\n<Value> \"0.25 0.5 1\" "
-        "</Value>\n</TKE_Color_By_Value>\n"},
+        "<TKE_Color_By_Value>\n<Mask> \"0x00000002\" </Mask>\n<Space> \"1\" </Space>\n<Value> \"0.25 0.5 1\" </Value>\n"
+        "</TKE_Color_By_Value>\n"},
     {"colour by a small index", "08 04 2C",
         filled<TK_Color_By_Index>(
             [](auto& h) {
@@ -84,8 +84,8 @@ static const Examples colors({
          h.mask = Geometry::line;
          h.index = 1.5f;
      }),
-        "<TKE_Color_By_FIndex>\n<Mask> \"0x00000004\" </Mask>\n<Index> \"1.500000\" "
-        "</Index>\n</TKE_Color_By_FIndex>\n"},
+        "<TKE_Color_By_FIndex>\n<Mask> \"0x00000004\" </Mask>\n<Index> \"1.500000\" </Index>\n"
+        "</TKE_Color_By_FIndex>\n"},
     {"colour map", "0C 00 i2 FF 00 00 00 FF 00", filled<TK_Color_Map>([](auto& h) {
          h.length = 2;
          h.values[0][0] = h.values[1][1] = 1;

@@ -29,13 +29,13 @@ static const Examples definitions({
             h.apply_mode = 11;
             h.param_offset = 12;
         }),
-        "<TKE_Texture>\n<Name_Length> \"1\" </Name_Length>\n<Name> \"n\" </Name>\n<Image_Length> \"1\" "
-        "</Image_Length>\n"
-        "<Image> \"i\" </Image>\n<Flags> \"0x00008FFF\" </Flags>\n<Texture_Extended> \"7\" </Texture_Extended>\n"
-        "<Texture_Param_Source> \"1\" </Texture_Param_Source>\n<Texture_Tiling> \"2\" </Texture_Tiling>\n"
-        "<Texture_Interpolation> \"3\" </Texture_Interpolation>\n<Texture_Decimation> \"7\" </Texture_Decimation>\n"
-        "<Texture_Red_Mapping> \"5\" </Texture_Red_Mapping>\n<Texture_Green_Mapping> \"6\" </Texture_Green_Mapping>\n"
-        "<Texture_Blue_Mapping> \"7\" </Texture_Blue_Mapping>\n<Texture_Alpha_Mapping> \"8\" </Texture_Alpha_Mapping>\n"
+        "<TKE_Texture>\n<Name_Length> \"1\" </Name_Length>\n<Name> \"n\" </Name>\n"
+        "<Image_Length> \"1\" </Image_Length>\n<Image> \"i\" </Image>\n<Flags> \"0x00008FFF\" </Flags>\n"
+        "<Texture_Extended> \"7\" </Texture_Extended>\n<Texture_Param_Source> \"1\" </Texture_Param_Source>\n"
+        "<Texture_Tiling> \"2\" </Texture_Tiling>\n<Texture_Interpolation> \"3\" </Texture_Interpolation>\n"
+        "<Texture_Decimation> \"7\" </Texture_Decimation>\n<Texture_Red_Mapping> \"5\" </Texture_Red_Mapping>\n"
+        "<Texture_Green_Mapping> \"6\" </Texture_Green_Mapping>\n<Texture_Blue_Mapping> \"7\" </Texture_Blue_Mapping>\n"
+        "<Texture_Alpha_Mapping> \"8\" </Texture_Alpha_Mapping>\n"
         "<Texture_Parameter_Function> \"9\" </Texture_Parameter_Function>\n<Texture_Layout> \"10\" </Texture_Layout>\n"
         "<Texture_Value_Scale> \"0.5 1\" </Texture_Value_Scale>\n<Length> \"1\" </Length>\n"
         "<Texture_Transform> \"t\" </Texture_Transform>\n<Apply_Mode> \"11\" </Apply_Mode>\n"
@@ -48,8 +48,8 @@ static const Examples definitions({
         nullptr, 1409},
     {"glyph definition", "'j' 01 'g' s3 01 02 03",
         filled<TK_Glyph_Definition>([](auto& h) { ASSERT_TRUE(h.name.assign("g") && h.data.assign("\1\2\3")); }),
-        "<TKE_Glyph Definition>\n<Name_Length> \"1\" </Name_Length>\n<Name> \"g\" </Name>\n<Size> \"3\" "
-        "</Size>\n<Data> \"\1\2\3\" </Data>\n</TKE_Glyph Definition>\n"},
+        "<TKE_Glyph Definition>\n<Name_Length> \"1\" </Name_Length>\n<Name> \"g\" </Name>\n<Size> \"3\" </Size>\n"
+        "<Data> \"\1\2\3\" </Data>\n</TKE_Glyph Definition>\n"},
     {"line style", "'J' 04 'dash' s3 '2,1'",
         filled<TK_Line_Style>([](auto& h) { ASSERT_TRUE(h.set_name("dash") && h.definition.assign("2,1")); }),
         "<TKE_Line_Style>\n<Name_Length> \"4\" </Name_Length>\n<Name> \"dash\" </Name>\n"

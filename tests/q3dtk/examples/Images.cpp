@@ -20,8 +20,8 @@ static const Examples images({
          h.position[2] = 3;
      }),
         "<TKE_Image>\n<Position> \"1 2 3\" </Position>\n<Format_Options> \"0x00000002\" </Format_Options>\n"
-        "<Size> \"2 1\" </Size>\n<Compression> \"0\" </Compression>\n<Data> \"61 62 63 64 65 66\" "
-        "</Data>\n</TKE_Image>\n"},
+        "<Size> \"2 1\" </Size>\n<Compression> \"0\" </Compression>\n<Data> \"61 62 63 64 65 66\" </Data>\n"
+        "</TKE_Image>\n"},
     {"named image with an explicit size", "'i' 0.0 0.0 0.0 90 04 'wood' i1 i1 00 05 0.5 2.0 01 02",
         filled<TK_Image>([](auto& h) {
             fill(h, TK_Image::gray, 1, 1, "\5");

@@ -49,18 +49,16 @@ static const Examples nurbs({
             count_up(h.knots[0], 9);
             count_up(h.knots[1], 12);
         }),
-        "<TKE_NURBS_Surface>\n<Optionals> \"0x00000003\" </Optionals>\n<Degree> \"1 2\" </Degree>\n<Size> \"1 2\" "
-        "</Size>\n"
-        "<Control_Points> \"1 2 3 4 5 6\" </Control_Points>\n<Weights> \"7 8\" </Weights>\n"
+        "<TKE_NURBS_Surface>\n<Optionals> \"0x00000003\" </Optionals>\n<Degree> \"1 2\" </Degree>\n"
+        "<Size> \"1 2\" </Size>\n<Control_Points> \"1 2 3 4 5 6\" </Control_Points>\n<Weights> \"7 8\" </Weights>\n"
         "<U_Knots> \"9 10 11\" </U_Knots>\n<V_Knots> \"12 13 14 15 16\" </V_Knots>\n</TKE_NURBS_Surface>\n"},
     {"trimmed surface", "'A' 04 00 00 i0 i0 01 00 i1 8.0 9.0 03 01 02 06 i1 1.0 2.0 01 3.0 4.0 5.0 6.0 00 00",
         filled<TK_NURBS_Surface>(fill_trims),
-        "<TKE_NURBS_Surface>\n<Optionals> \"0x00000004\" </Optionals>\n<Degree> \"0 0\" </Degree>\n<Size> \"0 0\" "
-        "</Size>\n"
-        "<Control_Points> \" </Control_Points>\n<Type> \"0x00000001\" </Type>\n<Options> \"0x00000000\" </Options>\n"
-        "<Count> \"1\" </Count>\n<Points> \"8 9\" </Points>\n<Type> \"0x00000003\" </Type>\n"
-        "<Options> \"0x00000001\" </Options>\n<Type> \"0x00000002\" </Type>\n<Options> \"0x00000006\" </Options>\n"
-        "<Count> \"1\" </Count>\n<Points> \"1 2\" </Points>\n<Degree> \"1\" </Degree>\n<Weights> \"3\" </Weights>\n"
-        "<Knots> \"4 5 6\" </Knots>\n<Type> \"0x00000000\" </Type>\n<Type> \"0x00000000\" </Type>\n"
-        "</TKE_NURBS_Surface>\n"},
+        "<TKE_NURBS_Surface>\n<Optionals> \"0x00000004\" </Optionals>\n<Degree> \"0 0\" </Degree>\n"
+        "<Size> \"0 0\" </Size>\n<Control_Points> \" </Control_Points>\n<Type> \"0x00000001\" </Type>\n"
+        "<Options> \"0x00000000\" </Options>\n<Count> \"1\" </Count>\n<Points> \"8 9\" </Points>\n"
+        "<Type> \"0x00000003\" </Type>\n<Options> \"0x00000001\" </Options>\n<Type> \"0x00000002\" </Type>\n"
+        "<Options> \"0x00000006\" </Options>\n<Count> \"1\" </Count>\n<Points> \"1 2\" </Points>\n"
+        "<Degree> \"1\" </Degree>\n<Weights> \"3\" </Weights>\n<Knots> \"4 5 6\" </Knots>\n"
+        "<Type> \"0x00000000\" </Type>\n<Type> \"0x00000000\" </Type>\n</TKE_NURBS_Surface>\n"},
 });

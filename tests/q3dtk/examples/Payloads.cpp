@@ -14,8 +14,8 @@ static const Examples payloads({
          h.rectangle[2] = 1;
          h.rectangle[3] = 2;
      }),
-        "<TKE_Clip_Rectangle>\n<Options> \"0xFFFFFF81\" </Options>\n<Rect> \"0 0.5 1 2\" "
-        "</Rect>\n</TKE_Clip_Rectangle>\n"},
+        "<TKE_Clip_Rectangle>\n<Options> \"0xFFFFFF81\" </Options>\n<Rect> \"0 0.5 1 2\" </Rect>\n"
+        "</TKE_Clip_Rectangle>\n"},
     {"clip region", "'O' 01 i2 1.0 2.0 3.0 4.0 5.0 6.0", filled<TK_Clip_Region>([](auto& h) {
          h.options = 1;
          ASSERT_TRUE(h.set_points(2));
@@ -26,9 +26,8 @@ static const Examples payloads({
          ASSERT_TRUE(h.data.assign({"a\0b]c", 5}));
      })},
     {"user data as text", "'[' i2 'ab' ']'", filled<TK_User_Data>([](auto& h) { ASSERT_TRUE(h.data.assign("ab")); }),
-        "<TKE_Start_User_Data>\n<Size> \"2\" </Size>\n<Data> \"ab\" </Data>\n<Stop_User_Data> \"93\" "
-        "</Stop_User_Data>\n"
-        "</TKE_Start_User_Data>\n"},
+        "<TKE_Start_User_Data>\n<Size> \"2\" </Size>\n<Data> \"ab\" </Data>\n"
+        "<Stop_User_Data> \"93\" </Stop_User_Data>\n</TKE_Start_User_Data>\n"},
     {"XML", "18 i4 '<a/>'", filled<TK_XML>([](auto& h) { ASSERT_TRUE(h.data.assign("<a/>")); }),
         "<TKE_XML>\n<Size> \"4\" </Size>\n<Data> \"<a/>\" </Data>\n</TKE_XML>\n"},
     {"URL", "15 09 'http://a/'", filled<TK_URL>([](auto& h) { ASSERT_TRUE(h.string.assign("http://a/")); }),

@@ -12,10 +12,9 @@ static const Examples references({
     {"style segment with a condition", "'{' 00 05 'walls' 01 'a'",
         filled<TK_Referenced_Segment>(
             [](auto& h) { ASSERT_TRUE(h.set_segment("walls") && h.condition.assign("a")); }, '{'),
-        "<TKE_Style_Segment>\n<Has_Condition_Length_Flag> \"0\" </Has_Condition_Length_Flag>\n<Length> \"5\" "
-        "</Length>\n"
-        "<String> \"walls\" </String>\n<Condition_Length> \"1\" </Condition_Length>\n<Condition> \"a\" </Condition>\n"
-        "</TKE_Style_Segment>\n"},
+        "<TKE_Style_Segment>\n<Has_Condition_Length_Flag> \"0\" </Has_Condition_Length_Flag>\n"
+        "<Length> \"5\" </Length>\n<String> \"walls\" </String>\n<Condition_Length> \"1\" </Condition_Length>\n"
+        "<Condition> \"a\" </Condition>\n</TKE_Style_Segment>\n"},
     {"reference", "'r' i7 00", filled<TK_Reference>([](auto& h) { h.index = 7; }),
         "<TKE_Reference>\n<Index> \"7\" </Index>\n<Condition_Length> \"0\" </Condition_Length>\n</TKE_Reference>\n"},
     {"reference with a condition", "'r' i7 02 'ab'", filled<TK_Reference>([](auto& h) {

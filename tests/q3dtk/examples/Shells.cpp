@@ -38,9 +38,8 @@ static const Examples shells({
         "<Face_List> \"3 0 1 2 3 0 2 3\" </Face_List>\n</Faces>\n</TKE_Shell>\n"},
     {"empty shell", "'S' 10 00 i0 01 i1 08", filled<TK_Shell>([](auto&) {})},
     {"shell with compressed points and a hole",
-        "'S' 91 04 00 02 01 i4 0.0 0.0 0.0 1.0 1.0 0.0 08 i12 00 00 00 FF 00 00 FF FF 00 00 FF 00 01 i10 08 04 00 01 "
-        "02 "
-        "03 FD 00 01 02",
+        "'S' 91 04 00 02 01 i4 0.0 0.0 0.0 1.0 1.0 0.0 08 i12 00 00 00 FF 00 00 FF FF 00 00 FF 00 "
+        "01 i10 08 04 00 01 02 03 FD 00 01 02",
         filled<TK_Shell>([](auto& h) {
             square(h);
             const std::int32_t faces[] = {4, 0, 1, 2, 3, -3, 0, 1, 2};
