@@ -6,10 +6,7 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
-#include <fstream>
-#include <sstream>
-
+#include "TempFolder.h"
 #include "qvx/q3dtk/Reader.h"
 #include "qvx/q3dtk/Shell.h"
 
@@ -65,9 +62,8 @@ TEST(DamagedStreams, areReadWithoutCrashing)
     for (const bool text : {false, true})
         for (const auto& file :
             std::filesystem::directory_iterator(text ? "tests/q3dtk/texts" : "tests/q3dtk/streams")) {
-            std::stringstream bytes;
-            bytes << std::ifstream(file.path(), std::ios::binary).rdbuf();
-            ASSERT_FALSE(bytes.str().empty()) << file.path();
-            read_any_stream(bytes.str(), text);
+            const std::string bytes = readFile(file.path());
+            ASSERT_FALSE(bytes.empty()) << file.path();
+            read_any_stream(bytes, text);
         }
 }

@@ -278,19 +278,19 @@ TEST(Edgebreaker, doesNotCompressUnsuitableShells)
 {
     const Ints apart = {3, 0, 1, 2, 3, 3, 4, 5}, hole = {4, 0, 1, 2, 3, -3, 0, 1, 2}, beyond = {4, 0, 1, 2, 4},
                cut_off = {4, 0, 1, 2}, square = {4, 0, 1, 2, 3};
-    const EdgebreakerInput shells[] = {
-        {6, apart},
-        {4, hole},
-        {4, beyond},
-        {4, cut_off},
-        {4, {}},
-        {4, square, false, corners, {}, 0},
-        {4, square, false, corners, {}, 32},
-        {4, square, false, corners, {}, 17, 11, {}, 999},
+    const std::pair<const char*, EdgebreakerInput> cases[] = {
+        {"triangles without a common point", {6, apart}},
+        {"a hole", {4, hole}},
+        {"a point that does not exist", {4, beyond}},
+        {"a face list that ends within a face", {4, cut_off}},
+        {"no faces", {4, {}}},
+        {"points of 0 bits", {4, square, false, corners, {}, 0}},
+        {"points of 32 bits", {4, square, false, corners, {}, 32}},
+        {"more than 16 bits in an old version", {4, square, false, corners, {}, 17, 11, {}, 999}},
     };
     EdgebreakerBlock block;
-    for (const EdgebreakerInput& shell : shells)
-        EXPECT_TRUE(compress(shell, block).empty()) << &shell - shells;
+    for (const auto& [what, shell] : cases)
+        EXPECT_TRUE(compress(shell, block).empty()) << what;
 
     // Compression fails if the workspace is too small.
     const EdgebreakerInput shell = {4, square, false, corners};
@@ -303,30 +303,34 @@ TEST(Edgebreaker, doesNotCompressUnsuitableShells)
 
 TEST(Edgebreaker, rejectsDamagedBlocks)
 {
-    const Block blocks[] = {
-        {2, 0, 0, 3, "C", {0}},                                       // the last loop stays open
-        {2, 0, 0, 3, "EL", {0}},                                      // the last loop of a second piece stays open
-        {2, 0, 0, 4, "LCE", {0}},                                     // a loop of two edges
-        {2, 0, 0, 5, "SCEE", {0}},                                    // a loop that is too short to be split
-        {2, 0, 0, 3, "X", {0}},                                       // an unknown operation
-        {2, 0, 0, 4, "E", {0}},                                       // a vertex that no triangle has
-        {2, 0, 0, 2, "E", {0x8, 1, 3}},                               // a dummy that does not exist
-        {2, 0, 0, 2, "E", {0x10, 2, 2, 2}},                           // a copy of a vertex that does not exist
-        {2, 0, 0, 3, "E", {}},                                        // no side table
-        {2, 0, 0, 3, "E", {0x8, 0x40000000}},                         // a side table that is too short
-        {2, 0, 0, 3, "E", {0x8, 0xFFFFFFFF}},                         // a side table with a negative length
-        {1, 0, 0, 6, "MLRLRE", {0}},                                  // a loop without length
-        {1, 0, 0, 9, "MLRLREE", {0x1, 1, 3}},                         // numbers that could belong to either piece
-        {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 1, 1}},                // a loop that is not on the stack
-        {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 0, 3}},                // a place beyond the loop
-        {2, 3, 0, 4, "RE", {0x60, 0, 0, 0, 0, 0, 0, 4, 4, 32}, quad}, // too many bits
-        {2, 3, 0, 3, "E", box, quad},                                 // points of another shell
-        {2, 3, 0, 4, "RE", box, {quad[0], quad[1]}},                  // too few points
-        {0, 0, 0, 4, "RE", box, {0, 0}}, {1, 1, 0, 4, "RE", box, {0xFFFFFFFF}},
-        {3, 0, 0, 3, "E", {0}}, // a scheme that does not exist
+    const struct {
+        const char* fault;
+        Block block;
+    } cases[] = {
+        {"the last loop stays open", {2, 0, 0, 3, "C", {0}}},
+        {"the last loop of a second piece stays open", {2, 0, 0, 3, "EL", {0}}},
+        {"a loop of two edges", {2, 0, 0, 4, "LCE", {0}}},
+        {"a loop that is too short to be split", {2, 0, 0, 5, "SCEE", {0}}},
+        {"an unknown operation", {2, 0, 0, 3, "X", {0}}},
+        {"a vertex that no triangle has", {2, 0, 0, 4, "E", {0}}},
+        {"a dummy that does not exist", {2, 0, 0, 2, "E", {0x8, 1, 3}}},
+        {"a copy of a vertex that does not exist", {2, 0, 0, 2, "E", {0x10, 2, 2, 2}}},
+        {"no side table", {2, 0, 0, 3, "E", {}}},
+        {"a side table that is too short", {2, 0, 0, 3, "E", {0x8, 0x40000000}}},
+        {"a side table with a negative length", {2, 0, 0, 3, "E", {0x8, 0xFFFFFFFF}}},
+        {"a loop without length", {1, 0, 0, 6, "MLRLRE", {0}}},
+        {"numbers that could belong to either piece", {1, 0, 0, 9, "MLRLREE", {0x1, 1, 3}}},
+        {"a loop that is not on the stack", {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 1, 1}}},
+        {"a place beyond the loop", {1, 0, 0, 5, "SNLRLRE", {0x3, 1, 1, 3, 0, 3}}},
+        {"too many bits", {2, 3, 0, 4, "RE", {0x60, 0, 0, 0, 0, 0, 0, 4, 4, 32}, quad}},
+        {"points of another shell", {2, 3, 0, 3, "E", box, quad}},
+        {"too few points", {2, 3, 0, 4, "RE", box, {quad[0], quad[1]}}},
+        {"too few 16-bit differences", {0, 0, 0, 4, "RE", box, {0, 0}}},
+        {"too few differences with as few bits as possible", {1, 1, 0, 4, "RE", box, {0xFFFFFFFF}}},
+        {"a scheme that does not exist", {3, 0, 0, 3, "E", {0}}},
     };
-    for (const Block& block : blocks)
-        EXPECT_FALSE(edgebreaker_decompress(block.bytes())) << &block - blocks;
+    for (const auto& c : cases)
+        EXPECT_FALSE(edgebreaker_decompress(c.block.bytes())) << c.fault;
 
     // Loops that are split and joined again and again would take very long.
     constexpr std::int32_t rounds = 5000, length = 200000;

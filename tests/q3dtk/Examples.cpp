@@ -16,7 +16,7 @@ template<class Number> void append_number(std::string& to, std::string_view digi
     Number number;
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     if (error != std::errc{} || end != digits.data() + digits.size())
-        throw std::invalid_argument("no number: " + std::string(digits));
+        throw std::invalid_argument("an example has an invalid number: " + std::string(digits));
     to.append(reinterpret_cast<const char*>(&number), sizeof number);
 }
 
@@ -53,7 +53,7 @@ std::string stream_bytes(std::string_view notation)
         else {
             std::uint8_t byte = 0;
             if (word.size() != 2 || std::from_chars(word.data(), word.data() + 2, byte, 16).ptr != word.data() + 2)
-                throw std::invalid_argument("no byte: " + std::string(word));
+                throw std::invalid_argument("an example has an invalid byte: " + std::string(word));
             bytes += char(byte);
         }
         notation.remove_prefix(word.size());

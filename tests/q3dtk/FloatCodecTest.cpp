@@ -38,16 +38,17 @@ TEST(FloatCodec, packsTuplesIntoWordsAndPointsOf8BitsIntoBytes)
         {1, 8, {-1, 1, 5, -5}, {1, -1}, {}, {255, 0, 0, 255}, {-1, 1, 1, -1}},
     };
     for (const auto& c : cases) {
+        SCOPED_TRACE("values " + testing::PrintToString(c.values));
         Floats bounding = c.bounding;
         bounding.resize(2 * c.dims);
         Bytes packed(packed_size(c.values.size() / c.dims, c.dims, c.bits));
         packed.resize(compress_float_array(c.values, c.dims, c.bits, bounding, packed, {c.flags, 4}));
-        EXPECT_EQ(packed, c.packed) << c.dims << " of " << c.bits;
+        EXPECT_EQ(packed, c.packed);
 
         Floats unpacked(c.unpacked.size());
         EXPECT_TRUE(decompress_float_array(packed, c.dims, c.bits, bounding, unpacked));
         for (std::size_t i = 0; i < unpacked.size(); ++i)
-            EXPECT_FLOAT_EQ(unpacked[i], c.unpacked[i]) << c.dims << " of " << c.bits << ", value " << i;
+            EXPECT_FLOAT_EQ(unpacked[i], c.unpacked[i]) << "value " << i;
         packed.pop_back();
         EXPECT_FALSE(decompress_float_array(packed, c.dims, c.bits, bounding, unpacked));
     }

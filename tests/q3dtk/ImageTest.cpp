@@ -100,8 +100,8 @@ TEST(Image, rejectsJPEGWithTooManyScans)
     }();
     const std::string head = stream_bytes("FF D8 " + quantization +
         "FF C2 00 0B 08 00 10 00 10 01 01 11 00 "                            // progressive, 16 times 16 pixels
-        "FF C4 00 14 00 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 " // one code each: no difference,
-        "FF C4 00 14 10 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 20 " // and no details in four blocks
+        "FF C4 00 14 00 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 " // only code: as bright as the last block
+        "FF C4 00 14 10 01 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 20 " // only code: four blocks without details
         "FF DA 00 08 01 01 00 00 00 00 0F");
     const std::string scan = stream_bytes("FF DA 00 08 01 01 00 01 3F 00 1F");
     for (const auto& [scans, done] : {std::pair(99, Coding::done), {101, Coding::failed}}) {

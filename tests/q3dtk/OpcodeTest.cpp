@@ -69,7 +69,8 @@ TEST_P(Opcode, dependsOnTheVersionButNotOnTheAreaSize)
                 ASSERT_EQ(write(*reading.last, format), whole) << "read as " << declared;
             }
             if (std::exchange(before, whole) == whole) continue;
-            // Bytes that the previous version would write differently need a reader of this version. All know 1000.
+            // Bytes that the previous version would write differently need a reader of this version. Every reader knows
+            // version 1000.
             if (version > 1000) {
                 EXPECT_GE(needed, version);
             }
@@ -140,8 +141,9 @@ TEST_P(Opcode, survivesDamage)
             const auto start = std::chrono::steady_clock::now();
             const std::size_t before = memory::allocated();
             const Reading reading = read(tk, stream);
-            EXPECT_LT(memory::allocated() - before, 500000 + 4 * whole.size());
-            EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+            EXPECT_LT(memory::allocated() - before, 500000 + 4 * whole.size()) << testing::PrintToString(stream);
+            EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2))
+                << testing::PrintToString(stream);
             return reading;
         };
         const std::size_t last = text ? whole.rfind('>') : whole.size() - 1;

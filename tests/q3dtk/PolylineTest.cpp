@@ -49,7 +49,7 @@ TEST(Polylines, areQuantisedWithinTheWorldBounds)
 
         TestToolkit lost;
         const Reading without_box = read(lost, stream);
-        EXPECT_EQ(without_box.opcodes, flat) << "flat ones bring their own box";
+        EXPECT_EQ(without_box.opcodes, flat) << "only flat polylines contain their own box";
         if (!flat) {
             EXPECT_EQ(lost.message,
                 "error in TK_PolyPolypoint::read_compressed_points: global quantization requested without bounding");

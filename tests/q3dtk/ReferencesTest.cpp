@@ -14,7 +14,7 @@ using namespace q3dtk;
 
 namespace {
 
-// Adds the keys of three objects. The second one gets no place in the stream.
+// Adds the keys of three objects.
 void add_keys(TestToolkit& tk)
 {
     for (const int i : {0, 1, 2})
@@ -41,7 +41,7 @@ TEST(Dictionary, storesTheOffsetsOfAllVariants)
             TK_Dictionary dictionary;
             const std::string stream = write(writer, dictionary);
             ASSERT_EQ(read(reader, stream, 3).opcodes, 1) << reader.message;
-            EXPECT_FALSE(reader.key_entry(1)->variants);
+            EXPECT_FALSE(reader.key_entry(1)->variants); // this object has no offset
             const auto& read = *reader.key_entry(2)->variants;
             EXPECT_EQ(read.places[2].offset, 3000u);
             EXPECT_EQ(read.places[7].length, format ? 40u : 0u);
@@ -164,7 +164,7 @@ TEST(ExternalReference, isRelativeToTheFolderOfItsFile)
         TK_External_Reference reference;
         ASSERT_TRUE(reference.string.assign(expected.reference));
         ASSERT_EQ(reference.Execute(tk), TK_Ok);
-        EXPECT_EQ(tk.external_references.at(0).name, expected.path);
+        EXPECT_EQ(tk.external_references.at(0).name, expected.path) << expected.reference << " in " << expected.file;
     }
     std::filesystem::current_path(before);
 }

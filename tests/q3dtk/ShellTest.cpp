@@ -84,23 +84,20 @@ void decorate(TK_Shell& shell)
     shell.collection.push_back(std::make_unique<TK_Line>());
 }
 
-std::vector<Shape> shapes()
-{
-    std::vector<Shape> all = {
-        sheet(30, 40, [](int row, int column) { return row % 7 == 3 && column % 5 == 2 ? 0 : 1; }),
-        sheet(20, 20, [](int row, int column) { return row == 5 && column == 5 ? -1 : 1; }),
-        cubes(9, [](int x, int y, int) { return x < 3 || x > 5 || y < 3 || y > 5; }),
-        cubes(8, [](int x, int y, int) { return x % 3 != 2 && y % 4 != 3; }),
-    };
-    if (Shape figure = scanned_figure(); !figure.faces.empty()) all.push_back(std::move(figure));
-    return all;
-}
-
 TEST(Shell, survivesCompression)
 {
-    for (const Shape& shape : shapes())
+    const std::pair<const char*, Shape> shapes[] = {
+        {"sheet with holes",
+            sheet(30, 40, [](int row, int column) { return row % 7 == 3 && column % 5 == 2 ? 0 : 1; })},
+        {"upside-down square", sheet(20, 20, [](int row, int column) { return row == 5 && column == 5 ? -1 : 1; })},
+        {"block with a tunnel", cubes(9, [](int x, int y, int) { return x < 3 || x > 5 || y < 3 || y > 5; })},
+        {"separate pillars", cubes(8, [](int x, int y, int) { return x % 3 != 2 && y % 4 != 3; })},
+        {"scanned figure", scanned_figure()},
+    };
+    for (const auto& [name, shape] : shapes) {
+        if (shape.faces.empty()) continue; // its package is not installed
         for (const bool is_decorated : {false, true}) {
-            SCOPED_TRACE(shape.faces.size());
+            SCOPED_TRACE(std::string(name) + (is_decorated ? " with attributes" : ""));
             TK_Shell shell;
             fill(shell, shape);
             if (is_decorated) decorate(shell);
@@ -120,6 +117,7 @@ TEST(Shell, survivesCompression)
                 ASSERT_EQ(back.vertex_parameters.floats[std::size_t(i)], p[0] + 3 * p[1] + 7 * p[2]);
             }
         }
+    }
 }
 
 TEST(Shell, compressesItsPointsAndNormals)
@@ -202,16 +200,18 @@ TEST(Shell, isNotCompressedIfUnsuitable)
 TEST(Shell, keepsTheShapeOfConcaveFacesWhenCompressed)
 {
     const struct {
+        const char* face;
         std::vector<std::array<float, 2>> corners;
         float area;
     } cases[] = {
-        {{{4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}, {0, 0}}, 7},                                  // an L
-        {{{0, 0}, {0, 3}, {3, 3}, {3, 0}, {2, 0}, {2, 2}, {1, 2}, {1, 0}}, 7},                  // a wall with a door
-        {{{0, 0}, {9, 0}, {9, 9}, {0, 9}, {0, 0}, {3, 3}, {3, 6}, {6, 6}, {6, 3}, {3, 3}}, 72}, // around a hole
-        {{{0, 0}, {1, 0}, {2, 0}, {2, 2}, {0, 2}}, 4},                                          // a corner in a line
+        {"L", {{4, 0}, {4, 1}, {1, 1}, {1, 4}, {0, 4}, {0, 0}}, 7},
+        {"wall with a door", {{0, 0}, {0, 3}, {3, 3}, {3, 0}, {2, 0}, {2, 2}, {1, 2}, {1, 0}}, 7},
+        {"floor around a hole", {{0, 0}, {9, 0}, {9, 9}, {0, 9}, {0, 0}, {3, 3}, {3, 6}, {6, 6}, {6, 3}, {3, 3}}, 72},
+        {"corner on a straight side", {{0, 0}, {1, 0}, {2, 0}, {2, 2}, {0, 2}}, 4},
     };
     constexpr int faces = 30;
     for (const auto& c : cases) {
+        SCOPED_TRACE(c.face);
         Shape shape;
         for (int face = 0; face < faces; ++face) {
             shape.faces.push_back(std::int32_t(c.corners.size()));
@@ -226,7 +226,7 @@ TEST(Shell, keepsTheShapeOfConcaveFacesWhenCompressed)
         const Reading reading = read(tk, write(shell, {}));
         ASSERT_EQ(reading.opcodes, 1) << tk.message;
         auto& back = static_cast<TK_Shell&>(*reading.last);
-        EXPECT_TRUE(back.suboptions & back.edgebreaker) << c.area;
+        EXPECT_TRUE(back.suboptions & back.edgebreaker);
         float area = 0;
         for (const auto& [a, b, d, pattern] : triangles(back))
             area += std::abs((b[0] - a[0]) * (d[1] - a[1]) - (b[1] - a[1]) * (d[0] - a[0])) / 2;
@@ -325,7 +325,7 @@ TEST(Shell, levelsOfDetailReferToTheirObjectByKey)
     TestToolkit writer, reader;
     ASSERT_EQ(writer.add_key_index(3, 77), TK_Ok);
     const std::string stream = write(writer, shell);
-    EXPECT_EQ(read(reader, stream).status, TK_Fail); // it does not have the key
+    EXPECT_EQ(read(reader, stream).status, TK_Fail); // this reader does not know the object
     TestToolkit knowing;
     ASSERT_EQ(knowing.add_key_index(3, 99), TK_Ok);
     const Reading reading = read(knowing, stream);
@@ -482,7 +482,7 @@ TEST(Shell, rejectsInvalidData)
     EXPECT_EQ(write(shell, {}), "failed: the attributes of a polyhedron do not fit its elements");
 
     const float normal[] = {0, 0, 1};
-    EXPECT_EQ(TK_Shell().set_vertex_normals(normal), TK_Fail) << "There are no points yet";
+    EXPECT_EQ(TK_Shell().set_vertex_normals(normal), TK_Fail) << "normals can only be set after the points";
 }
 
 // A cube of six squares, each with points of its own.

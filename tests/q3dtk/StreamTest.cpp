@@ -2,15 +2,12 @@
 #include "Examples.h"
 #include "TestToolkit.h"
 
-#include <cmath>
-#include <filesystem>
-#include <fstream>
 #include <sstream>
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 #include <zlib.h>
 
+#include "TempFolder.h"
 #include "qvx/q3dtk/Definitions.h"
 #include "qvx/q3dtk/Framing.h"
 #include "qvx/q3dtk/Geometry.h"
@@ -28,24 +25,6 @@ using namespace q3dtk;
 using namespace std::string_literals;
 
 namespace {
-
-// Each test has its own temporary folder.
-class Stream : public testing::Test {
-protected:
-    Stream()
-    {
-        std::string name = std::filesystem::temp_directory_path() / "q3dtk.XXXXXX";
-        folder = mkdtemp(name.data());
-    }
-    ~Stream() override { std::filesystem::remove_all(folder); }
-    std::string contents(const char* name) const
-    {
-        std::ostringstream text;
-        text << std::ifstream(folder / name).rdbuf();
-        return text.str();
-    }
-    std::filesystem::path folder;
-};
 
 // Writes a stream with the given number of segments, each followed by a tag.
 std::string write_model(StreamFormat format, std::size_t area, int segments)
@@ -69,7 +48,7 @@ std::string write_model(StreamFormat format, std::size_t area, int segments)
     return stream;
 }
 
-TEST_F(Stream, canBeReadAndWrittenWithAreasOfAnySize)
+TEST(Stream, canBeReadAndWrittenWithAreasOfAnySize)
 {
     for (const bool text : {false, true}) {
         const StreamFormat format{newest_version, text};
@@ -91,7 +70,7 @@ TEST_F(Stream, canBeReadAndWrittenWithAreasOfAnySize)
     }
 }
 
-TEST_F(Stream, hasTheExpectedStartAndEnd)
+TEST(Stream, hasTheExpectedStartAndEnd)
 {
     const std::string binary = write_model({}, whole_area, 1);
     const std::string head = ";; BSF V15.55 \nI\x20\0\0\0Z"s;
@@ -114,10 +93,9 @@ TEST_F(Stream, hasTheExpectedStartAndEnd)
         "\t<TKE_Stop_Compression/>\r\n\t<TKE_Termination/>\r\n</BSX>\r\n");
 }
 
-TEST_F(Stream, matchesTheExampleInTheDocs)
+TEST(Stream, matchesTheExampleInTheDocs)
 {
-    std::stringstream page;
-    page << std::ifstream("docs/stream.md").rdbuf();
+    std::ifstream page("docs/stream.md");
     std::string line, stream;
     while (std::getline(page, line) && line != "```") {}
     while (std::getline(page, line) && line != "```") {
@@ -136,7 +114,7 @@ TEST_F(Stream, matchesTheExampleInTheDocs)
     EXPECT_EQ(std::vector(drawn.points, drawn.points + 6), (std::vector<float>{0, 0, 0, 1, 0, 2}));
 }
 
-TEST_F(Stream, hasItsVersionInTheFirstComment)
+TEST(Stream, hasItsVersionInTheFirstComment)
 {
     const struct {
         std::string stream;
@@ -145,7 +123,7 @@ TEST_F(Stream, hasItsVersionInTheFirstComment)
         std::string message;
         std::uint32_t options = 0;
     } cases[] = {
-        {";; BSF V6.50 \n", TK_Pending, 650, ""},
+        {";; BSF V9.05 \n", TK_Pending, 905, ""},
         {";; BSF V15.55 \n;; BSF V99.99 \n", TK_Pending, 1555, ""},
         {";; BSF V15.56 \n", TK_Too_New, 1556, ""},
         {";; BSF V15.56 \n", TK_Pending, 1556, "", BStreamFileToolkit::accept_newer},
@@ -166,13 +144,13 @@ TEST_F(Stream, hasItsVersionInTheFirstComment)
     }
 }
 
-TEST_F(Stream, mayHaveCommentsOfAnyLength)
+TEST(Stream, mayHaveCommentsOfAnyLength)
 {
     TestToolkit tk;
     EXPECT_EQ(read(tk, ';' + std::string(3000000, 'x') + '\n', 4096).opcodes, 1) << tk.message;
 }
 
-TEST_F(Stream, commentsInTextMayContainLineFeedsAndEndTags)
+TEST(Stream, commentsInTextMayContainLineFeedsAndEndTags)
 {
     const std::pair<std::string, std::string> cases[] = {
         {"a\nb\n\t", "a b"}, {"a </TKE_Comment> b\t\t", "a </TKE_Comment> b\t"}};
@@ -184,7 +162,7 @@ TEST_F(Stream, commentsInTextMayContainLineFeedsAndEndTags)
     }
 }
 
-TEST_F(Stream, writesAndReadsSingleOpcodesAsText)
+TEST(Stream, writesAndReadsSingleOpcodesAsText)
 {
     TestToolkit tk;
     char area[100];
@@ -201,7 +179,7 @@ TEST_F(Stream, writesAndReadsSingleOpcodesAsText)
     EXPECT_EQ(tk.current_handler->opcode(), ')');
 }
 
-TEST_F(Stream, reportsInvalidElementsInText)
+TEST(Stream, reportsInvalidElementsInText)
 {
     const std::pair<std::string, std::string> cases[] = {
         {"<TKE_Nothing>", "unknown opcode <TKE_Nothing>"},
@@ -222,7 +200,7 @@ TEST_F(Stream, reportsInvalidElementsInText)
     EXPECT_FALSE(tk.header_seen);
 }
 
-TEST_F(Stream, buffersFieldsThatAreLongerThanTheArea)
+TEST(Stream, buffersFieldsThatAreLongerThanTheArea)
 {
     BStreamFileToolkit tk;
     char area[4096];
@@ -243,7 +221,7 @@ TEST_F(Stream, buffersFieldsThatAreLongerThanTheArea)
     EXPECT_EQ(tk.start_decompression(), TK_Fail);
 }
 
-TEST_F(Stream, failsIfItsCompressedPartIsDamaged)
+TEST(Stream, failsIfItsCompressedPartIsDamaged)
 {
     std::string stream = write_model({}, whole_area, 3000);
     stream.replace(stream.size() / 2, 8, 8, '\xFF');
@@ -254,7 +232,7 @@ TEST_F(Stream, failsIfItsCompressedPartIsDamaged)
     }
 }
 
-TEST_F(Stream, writesNothingOfInvalidOpcodes)
+TEST(Stream, writesNothingOfInvalidOpcodes)
 {
     for (const bool text : {false, true}) {
         TestToolkit tk({newest_version, text});
@@ -274,9 +252,9 @@ TEST_F(Stream, writesNothingOfInvalidOpcodes)
         TK_URL url;
         TK_Text note('T');
         TK_Texture texture;
-        const std::pair<BBaseOpcodeHandler&, BArray<char>&> endless[] = {
+        const std::pair<BBaseOpcodeHandler&, BArray<char>&> too_long[] = {
             {data, data.data}, {xml, xml.data}, {url, url.string}, {note, note.string}, {texture, texture.image}};
-        for (const auto& [handler, bytes] : endless) {
+        for (const auto& [handler, bytes] : too_long) {
             ASSERT_TRUE(bytes.reserve(max_array_bytes + 1));
             bytes.set_size(max_array_bytes + 1);
             EXPECT_EQ(write(tk, handler), "failed: a text is too long for its length field");
@@ -286,7 +264,7 @@ TEST_F(Stream, writesNothingOfInvalidOpcodes)
     }
 }
 
-TEST_F(Stream, smallInputsCannotUseMuchMemory)
+TEST(Stream, smallInputsCannotUseMuchMemory)
 {
     // A collection with a text that has almost as many parts as one opcode may have.
     const std::string crowded =
@@ -306,7 +284,7 @@ TEST_F(Stream, smallInputsCannotUseMuchMemory)
     }
 }
 
-TEST_F(Stream, handlersAreClonedWithoutTheirData)
+TEST(Stream, handlersAreClonedWithoutTheirData)
 {
     TestToolkit tk;
     std::unique_ptr<BBaseOpcodeHandler> copy;
@@ -318,7 +296,7 @@ TEST_F(Stream, handlersAreClonedWithoutTheirData)
 }
 
 #if MEMORY_RUNS_OUT
-TEST_F(Stream, handlersAreNotClonedWithoutMemory)
+TEST(Stream, handlersAreNotClonedWithoutMemory)
 {
     TestToolkit tk;
     std::unique_ptr<BBaseOpcodeHandler> copy;
@@ -332,7 +310,7 @@ TEST_F(Stream, handlersAreNotClonedWithoutMemory)
 }
 #endif
 
-TEST_F(Stream, handlersMustBeResetBeforeTheyWriteAgain)
+TEST(Stream, handlersMustBeResetBeforeTheyWriteAgain)
 {
     TestToolkit tk;
     char area[100];
@@ -346,7 +324,7 @@ TEST_F(Stream, handlersMustBeResetBeforeTheyWriteAgain)
     EXPECT_EQ(tk.produced(), 7);
 }
 
-TEST_F(Stream, keysAreFoundByTheirFirstIndex)
+TEST(Stream, keysAreFoundByTheirFirstIndex)
 {
     TestToolkit tk;
     std::int32_t index = -1;
@@ -359,7 +337,7 @@ TEST_F(Stream, keysAreFoundByTheirFirstIndex)
     EXPECT_EQ(index, 5000);
     EXPECT_EQ(tk.add_key_index(0, 8), TK_Ok);
     EXPECT_EQ(tk.add_key_index(0, 9), TK_Ok);
-    EXPECT_EQ(tk.key_to_index(8, index), TK_Absent) << "the index has gone over to another key";
+    EXPECT_EQ(tk.key_to_index(8, index), TK_Absent) << "index 0 now belongs to key 9";
     EXPECT_EQ(tk.add_key_index(-1, 7), TK_Fail);
     EXPECT_EQ(tk.add_key_index(1 << 28, 7), TK_Fail);
     EXPECT_EQ(tk.add_variant_offset(7, 8, 1, 1), TK_Fail);
@@ -368,7 +346,7 @@ TEST_F(Stream, keysAreFoundByTheirFirstIndex)
     EXPECT_EQ(tk.key_to_index(7, index), TK_Absent);
 }
 
-TEST_F(Stream, knowsWhereTaggedObjectsBegin)
+TEST(Stream, knowsWhereTaggedObjectsBegin)
 {
     TestToolkit tk;
     tk.write_options = BStreamFileToolkit::tag_every_object;
@@ -391,11 +369,12 @@ TEST_F(Stream, knowsWhereTaggedObjectsBegin)
         const std::size_t place = tk.key_entry(key - 1)->variants->places[0].offset;
         EXPECT_TRUE(stream.substr(place).starts_with(start)) << key << " at " << place;
     }
-    EXPECT_FALSE(tk.key_entry(3)->variants) << "nothing can be found inside the compressed part";
+    EXPECT_FALSE(tk.key_entry(3)->variants) << "objects in the compressed part have no offset";
 }
 
-TEST_F(Stream, locatesEntitiesInItsFile)
+TEST(Stream, locatesEntitiesInItsFile)
 {
+    const TempFolder folder;
     const std::string path = folder / "model";
     TestToolkit tk;
     ASSERT_EQ(tk.OpenFile(path.c_str(), true), TK_Ok);
@@ -406,7 +385,7 @@ TEST_F(Stream, locatesEntitiesInItsFile)
     std::uint64_t size;
     EXPECT_EQ(tk.GetFileSize(size), TK_Ok);
     EXPECT_EQ(size, 10);
-    EXPECT_FALSE(std::filesystem::exists(path)) << "not before it is whole";
+    EXPECT_FALSE(std::filesystem::exists(path)) << "the file must not appear before CloseFile";
     ASSERT_EQ(tk.CloseFile(), TK_Ok);
     ASSERT_EQ(tk.OpenFile(path.c_str(), false), TK_Ok);
 
@@ -429,15 +408,16 @@ TEST_F(Stream, locatesEntitiesInItsFile)
     EXPECT_EQ(tk.LocateEntity(7, 2), TK_Fail);
     EXPECT_EQ(tk.message, "locate entity cannot select file");
 
-    std::ofstream(path) << "0123D\x09xxxx";
+    writeFile(path, "0123D\x09xxxx");
     ASSERT_EQ(tk.OpenFile(path.c_str(), false), TK_Ok);
     EXPECT_EQ(tk.LocateDictionary(), TK_Fail);
     EXPECT_EQ(tk.message, "file does not end correctly");
 }
 
 // The destructor of a toolkit completes a written file, except during an exception.
-TEST_F(Stream, completesItsFileUnlessAnExceptionIsThrown)
+TEST(Stream, completesItsFileUnlessAnExceptionIsThrown)
 {
+    const TempFolder folder;
     const std::string first = folder / "first", second = folder / "second", third = folder / "third";
     {
         TestToolkit tk;
@@ -452,12 +432,12 @@ TEST_F(Stream, completesItsFileUnlessAnExceptionIsThrown)
         throw 0;
     } catch (int) {
     }
-    EXPECT_EQ(contents("first"), "1");
-    EXPECT_EQ(contents("second"), "2");
+    EXPECT_EQ(readFile(first), "1");
+    EXPECT_EQ(readFile(second), "2");
     EXPECT_FALSE(std::filesystem::exists(third));
 }
 
-TEST_F(Stream, continuesWhenMoreInputArrives)
+TEST(Stream, continuesWhenMoreInputArrives)
 {
     const std::string stream = stream_bytes("'l' 0.0 0.0 0.0 1.0 0.0 2.0 'X' 1.0 2.0 3.0 00");
     TestToolkit tk;
@@ -478,7 +458,7 @@ TEST_F(Stream, continuesWhenMoreInputArrives)
     EXPECT_EQ(opcodes, "lX");
 }
 
-TEST_F(Stream, canBeReadFromAnExternalInput)
+TEST(Stream, reportsErrorsOfAnExternalInput)
 {
     struct Broken : QVXCore::QVXInputStream {
         std::uint64_t left = 1;
@@ -498,8 +478,9 @@ TEST_F(Stream, canBeReadFromAnExternalInput)
     EXPECT_EQ(tk.ReadBytes(&byte, 1, amount), TK_Fail);
     EXPECT_EQ(tk.message, "end of stream");
 
+    const TempFolder folder;
     const std::string path = folder / "shrinks";
-    std::ofstream(path) << "12";
+    writeFile(path, "12");
     QVXCore::SharedFileStream shrinks(std::make_shared<QVXCore::SharedFile>(QVXCore::QVXFile(path.c_str())));
     tk.SetExternalInput(shrinks);
     std::filesystem::resize_file(path, 1);
@@ -509,7 +490,7 @@ TEST_F(Stream, canBeReadFromAnExternalInput)
     EXPECT_EQ(tk.message, "end of stream");
 }
 
-TEST_F(Stream, reportsOpcodesThatCannotBeExecuted)
+TEST(Stream, reportsOpcodesThatCannotBeExecuted)
 {
     TestToolkit tk;
     tk.read_options = BStreamFileToolkit::report_missing_execute;
@@ -521,13 +502,14 @@ TEST_F(Stream, reportsOpcodesThatCannotBeExecuted)
     EXPECT_TRUE(tk.last_keys.empty());
 }
 
-TEST_F(Stream, logsEachOpcode)
+TEST(Stream, logsEachOpcode)
 {
+    const TempFolder folder;
     TestToolkit tk;
     ASSERT_EQ(tk.open_log((folder / "log").c_str()), TK_Ok);
     read(tk, "(\4wall)s\1\0\0\0qI\x20\0\0\0\1\x99"s);
     tk.Restart();
-    EXPECT_EQ(contents("log"),
+    EXPECT_EQ(readFile(folder / "log"),
         "     1: 0x28 (()    Open_Segment        (wall)\n"
         "     2: 0x29 ())    Close_Segment       \n"
         "     3: 0x73 (s)    Reopen_Segment      [1]\n"
@@ -537,7 +519,7 @@ TEST_F(Stream, logsEachOpcode)
         "     7: 0x99        -- 0x99 --          \nTK_Error.  unhandled opcode 0x99        -- 0x99 --           read");
 }
 
-TEST_F(Stream, everyOpcodeHasAName)
+TEST(Stream, everyOpcodeHasAName)
 {
     const std::pair<int, const char*> cases[] = {{0x02, "-- 0x02 --"}, {0x11, "-- 0x011 --"}, {0x27, "-- ' --"},
         {0x31, "-- 1 --"}, {0x3A, "Geometry_Attibutes"}, {0x79, "-- y --"}, {0x9F, "-- 0x9F --"}, {0xA0, "-< 0xA0 >-"},

@@ -76,13 +76,15 @@ TEST(DecompressingInputStream, ignoresBytesAfterTheCompressedData)
 
 TEST(DecompressingInputStream, throwsOnDamagedData)
 {
-    const std::string text = "what is cut off anywhere is missed, or was nothing but the mark at the end";
+    const std::string text =
+        "a text with enough different words that its compressed data can be truncated in many places";
     const std::string packed = readAll(QVXCompressingInputStream(streamOf(text), 6), 100);
     for (std::size_t length = 1; length < packed.size(); ++length) {
         std::string rest;
         const std::u16string message = messageOf<QVXZlibDataException>(
             [&] { rest = readAll(QVXDecompressingInputStream(streamOf(packed.substr(0, length))), 100); });
-        EXPECT_TRUE(message == u"ZLIB data error occured" || rest == text) << length;
+        // The text can be complete although the end marker is missing.
+        EXPECT_TRUE(message == u"ZLIB data error occured" || rest == text) << "truncated to " << length << " bytes";
     }
     EXPECT_THROW(readAll(QVXDecompressingInputStream(streamOf("\xFF\xFF\xFF")), 100), QVXZlibDataException);
     char out[1];
@@ -120,7 +122,7 @@ TEST(ZipEncryption, derivesTheKeyFromEntryNameAndPassword)
         {"manifest.xml", "secret", "secretmanifest.xml\x1e\x04\r\x1b\x03\x11st.xmlmanifest.xml"},
         // Equal characters of name and password cancel out to a zero, which ends the key.
         {"manifest.xml", "manifest", "manifestmanifest.xml"},
-        {"a name of forty characters, no more, none", "password", "passworda name of forty characters, no more, none"},
+        {"a name that is too long to be repeated", "password", "passworda name that is too long to be repeated"},
     };
     for (const auto& c : cases) {
         ZipKeys entry, plain;

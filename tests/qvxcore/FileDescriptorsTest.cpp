@@ -190,28 +190,28 @@ TEST(FileStreams, returnTheNumberOfRemainingBytes)
 TEST(LazyFileStream, keepsItsFileOpenOnlyWhileReading)
 {
     const SystemTempFolder folder;
-    const auto open = [] {
+    const auto openFiles = [] {
         return std::distance(
             std::filesystem::directory_iterator("/proc/self/fd"), std::filesystem::directory_iterator());
     };
-    const auto before = open();
+    const auto before = openFiles();
     std::vector<std::unique_ptr<QVXInputStream>> streams;
     for (int i = 0; i < 100; ++i) {
-        std::unique_ptr<QVXTempFile> file(QVXTempFile::Create(u"late"));
+        std::unique_ptr<QVXTempFile> file(QVXTempFile::Create(u"file"));
         const std::string text = std::to_string(i);
         file->getOutputStream()->write(text.data(), text.size());
         streams.push_back(QVXTempFile::lazyStream(std::move(file)));
         EXPECT_EQ(streams.back()->available(), text.size());
     }
-    EXPECT_EQ(open(), before);
+    EXPECT_EQ(openFiles(), before);
     char c;
     EXPECT_EQ(streams[42]->read(&c, 1), 1u);
-    EXPECT_EQ(open(), before + 1);
+    EXPECT_EQ(openFiles(), before + 1);
     EXPECT_EQ(streams[42]->seek(fromStart, 10), 1);
     EXPECT_EQ(streams[42]->seek(fromEnd, -1), 10);
     for (int i = 0; i < 100; ++i)
         EXPECT_EQ(readRest(*streams[i]), i == 42 ? "2" : std::to_string(i));
-    EXPECT_EQ(open(), before);
+    EXPECT_EQ(openFiles(), before);
     streams.clear();
     EXPECT_EQ(folder.files(), 0u);
 }

@@ -58,7 +58,7 @@ TEST(Proxy, onlyTheObjectsUsedLastStayInMemory)
         proxies[i]->value = i;
     EXPECT_EQ(Number::alive, 4095);
     EXPECT_EQ(valueOf(proxies[0]), 0);
-    proxies[4095]->value = 4095;
+    proxies[4095]->value = 4095; // one more than the limit, so only a tenth stays in memory
     EXPECT_EQ(Number::alive, 410);
     EXPECT_TRUE(proxies[0].isLoaded());
     EXPECT_FALSE(proxies[1].isLoaded());

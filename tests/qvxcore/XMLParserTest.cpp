@@ -84,17 +84,17 @@ TEST(XMLParser, readsAllEncodingsInPiecesOfAnySize)
     const std::pair<const char*, std::string> cases[] = {
         {"UTF-8", document},
         {"UTF-8 with a terminating zero", document + '\0'},
-        {"UTF-8 with a mark", "\uFEFF" + document},
+        {"UTF-8 with a byte order mark", "\uFEFF" + document},
         {"UTF-16, low byte first", utf16("\uFEFF" + document, true)},
         {"UTF-16, high byte first", utf16("\uFEFF" + document, false)},
-        {"UTF-16 without a mark", utf16(document, true)},
+        {"UTF-16 without a byte order mark", utf16(document, true)},
         {"Latin-1", "<?xml version='1.0' encoding='ISO-8859-1'?>" + latin},
     };
     for (const auto& [name, bytes] : cases)
         for (const std::size_t piece : {1, 1000, 1 << 20}) {
             Listener listener;
             parse(listener, {bytes, piece});
-            EXPECT_EQ(listener.events, events) << name << ", " << piece;
+            EXPECT_EQ(listener.events, events) << name << ", in pieces of " << piece;
         }
 }
 

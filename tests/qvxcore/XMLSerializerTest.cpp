@@ -1,6 +1,7 @@
 #include "qvxcore/XMLSerializer.h"
 
 #include "MessageOf.h"
+#include "PrintString.h"
 #include "TempFolder.h"
 #include "qvxcore/BufferInputStream.h"
 #include "qvxcore/BufferOutputStream.h"
@@ -141,7 +142,8 @@ TEST_F(XMLSerializer, throwsIfTheDocumentWouldBeInvalid)
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { xml.startElement(u""); }), u"Invalid argument");
     for (const QVXString name : {u"a b", u"1a", u"-a", u"a>", u"a=\"", u"·a", u"a×", u"😀", u"a\n"})
         EXPECT_EQ(
-            messageOf<QVXInvalidArgumentException>([&] { xml.startElement(name); }), u"XML does not allow this name");
+            messageOf<QVXInvalidArgumentException>([&] { xml.startElement(name); }), u"XML does not allow this name")
+            << testing::PrintToString(name);
     xml.startElement(u"a");
     EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { xml.addAttribute(u"n", none, 1); }),
         u"No values provided for attribute");

@@ -55,7 +55,7 @@ std::string readEntry(QVXZipFileDescriptor& archive, const QVXString& name, cons
         while (const std::uint64_t count = entry->read(part.data(), part.size()))
             bytes.append(part, 0, count);
     } catch (const QVXException&) {
-        EXPECT_THROW(entry->read(part.data(), part.size()), QVXException) << "the entry is no better now";
+        EXPECT_THROW(entry->read(part.data(), part.size()), QVXException) << "reading on after an error must fail, too";
         throw;
     }
     EXPECT_EQ(bytes.size(), size);
@@ -107,7 +107,8 @@ TEST(ZipArchive, canBeReadByOtherPrograms)
         int level;
         std::string password;
         bool plain;
-        std::string flags, key;
+        std::string flags; // 1: encrypted, 2 and 4: compression level, 8: the sizes follow the data
+        std::string key;   // for other programs; "own": derived from the password and the name of the entry
     } cases[] = {
         {6, "", true, "0", ""},
         {0, "", true, "0", ""},
@@ -125,7 +126,7 @@ TEST(ZipArchive, canBeReadByOtherPrograms)
         archive.close();
         EXPECT_TRUE(readFile(path).starts_with("(QVX V06.21)PK\3\4"));
 
-        std::string expected = "12";
+        std::string expected = "12"; // offset of the first entry, after the version
         for (std::size_t i = 0; i < sample().size(); ++i)
             expected += " " + c.flags + " 8";
         EXPECT_EQ(compareInPython(path, c.key), expected);
@@ -168,7 +169,7 @@ TEST(ZipArchive, readsArchivesOfOtherPrograms)
         QVXZipFileDescriptor archive(fileOf(folder / "a.zip"), unzipMode);
         archive.open();
         for (const auto& [name, bytes] : contents)
-            EXPECT_TRUE(readEntry(archive, QVXString(name), u"secret") == bytes) << command << toUtf8(name);
+            EXPECT_TRUE(readEntry(archive, QVXString(name), u"secret") == bytes) << command << ": " << toUtf8(name);
     }
 }
 
@@ -177,6 +178,7 @@ TEST(ZipArchive, neverReturnsDamagedEntries)
 {
     const Contents contents{
         {u"text", "some text, some text, and some more of it"}, {u"image", noise(30)}, {u"none", ""}};
+    // Returns how many entries can be read.
     const auto check = [&](const std::string& bytes, const QVXString& password) {
         int good = 0;
         for (const auto& [name, text] : contents)
@@ -194,6 +196,7 @@ TEST(ZipArchive, neverReturnsDamagedEntries)
         const std::string whole = archiveBytes(contents, password, true);
         EXPECT_EQ(check(whole, password), 3);
         for (std::size_t i = 0; i < whole.size(); ++i) {
+            SCOPED_TRACE("truncated or damaged at byte " + std::to_string(i));
             EXPECT_EQ(check(whole.substr(0, i), password), 0);
             for (const int change : {1, 0x80, 0xFF}) {
                 std::string damaged = whole;
@@ -243,7 +246,7 @@ TEST(ZipArchive, replacesTheOldFileOnlyWhenComplete)
         } catch (const QVXIOException& e) {
             EXPECT_EQ(e.cause().error, EFBIG);
         }
-        EXPECT_EQ(errorOnClosing(archive), EFBIG) << room;
+        EXPECT_EQ(errorOnClosing(archive), EFBIG) << "with room for " << room << " bytes";
         EXPECT_EQ(readFile(path), "old");
         EXPECT_EQ(folder.files(), 1u);
     }

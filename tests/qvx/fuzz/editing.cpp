@@ -25,8 +25,8 @@ struct File {
     Texts properties;
     const File* needs = nullptr;
     Library* library = nullptr;
-    std::map<int, const Element*> placed; // by node
-    std::vector<std::pair<const Element*, const File*>> shown;
+    std::map<int, const Element*> placed;                      // by node
+    std::vector<std::pair<const Element*, const File*>> shown; // by each presentation node
 };
 
 struct Sheet {
@@ -546,10 +546,10 @@ void EditingSession::write()
             unexpected.emplace(place, text);
     if (!missing.empty() || !unexpected.empty()) {
         for (const auto& [place, text] : missing)
-            std::cerr << "Missing: " << place << ": " << text << '\n';
+            std::cerr << "Expected: " << place << ": " << text << '\n';
         for (const auto& [place, text] : unexpected)
-            std::cerr << "Instead: " << place << ": " << text << '\n';
-        throw std::logic_error("The package differs");
+            std::cerr << "Found: " << place << ": " << text << '\n';
+        throw std::logic_error("The written package differs from the model");
     }
     if (found.size() <= maxSheets && coin()) open(package, path, password, found);
 }
@@ -572,7 +572,7 @@ void EditingSession::run()
         bytes_ = end_;
         write(); // the last changes
     } catch (const std::exception& error) {
-        std::cerr << error.what() << " after" << log_ << '\n';
+        std::cerr << error.what() << ", after these operations and the numbers that they chose:" << log_ << '\n';
         std::abort();
     }
 }
