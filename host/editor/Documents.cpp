@@ -93,7 +93,7 @@ ZqStatus Documents::appContextOpenDocument(ZqText path)
     if (shouldFail("openDocument")) return zqFailed;
     const ZqString module = singleton<Linker>().singleDrawingModule();
     if (!documents.empty() && !module.empty()) {
-        terminal().printError(module + u" supports only one open drawing. Close the other one first");
+        terminal().printError(module + u" supports only one open drawing. Close the other one first.");
         return zqNotApplicable;
     }
 

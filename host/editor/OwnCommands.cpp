@@ -88,7 +88,7 @@ bool saveOwnFile(OpenDrawing& drawing)
     }
     const ZqString message = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {
-        refuse(message + u". SAVEAS keeps both versions");
+        refuse(message + u". SAVEAS keeps both versions.");
         return false;
     }
     const auto answer = askKeyword(message + u". Replace it? [Yes/No] <No>: ", u"Yes No");

@@ -152,7 +152,7 @@ std::optional<ZqString> askText(ZqText prompt, bool hidden, bool needed, const s
         }
         const bool hasKeys = answer && std::ranges::any_of(*answer, [](char16_t c) { return c < u' '; });
         if (hasKeys && terminal().isAttended()) { // an arrow key, for instance, would become part of a name
-            terminal().printError(u"Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"");
+            terminal().printError(u"Only Backspace works here. To use the other keys, start \"rlwrap zqhost\".");
             continue;
         }
         if (answer && answer->find(u'\0') != answer->npos) { // the file system would cut off a name there

@@ -133,7 +133,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         if (sheets.size() > 1) sheet.deviceOverride = sheets.front().validatedConfig; // all go into one file or job
         if (hasOtherPlotter(sheet))
             return refuse(nameOf(id) + u" uses " + configurationOf(id) + u", but " + nameOf(sheets.front().layout) +
-                u" uses " + sheet.deviceOverride->name + u". Plot them separately");
+                u" uses " + sheet.deviceOverride->name + u". Plot them separately.");
         const ZqStatus status = prepare(sheet);
         if (status == zqNoPlotConfig) return refuse(nameOf(id) + configurationProblem(id));
         if (status != zqOk) return refuse(nameOf(id) + reason(status));
@@ -150,7 +150,7 @@ void plotSelectedLayouts(OpenDrawing& drawing)
         if (!zqMayHoldPlots(file)) return refuse(file + u": a plot cannot replace a drawing, a publish list or a log");
         if (zqHasOtherFormatExtension(file, config.defaultExtension))
             return refuse(
-                file + u": " + config.name + u" makes " + config.defaultExtension + u" files. Choose another name");
+                file + u": " + config.name + u" makes " + config.defaultExtension + u" files. Choose another name.");
         if (!mayReplace(file)) return;
     }
     const ZqStatus status = plotAll(sheets, path.GetBasename(), file);

@@ -256,7 +256,7 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::saveFirst, u"Save the drawing first"},
     {zqMsg::unreadableResource, u"A file for the package cannot be read"},
     {zqMsg::nothingToShow, u"None of the selected objects can be shown in a 3D model"},
-    {zqMsg::whichEntities, u"Handles of the objects, in blocks as insert/object: "},
+    {zqMsg::whichEntities, u"Handles of the objects, in blocks as reference/object: "},
     {zqMsg::entityLeftOut, u"Left out of the model"},
     {zqMsg::modelNotWritten, u"The model could not be written"},
     {zqMsg::alreadyPublishing, u"Another job is being published. Try again when it has ended.\n"},

@@ -141,11 +141,11 @@ TEST_F(Program, plotsTheSelectedLayouts)
     const auto expectError = [this](const std::string& layouts, const std::string& file, const std::string& message) {
         expectEnd("plan.krt -c LAYOUT -c '" + layouts + "' -c PLOT" + file, message + "\nBye\n1");
     };
-    expectError("Ground", " -c page.ps", "page.ps: KRT To PDF.kpc makes .pdf files. Choose another name");
-    expectError("Packed", " -c page.xps", "page.xps: QVX6 Folio.kpc makes .qvx files. Choose another name");
-    expectError("Inked", " -c page.PDF", "page.PDF: PostScript.kpc makes .ps files. Choose another name");
+    expectError("Ground", " -c page.ps", "page.ps: KRT To PDF.kpc makes .pdf files. Choose another name.");
+    expectError("Packed", " -c page.xps", "page.xps: QVX6 Folio.kpc makes .qvx files. Choose another name.");
+    expectError("Inked", " -c page.PDF", "page.PDF: PostScript.kpc makes .ps files. Choose another name.");
     expectOutput("plan.krt -c LAYOUT -c Inked -c PLOT -c page.prn", "Wrote page.prn\n");
-    expectError("Hall;Inked", "", "Inked uses PostScript.kpc, but Hall uses Hall.kpc. Plot them separately");
+    expectError("Hall;Inked", "", "Inked uses PostScript.kpc, but Hall uses Hall.kpc. Plot them separately.");
     expectError("Packed", " -c no/such.qvx", "No such file or directory");
     EXPECT_EQ(run("plan.krt -c PLOT -c /dev/null"),
         "Plot file <plan-Ground.pdf>: /dev/null\nWrote /dev/null\nEnded: PLOT\nBye\n0");
@@ -343,8 +343,9 @@ TEST_F(Program, asksForCommandsInATerminal)
     ASSERT_TRUE(user.sees("\r\nStopping…\r\n\r\nStopping…\r\nINTERRUPT failed: the reactor failed\r\nCommand: "))
         << user.shown;
     user.type("OPEN\n\033[D\n");
-    ASSERT_TRUE(user.sees("Only Backspace works here. To use the other keys, start \"rlwrap zqhost\"\r\nDrawing (Enter "
-                          "makes a new one): "))
+    ASSERT_TRUE(
+        user.sees("Only Backspace works here. To use the other keys, start \"rlwrap zqhost\".\r\nDrawing (Enter "
+                  "makes a new one): "))
         << user.shown;
     user.type("\nSETVAR\nATTMODE\n2\n\x04"); // Ctrl-D ends the session, but unsaved changes are not discarded
     ASSERT_TRUE(user.sees("<Yes>: ")) << user.shown;
