@@ -135,22 +135,22 @@ TEST_F(Editor, drawingsCanBeClosedOnlyInTheApplicationContext)
 
 TEST_F(Editor, jobsDoNotChangeTheActiveDocument)
 {
-    ZqApDocument* const users = documents.activeDocument();
+    ZqApDocument* const active = documents.activeDocument();
     documents.multiDocumentActivation = true;
     ASSERT_EQ(documents.appContextOpenDocument(u""), zqOk);
-    ZqApDocument* const jobs = documents.currentDocument();
-    EXPECT_NE(jobs, users);
-    EXPECT_EQ(documents.activeDocument(), users);
-    EXPECT_EQ(documents.document(jobs->database()), jobs);
+    ZqApDocument* const opened = documents.currentDocument();
+    EXPECT_NE(opened, active);
+    EXPECT_EQ(documents.activeDocument(), active);
+    EXPECT_EQ(documents.document(opened->database()), opened);
     {
-        const ZqAxDocLock lock(jobs), nobodys(nullptr);
-        EXPECT_EQ(nobodys.lockStatus, zqNoDocument);
-        EXPECT_EQ(documents.appContextCloseDocument(jobs), zqNotApplicable);
+        const ZqAxDocLock lock(opened), lockOfNothing(nullptr);
+        EXPECT_EQ(lockOfNothing.lockStatus, zqNoDocument);
+        EXPECT_EQ(documents.appContextCloseDocument(opened), zqNotApplicable); // it is locked
         failAt(1, "lockDocument");
-        EXPECT_EQ(ZqAxDocLock(jobs).lockStatus, zqFailed);
+        EXPECT_EQ(ZqAxDocLock(opened).lockStatus, zqFailed);
     }
-    EXPECT_EQ(documents.appContextCloseDocument(jobs), zqOk);
-    EXPECT_EQ(documents.currentDocument(), users);
+    EXPECT_EQ(documents.appContextCloseDocument(opened), zqOk);
+    EXPECT_EQ(documents.currentDocument(), active);
 }
 
 TEST_F(Editor, changesAreSavedOrDiscardedWithAMessage)

@@ -194,20 +194,21 @@ TEST_F(PlotEngine, keepsCompletePagesWhenCancelled)
 {
     const std::string file = folder / "plan";
     for (const ZqText layout : {u"Ground", u"First"}) // a PDF and PostScript
-        for (const int wholePages : {0, 1}) {
+        for (const int completePages : {0, 1}) {
+            SCOPED_TRACE(QVXCore::toUtf8(layout) + ", complete pages: " + std::to_string(completePages));
             ZqPlPlotInfo info = validInfo(layout);
             writeFile(file, "old");
             user.plotCancelled = false;
             ASSERT_EQ(engine->beginPlot(&user), zqOk);
             ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, QVXCore::toUtf16(file)), zqOk);
-            for (int i = 0; i < wholePages; ++i)
+            for (int i = 0; i < completePages; ++i)
                 EXPECT_EQ(addPage(info), zqOk);
             user.plotCancelled = true;
             // Once a page is complete, the file is finished even if the user cancels.
-            EXPECT_EQ(addPage(info), wholePages > 0 ? zqOk : zqPlotFileError);
+            EXPECT_EQ(addPage(info), completePages > 0 ? zqOk : zqPlotFileError);
             engine->endDocument();
             engine->endPlot();
-            EXPECT_EQ(readFile(file) == "old", wholePages == 0);
+            EXPECT_EQ(readFile(file) == "old", completePages == 0);
         }
 }
 

@@ -71,6 +71,7 @@ TEST_F(PlotServices, reportTheResultOfAJob)
         {{}, zqJobEnded, false, ""},
     };
     for (const auto& [lines, end, fails, shown] : cases) {
+        SCOPED_TRACE(testing::Message() << "job status " << end << ", messages: " << lines.size());
         printed.clear();
         host::commands().failed = false;
         services().jobStatus(zqJobStarted, &greeting);
