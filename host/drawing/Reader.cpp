@@ -353,13 +353,13 @@ void Reader::startLinetype()
 void Reader::startTextStyle()
 {
     const auto& style = record<ZqDbTextStyleTableRecord>(Contents::textStyles);
-    if (style.xScale == 0) warn("a width of 0 makes the letters invisible");
+    if (style.xScale == 0) warn("a width of 0 makes the characters invisible");
     checkSlant(style.obliquingAngle);
 }
 
 void Reader::checkSlant(double angle) const
 {
-    if (std::cos(angle) < 1e-6) warn("letters that are slanted by 90 degrees or more cannot be read");
+    if (std::cos(angle) < 1e-6) warn("characters that are slanted by 90 degrees or more cannot be read");
 }
 
 void Reader::startMaterial()

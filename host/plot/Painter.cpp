@@ -282,7 +282,7 @@ bool Painter::textStyled(const ZqGePoint3d& position, const ZqGeVector3d& normal
         if (!isSeen(matrix, letters)) return isStopped();
     }
     if (std::max(width, height) > maxFontSize) {
-        warnMissing(Missing::entity, ZqString(text) + u" (letters of more than 5 m)");
+        warnMissing(Missing::entity, ZqString(text) + u" (characters of more than 5 m)");
         return isStopped();
     }
     page_.items.push_back({look_.pen, node_, DisplayList::text, uint32_t(page_.texts.size())});

@@ -163,8 +163,8 @@ TEST_F(DrawingFile, suspiciousValuesCauseWarningsWithFileAndLine)
 {
     const std::pair<std::string_view, std::string_view> cases[] = {
         {R"(<linetype name="a" dashes="-3"/>)", "the pattern has only gaps, so its lines are invisible"},
-        {R"(<textstyle name="a" width="0"/>)", "a width of 0 makes the letters invisible"},
-        {R"(<textstyle name="a" oblique="90"/>)", "letters that are slanted by 90 degrees or more cannot be read"},
+        {R"(<textstyle name="a" width="0"/>)", "a width of 0 makes the characters invisible"},
+        {R"(<textstyle name="a" oblique="90"/>)", "characters that are slanted by 90 degrees or more cannot be read"},
         {R"(<material name="a" ambient="byblock"/>)",
             "a material cannot have the colour \"byblock\"; \"bylayer\" is used instead"},
         {R"(<layer name="a" linetype="ByBlock"/>)",
