@@ -197,9 +197,10 @@ TEST(CopiedSheets, keepChangesMadeBeforeReading)
 {
     const TempFolder folder;
     for (const int variant : {0, 1, 2, 3}) {
-        SCOPED_TRACE(variant);
+        const bool fromXps = variant & 1, toXps = variant & 2;
+        SCOPED_TRACE("from " + formatName(fromXps) + " to " + formatName(toXps));
         {
-            const auto writer = writerOf(variant & 1, folder / "1");
+            const auto writer = writerOf(fromXps, folder / "1");
             QVXSection* const full = fullSheet(*writer, 1);
             full->findResourcesByRole(roles::graphics2d).get()->setInputStream(streamOf("<Path Tag=\"m\u00B2\"/>"), 0);
             full->setLabelIconResource(nullptr);
@@ -218,26 +219,29 @@ TEST(CopiedSheets, keepChangesMadeBeforeReading)
         section.removeResource(first(roles::font), true);
         auto* const moved = dynamic_cast<QVXContentPresentationResource*>(first(roles::contentPresentation));
         ASSERT_TRUE(moved);
-        if (variant & 1) section.removeResource(moved, false); // otherwise after it was added to the other section
+        const bool isRemovedFirst = fromXps; // or after it was added to the other section
+        if (isRemovedFirst) section.removeResource(moved, false);
         QVXSection* const other = sheet(2).release();
         other->addResource(moved, true, true, true, nullptr);
         ASSERT_EQ(moved->contentIDs().size(), 1u);
-        if (!(variant & 1)) section.removeResource(moved, false);
+        if (!isRemovedFirst) section.removeResource(moved, false);
         const QVXString library = moved->contentIDs().at(0);
-        CopiedSection second(variant & 2, folder / "2", other);
+        CopiedSection second(toXps, folder / "2", other);
         second.section->readContentPresentations();
         EXPECT_TRUE(second.reader.getManifest()->contentManager()->getContent(library));
 
-        CopiedSection next(variant & 2, folder / "3", &section);
+        CopiedSection next(toXps, folder / "3", &section);
         EXPECT_EQ(next.section->title(), u"Mine");
         EXPECT_EQ(next.section->labelIconResourceID(), next.resource(roles::icon)->objectID());
         EXPECT_EQ(next.section->findProperty(u"Scale", {})->value(), u"1:50");
         EXPECT_EQ(dynamic_cast<QVXFolioSection&>(*next.section).paper()->width, 4);
         EXPECT_EQ(readAll(next.resource(roles::thumbnail)->getInputStream()), "new");
         EXPECT_EQ(next.resource(roles::thumbnail)->title(), u"New");
-        QVXResource* const graphics = next.resource(roles::graphics2d);
-        const std::uint64_t size = graphics->size();
-        EXPECT_TRUE(variant & 2 || size == readAll(graphics->getInputStream()).size());
+        if (!toXps) {
+            QVXResource* const graphics = next.resource(roles::graphics2d);
+            const std::uint64_t size = graphics->size();
+            EXPECT_EQ(size, readAll(graphics->getInputStream()).size());
+        }
         EXPECT_FALSE(next.section->findResourcesByRole(roles::font).valid());
         EXPECT_FALSE(next.section->findResourcesByRole(roles::contentPresentation).valid());
         section.readDescriptor(nullptr); // must not undo the changes
@@ -245,7 +249,8 @@ TEST(CopiedSheets, keepChangesMadeBeforeReading)
         section.setPlotOrder(7);
         section.readDescriptor(nullptr);
         EXPECT_EQ(section.plotOrder(), 7);
-        EXPECT_EQ(readAll(first(roles::font)->getInputStream()), "letters 1") << "Read once more, it is there again";
+        EXPECT_EQ(readAll(first(roles::font)->getInputStream()), "letters 1")
+            << "Reading the descriptor again must restore a removed resource";
 
         QVXPackageReader again(fileOf(folder / "1"), {});
         QVXSection& same = *again.getManifest()->sections().at(0);
@@ -255,14 +260,14 @@ TEST(CopiedSheets, keepChangesMadeBeforeReading)
         model->addResource(definition, true, true, true, nullptr);
         QVXContent* const doors = model->getContentDefinition(definition, nullptr, true);
         doors->addInstance(definition->objectID(), doors->all<QVXObject>().find(u"first"), 7);
-        CopiedSection shown(variant & 2, folder / "5", model);
+        CopiedSection shown(toXps, folder / "5", model);
         EXPECT_EQ(shown.section->getContentDefinition(shown.resource(roles::contentDefinition), nullptr, true)
                       ->all<QVXInstance>()
                       .size(),
             3u);
         QVXPackageReader last(fileOf(folder / "1"), {});
         last.getManifest()->sections().at(0)->setLabel({});
-        EXPECT_EQ(CopiedSection(variant & 2, folder / "4", last.getManifest()->sections().at(0)).section->label(), u"");
+        EXPECT_EQ(CopiedSection(toXps, folder / "4", last.getManifest()->sections().at(0)).section->label(), u"");
     }
 }
 
@@ -270,9 +275,10 @@ TEST(CopiedSheets, referencesFollowChangedIds)
 {
     const TempFolder folder;
     for (int variant = 0; variant < 8; ++variant) {
-        SCOPED_TRACE(variant);
+        const bool fromXps = variant & 1, toXps = variant & 2, keepsName = variant & 4;
+        SCOPED_TRACE("variant " + std::to_string(variant));
         {
-            const auto writer = writerOf(variant & 1, folder / "1");
+            const auto writer = writerOf(fromXps, folder / "1");
             writer->addSection(fullSheet(*writer, 1));
             write(*writer);
         }
@@ -287,9 +293,9 @@ TEST(CopiedSheets, referencesFollowChangedIds)
         QVXSection& sheet = *reader.getManifest()->sections().at(0);
         sheet.readDescriptor(nullptr);
         sheet.findResourcesByRole(roles::icon).get()->setObjectID(u"sign");
-        sheet.setBehavior({.renameOnPublish = (variant & 4) == 0});
-        if (variant & 4) sheet.getContentDefinition(definitionOf(sheet), nullptr, true);
-        CopiedSection next(variant & 2, folder / "2", reader.getManifest()->sections().at(0));
+        sheet.setBehavior({.renameOnPublish = !keepsName});
+        if (keepsName) sheet.getContentDefinition(definitionOf(sheet), nullptr, true);
+        CopiedSection next(toXps, folder / "2", reader.getManifest()->sections().at(0));
         const QVXContent& shown =
             *next.section->getContentDefinition(next.resource(roles::contentDefinition), nullptr, true);
         EXPECT_EQ(shown.all<QVXInstance>().totalSize(), 2u);
@@ -307,8 +313,10 @@ TEST(CopiedSheets, presentationsOfThePackageFollowChangedIds)
 {
     const TempFolder folder;
     for (const int variant : {0, 1, 2, 3}) {
+        const bool fromXps = variant & 1, toXps = variant & 2;
+        SCOPED_TRACE("from " + formatName(fromXps) + " to " + formatName(toXps));
         {
-            const auto writer = writerOf(variant & 1, folder / "1");
+            const auto writer = writerOf(fromXps, folder / "1");
             writer->addSection(fullSheet(*writer, 1));
             writer->addSection(fullSheet(*writer, 5));
             auto* const presentation = new QVXContentPresentation;
@@ -327,7 +335,7 @@ TEST(CopiedSheets, presentationsOfThePackageFollowChangedIds)
         library.all<QVXObject>().find(u"first")->setId(u"front");
         library.all<QVXEntity>().find(u"first")->setId(u"oak");
         library.all<QVXObject>().find(u"second")->setId(u"first"); // an id that another object had
-        const auto writer = writerOf(variant & 2, folder / "2");
+        const auto writer = writerOf(toXps, folder / "2");
         writer->addSection(manifest.sections().at(0));
         writer->addPresentation(manifest.presentations()->presentations.last(), false);
         write(*writer);
@@ -535,19 +543,20 @@ TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
 {
     const TempFolder folder;
     for (int variant = 0; variant < 16; ++variant) {
-        SCOPED_TRACE(variant);
+        const bool fromXps = variant & 1, toXps = variant & 2;
+        SCOPED_TRACE("variant " + std::to_string(variant));
         auto* const mine = new QVXSection(u"mine", u"Mine", {}, 0, 0, {});
         addFile(*mine, new QVXResource(u"notes", roles::note, u"text/plain", {}), "bytes");
         mine->QVXPropertyContainer::addProperty(u"Scale", u"1:50", {}, {}, {});
         const char16_t *const password = variant & 4 ? u"secret" : u"", *const next = variant & 8 ? u"other" : u"";
-        CopiedSection first(variant & 1, folder / "1", mine, password);
+        CopiedSection first(fromXps, folder / "1", mine, password);
         const auto descriptorOf = [](CopiedSection& copied) {
             return readAll(copied.resource(roles::descriptor)->getInputStream());
         };
         const std::string descriptor = descriptorOf(first);
-        CopiedSection second(variant & 2, folder / "2", first.section, next);
+        CopiedSection second(toXps, folder / "2", first.section, next);
         // Only XPS packages mark protected parts, by their types.
-        const bool wasProtected = (variant & 5) == 5, isProtected = (variant & 10) == 10;
+        const bool wasProtected = fromXps && *password, isProtected = toXps && *next;
         EXPECT_EQ(descriptorOf(second) == descriptor, wasProtected == isProtected);
         for (CopiedSection* const copied : {&first, &second}) {
             QVXDataSection reading({}, {}, &copied->reader);
@@ -567,7 +576,7 @@ TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
         changed->addContentID(u"library");
         twin.getManifest()->contentManager()->addContent(u"library")->addEntity(u"door");
         {
-            const auto writer = writerOf(!(variant & 2), folder / "3");
+            const auto writer = writerOf(!toXps, folder / "3");
             writer->addInterface(new QVXInterface(u"viewer", {}, u"1"));
             writer->addSection(second.section);
             writer->addSection(other);

@@ -69,22 +69,23 @@ TEST(PropertySet, findsPropertiesInNestedAndReferencedSets)
         QVXProperty* const found = root.findProperty(name, category, includeClosed);
         return found ? toUtf8(found->value().view()) : "-";
     };
-    EXPECT_EQ(value(u"y", u"k", false), "2") << "A closed set is searched, but nothing below it";
+    EXPECT_EQ(value(u"y", u"k", false), "2") << "A closed set must be searched, but not the sets in it";
     EXPECT_EQ(value(u"z", u"", false), "5");
     EXPECT_EQ(value(u"z", u"", true), "3");
     EXPECT_EQ(listed(root.getAllProperties(false)), "14567");
     EXPECT_EQ(listed(root.getAllProperties(true)), "12367");
-    EXPECT_EQ(listed(root.getAllProperties(u"k", false)), "476") << "Within a category, by name";
+    EXPECT_EQ(listed(root.getAllProperties(u"k", false)), "476")
+        << "The properties of a category must be sorted by name";
     EXPECT_EQ(listed(root.getAllProperties(u"none", true)), "-");
     EXPECT_EQ(listed(root.getPropertySets(false)), "acd");
     EXPECT_EQ(listed(root.getPropertySets(true)), "acbd");
     EXPECT_EQ(listed(b->getPropertySets(true)), "-");
     EXPECT_EQ(root.findPropertySet(u"schema", QVXPropertySet::eSchemaID), &d);
     EXPECT_EQ(root.findPropertySet(u"closed", QVXPropertySet::eSetID), a);
-    EXPECT_EQ(a->findPropertySet(u"a", QVXPropertySet::eID), nullptr) << "The set itself is not meant";
+    EXPECT_EQ(a->findPropertySet(u"a", QVXPropertySet::eID), nullptr) << "A set must not find itself";
     EXPECT_EQ(root.findProperty(u"d", u"a", u"k", QVXPropertySet::eID)->value(), u"7");
 
-    const std::pair<std::function<void()>, const char16_t*> refused[] = {
+    const std::pair<std::function<void()>, const char16_t*> invalidCalls[] = {
         {[&] { b->addPropertySet(&root); }, u"A property set cannot be below itself"},
         {[&] { b->addPropertyContainer(b); }, u"A property set cannot be below itself"},
         {[&] { root.addPropertySet(b); }, u"The property set is in another one"},
@@ -98,7 +99,7 @@ TEST(PropertySet, findsPropertiesInNestedAndReferencedSets)
         {[&] { b->referencePropertyContainer(QVXPropertyContainer()); },
             u"Property sets only accept property set derived classes as containers to reference."},
     };
-    for (const auto& [call, message] : refused)
+    for (const auto& [call, message] : invalidCalls)
         EXPECT_EQ(messageOf<QVXInvalidArgumentException>(call), message);
 }
 
@@ -146,7 +147,7 @@ TEST(ContentElement, inheritsPropertiesFromItsEntityAndClasses)
     wall->addProperty(u"y", u"d", {}, {}, {});
 
     EXPECT_EQ(listed(object->getAllProperties(false)), "ad");
-    EXPECT_EQ(listed(object->getPropertySets(false)), "122") << "One for each way that leads there";
+    EXPECT_EQ(listed(object->getPropertySets(false)), "122") << "A set must be listed once for each path to it";
     EXPECT_EQ(object->findPropertyBySetID(u"own", u"x", {})->value(), u"a");
     EXPECT_EQ(object->findPropertyBySetID(u"inherited", u"x", {}), nullptr);
     EXPECT_EQ(listed(object->getPropertiesBySetID(u"inherited")), "b");
@@ -184,7 +185,8 @@ TEST(ContentManager, alwaysHasAPrimaryContent)
         "<qvx:Contents><qvx:Content href=\"q.content.xml\" contentId=\"q\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"p.content.xml\" contentId=\"p\" mime=\"text/xml\"/>"
         "<qvx:Content href=\"r.content.xml\" contentId=\"r\" mime=\"text/xml\"/></qvx:Contents>");
-    const std::unique_ptr<QVXContent> released(manager.getContent(u"q")); // not deleted if removeContent throws
+    // The test owns this content, because removeContent releases it even when it throws.
+    const std::unique_ptr<QVXContent> released(manager.getContent(u"q"));
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { manager.removeContent(u"q", u"none"); }),
         u"Could not set primary content since the requested content was not found");
     EXPECT_EQ(manager.getContent({})->id(), u"p");
@@ -233,7 +235,7 @@ TEST(Content, readsWhatItWrote)
     EXPECT_EQ(written(copy, contentFormat), document);
     EXPECT_EQ(written(copy, instancesFormat), instances);
     QVXProperty* const maker = copy.all<QVXObject>().find(u"child")->findProperty(u"Maker", {}, false);
-    ASSERT_TRUE(maker) << "An object has the properties of its entity's classes and of what these are based on";
+    ASSERT_TRUE(maker) << "An object must have the properties of the classes of its entity, and of their base classes";
     EXPECT_EQ(maker->value(), u"Smith");
 
     merged.mergeContent(copy, true);
@@ -253,7 +255,8 @@ TEST(Content, acceptsUnknownElementsAndCircularReferences)
     content.load(nullptr, QVXContentReader::allParts);
     QVXClass* const a = content.all<QVXClass>().find(u"a");
     EXPECT_EQ(a->bases.size(), 1u);
-    EXPECT_TRUE(a->findProperty(u"x", {}, true)) << "It is the class's, whatever stands around it";
+    EXPECT_TRUE(a->findProperty(u"x", {}, true))
+        << "A property in an unknown element must belong to the class around it";
     EXPECT_EQ(a->findProperty(u"y", {}, true), nullptr);
 
     std::string deep = "<Objects>", end = "</Objects>";
@@ -264,7 +267,7 @@ TEST(Content, acceptsUnknownElementsAndCircularReferences)
     const struct {
         std::string document;
         const char16_t* message;
-    } refused[] = {
+    } invalidDocuments[] = {
         {libraryOf("<Entities><Entity id=\"e\"/></Entities>" + deep + end), u"The elements are nested too deeply"},
         {libraryOf("<Objects><Object id=\"o\" entityRef=\"e\"/></Objects>"),
             u"An entity could not be found for the object."},
@@ -275,7 +278,7 @@ TEST(Content, acceptsUnknownElementsAndCircularReferences)
             u"The container at the top of the stack should be a QVXObject."},
         {"", u"no element found [line: 1]"},
     };
-    for (const auto& [document, message] : refused) {
+    for (const auto& [document, message] : invalidDocuments) {
         package.entries["a.content.xml"] = document;
         QVXContent damaged(&package, u"a");
         EXPECT_EQ(messageOf<QVXException>([&] { damaged.load(nullptr, QVXContentReader::allParts); }), message);
@@ -289,7 +292,7 @@ TEST(Content, throwsOnInvalidArguments)
     QVXEntity* const entity = content.addEntity(u"e");
     content.addClass(u"c"), content.addFeature(u"f"), content.addGroup(u"g"), content.addObject(entity, nullptr, u"o");
     content.addNamespace(u"ui", u"urn:ui");
-    const std::pair<std::function<void()>, const char16_t*> refused[] = {
+    const std::pair<std::function<void()>, const char16_t*> invalidCalls[] = {
         {[&] { content.addClass(u"c"); }, u"A class with the provided ID already exists"},
         {[&] { content.addFeature(u"f"); }, u"A feature with the provided ID already exists"},
         {[&] { content.addEntity(u"e"); }, u"An entity with the provided ID already exists"},
@@ -314,7 +317,7 @@ TEST(Content, throwsOnInvalidArguments)
          },
             u"If a package reader is not set load cannot be called on the content"},
     };
-    for (const auto& [call, message] : refused)
+    for (const auto& [call, message] : invalidCalls)
         EXPECT_EQ(messageOf<QVXException>(call), message);
     EXPECT_EQ(written(content, contentFormat),
         "<qvx:Content xmlns:qvx=\"QVX-Content:1.0\" xmlns:schemaLocation=\"QVX-Content:1.0 "
@@ -365,7 +368,7 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
     EXPECT_TRUE(content.all<QVXPropertySet>().find(u"s")->referencedSets().empty());
     content.unload(false);
     load();
-    EXPECT_FALSE(content.all<QVXClass>().empty()) << "The filter was for one time";
+    EXPECT_FALSE(content.all<QVXClass>().empty()) << "A filter must only apply to the call that it was passed to";
 }
 
 // Loads some parts first, with and without a filter that removes elements, and then the rest.
@@ -410,7 +413,8 @@ TEST(Content, loadsMissingPartsLater)
             const QVXEntity* const entity = content.all<QVXEntity>().find(u"e");
             content.load(nullptr, R::allParts);
             EXPECT_EQ(written(content, contentFormat), written(whole, contentFormat));
-            EXPECT_TRUE(!entity || content.all<QVXEntity>().find(u"e") == entity) << "What was there is the same";
+            EXPECT_TRUE(!entity || content.all<QVXEntity>().find(u"e") == entity)
+                << "Loading the rest must not replace elements that are loaded";
         }
 }
 
@@ -418,15 +422,15 @@ TEST(Content, loadsMissingPartsLater)
 TEST(Content, throwsIfAReferenceCouldNotBeResolvedByReaders)
 {
     QVXContentManager manager;
-    const auto refused = [&](const char16_t* id, auto refer) {
+    const auto expectError = [&](const char16_t* id, auto refer) {
         QVXContent& content = *manager.addContent({});
         refer(content);
         QVXString message(u"Nothing, or something else, would be found by this id: ");
         message.append(id);
         EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(content, contentFormat); }), message.view());
     };
-    refused(u"fire door", [](QVXContent& c) { c.addFeature({})->classes.push_back(c.addClass(u"fire door")); });
-    refused(u"door", [](QVXContent& c) {
+    expectError(u"fire door", [](QVXContent& c) { c.addFeature({})->classes.push_back(c.addClass(u"fire door")); });
+    expectError(u"door", [](QVXContent& c) {
         QVXEntity* const door = c.addEntity(u"door");
         c.addObject(door, nullptr, u"door");
         c.addGroup({})->members.push_back(door);
@@ -515,7 +519,7 @@ TEST(Content, readsAllInstancesOfASectionOrNone)
 
     content._updateResourceObjectID(u"sheet", u"moved");
     content.addInstance(u"new", feature, 1);
-    EXPECT_FALSE(content.unload(true)) << "No package has this instance yet";
+    EXPECT_FALSE(content.unload(true)) << "A library with an instance that is in no package yet must stay loaded";
     EXPECT_FALSE(content.unloadResourceInstances(u"new", true));
     EXPECT_FALSE(content.unloadResourceInstances(u"sheet", false));
     EXPECT_TRUE(content.unloadResourceInstances(u"new", false));
@@ -523,7 +527,7 @@ TEST(Content, readsAllInstancesOfASectionOrNone)
     EXPECT_TRUE(content.all<QVXInstance>().empty());
 }
 
-TEST(Content, mergeCopiesAllProperties)
+TEST(Content, mergeCopiesElementsWithTheirPropertiesAndReferences)
 {
     QVXContentManager manager;
     QVXContent from(&manager, u"from"), to(&manager, u"to");

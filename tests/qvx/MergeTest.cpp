@@ -123,7 +123,7 @@ TEST(Packages, combineSheetsAndLibrariesOfOtherPackages)
         writeSheetPackage(xps, folder / "1", 1, u"80");
         writeSheetPackage(!xps, folder / "2", 2, u"90");
         for (const auto& [mode, libraries, doors] : cases) {
-            SCOPED_TRACE((xps ? "XPS, mode " : "mode ") + std::to_string(mode));
+            SCOPED_TRACE(formatName(xps) + ", merge mode " + std::to_string(mode));
             QVXPackageReader first(fileOf(folder / "1"), {}), second(fileOf(folder / "2"), {});
             for (QVXPackageReader* const reader : {&first, &second})
                 reader->getManifest()->sections().at(0)->readDescriptor(nullptr);
@@ -175,7 +175,7 @@ TEST(Packages, canBeWrittenAgainInAnotherMergeMode)
         for (QVXPackageReader* const reader : {&first, &second})
             writer->addSection(reader->getManifest()->sections().at(0));
         for (const auto& [mode, doors] : cases) {
-            SCOPED_TRACE((xps ? "XPS, mode " : "mode ") + std::to_string(mode));
+            SCOPED_TRACE(formatName(xps) + ", merge mode " + std::to_string(mode));
             writer->setContentMergeMode(mode);
             write(*writer);
             QVXPackageReader all(fileOf(folder / "all"), {});
@@ -212,6 +212,7 @@ TEST(Packages, presentationsFindTheirElementsInMergedLibraries)
 {
     const TempFolder folder;
     for (const bool xps : {false, true}) {
+        SCOPED_TRACE(formatName(xps));
         const std::string path = folder / (xps ? "xps" : "6");
         {
             const auto writer = writerOf(xps, path);
@@ -249,6 +250,7 @@ TEST(Packages, sheetsCanBeCopiedBetweenBothFormats)
     font->setPackagePath(u"mine");         // only in the first package
     for (const int round : {0, 1, 2, 3}) {
         const bool xps = round % 2;
+        SCOPED_TRACE("round " + std::to_string(round) + ": " + formatName(xps));
         font->setInputStream(streamOf("letters"), 0);
         const auto writer = writerOf(xps, folder / "next");
         writer->setContentMergeMode(0);
@@ -282,6 +284,7 @@ TEST(Packages, containTheInstancesOfTheirSections)
     };
     const TempFolder folder;
     for (const bool xps : {false, true}) {
+        SCOPED_TRACE(formatName(xps));
         const std::string path = folder / (xps ? "xps" : "6");
         {
             const auto writer = writerOf(xps, path);
@@ -293,7 +296,7 @@ TEST(Packages, containTheInstancesOfTheirSections)
             library->addInstance(definition->objectID(), door, 7);
             writer->addSection(section.release());
             write(*writer);
-            EXPECT_EQ(documents, 1) << "For its size and for its entry";
+            EXPECT_EQ(documents, 1) << "The instances must be written once, for the size and the entry together";
         }
         QVXPackageReader reader(fileOf(path), {});
         QVXSection* const section = reader.getManifest()->sections()[0];

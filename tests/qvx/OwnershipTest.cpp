@@ -38,12 +38,13 @@ TEST(Ownership, movedObjectsKeepTheirPackageOpen)
 {
     const TempFolder folder;
     for (const int variant : {0, 1, 2, 3}) {
-        SCOPED_TRACE(variant);
-        writeHouse(variant & 1, folder / "first");
+        const bool fromXps = variant & 1, toXps = variant & 2;
+        SCOPED_TRACE("from " + formatName(fromXps) + " to " + formatName(toXps));
+        writeHouse(fromXps, folder / "first");
         auto reader = std::make_unique<QVXPackageReader>(fileOf(folder / "first"), QVXString());
         QVXSection& old = firstSheetOf(*reader);
         QVXContent* const library = reader->getManifest()->contentManager()->getContent(u"library");
-        const auto writer = writerOf(variant & 2, folder / "second");
+        const auto writer = writerOf(toXps, folder / "second");
         auto section = sheet(2);
         section->removeResource(thumbnailOf(*section), true);
         QVXResource* const thumbnail = old.removeResource(thumbnailOf(old), false);
@@ -72,7 +73,7 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
     const auto path = folder / "package";
     writeHouse(false, folder / "first");
     const std::pair<const char*, std::function<void()>> cases[] = {
-        {"a lent section that is gone when it is written",
+        {"a section that is deleted before its package is written",
             [&] {
                 auto reader = std::make_unique<QVXPackageReader>(fileOf(folder / "first"), QVXString());
                 const auto writer = writerOf(false, path);
@@ -81,7 +82,7 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
                 EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { write(*writer); }),
                     u"A section was deleted before the package was written");
             }},
-        {"a manager that is deleted",
+        {"a content manager that is deleted while a writer and a section use it",
             [&] {
                 const auto writer = writerOf(false, path);
                 auto manager = std::make_unique<QVXContentManager>();
@@ -105,7 +106,7 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
                 second = nullptr;
                 EXPECT_EQ(section.contentManager(), reader.getManifest()->contentManager());
             }},
-        {"a sheet that also stands in for others",
+        {"a sheet that is also the proxy for other sections",
             [&] {
                 QVXXPackageWriter writer(fileOf(path), {});
                 QVXSection* const both = sheet(1).release();
@@ -131,7 +132,7 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
                 first->getReferencedPropertyContainers(referenced);
                 EXPECT_TRUE(referenced.empty());
             }},
-        {"a shared set of a library",
+        {"a shared property set and an entity that belong to another library",
             [] {
                 QVXContentManager manager;
                 QVXContent &house = *manager.addContent(u"house"), &catalogue = *manager.addContent(u"catalogue");
@@ -141,7 +142,7 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
                 EXPECT_THROW(sheet(1)->addPropertyContainer(shared), QVXInvalidArgumentException);
                 EXPECT_THROW(house.addObject(door, nullptr, u"front"), QVXInvalidArgumentException);
             }},
-        {"things that are given twice",
+        {"objects that are added twice",
             [&] {
                 QVXGraphicResource graphics({}, roles::graphics2d, mimes::fixedPage, {});
                 auto* const system = new QVXCoordinateSystem;
@@ -161,7 +162,7 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
                 EXPECT_EQ(graphics.coordinateSystems.size(), 1u);
                 EXPECT_EQ(readAll(graphics.getInputStream()), "x");
             }},
-        {"parts that own each other, or are gone",
+        {"parts that own other parts, or are deleted",
             [] {
                 struct Owner : OPCPart {
                     std::unique_ptr<OPCPart> other = std::make_unique<OPCPart>();
@@ -178,7 +179,8 @@ TEST(Ownership, objectsCanBeDeletedInAnyOrder)
                     OPCPart gone;
                     package.setThumbnail(&gone);
                 }
-                EXPECT_EQ(package.relationshipCount(), 1u) << "That of the core properties";
+                EXPECT_EQ(package.relationshipCount(), 1u)
+                    << "Only the relationship to the core properties must be left";
             }},
         {"an instance that is deleted",
             [] {
@@ -247,7 +249,8 @@ TEST(Ownership, readingPresentationsDoesNotUndoChanges)
     EXPECT_EQ(resourceOf(section)->presentations.all(), std::vector{added});
     section.readDescriptor(nullptr);
     section.readContentPresentations();
-    ASSERT_EQ(resourceOf(section)->presentations.size(), 1u) << "Read again with their resource";
+    ASSERT_EQ(resourceOf(section)->presentations.size(), 1u)
+        << "Reading the descriptor again must restore the presentation";
     resourceOf(section)->removePresentation(resourceOf(section)->presentations.all()[0], true);
     const auto writer = writerOf(false, folder / "2");
     writer->addSection(&section);

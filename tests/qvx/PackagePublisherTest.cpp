@@ -322,13 +322,14 @@ TEST(PackagePublisher, publishesAllKindsOfSectionsInBothFormats)
     for (const bool isXps : {false, true})
         for (const QVXString password : {u"", u"secret"})
             for (const unsigned version : {0u, 1u}) {
-                SCOPED_TRACE(std::to_string(isXps) + std::to_string(password.empty()) + std::to_string(version));
+                SCOPED_TRACE(formatName(isXps) + (password.empty() ? "" : " with a password") + ", metadata version " +
+                    std::to_string(version));
                 const std::string file = folder / "estate.qvx";
                 const auto publisher = publisherOf(isXps, file, password);
                 const Estate estate(*publisher, version);
                 publisher->publish();
                 if (isXps && version == 0) {
-                    EXPECT_EQ(run("python3 tests/qvx/check_package.py " + file), 0);
+                    EXPECT_EQ(errorsInXPS(file), "");
                 }
 
                 QVXPackageReader reader(fileOf(file), password);
@@ -354,6 +355,7 @@ TEST(PackagePublisher, collectsTheLibrariesOfItsModels)
     const TempFolder folder;
     const std::string file = folder / "estate.qvx";
     for (const bool isXps : {false, true}) {
+        SCOPED_TRACE(formatName(isXps));
         const auto publisher = publisherOf(isXps, file);
         auto* const other = new QVXContentManager; // the first publisher of such a model takes ownership
         const std::unique_ptr<QVXModel> models[] = {house(u"Barn", other->getContent({}), 0),
@@ -460,7 +462,7 @@ TEST(PackagePublisher, addsProxyPagesForSectionsWithoutPages)
         sheet->publish(*publisher);
         publisher->publish();
     }
-    constexpr unsigned document = 100; // adds a document instead of a sheet with a mode
+    constexpr unsigned document = 100; // not a mode: the proxy is an XPS document
     const struct {
         unsigned mode;
         bool withModel, withSheet;
@@ -469,11 +471,13 @@ TEST(PackagePublisher, addsProxyPagesForSectionsWithoutPages)
         {0, true, false, 1}, {0, false, true, 2}, {7, false, true, 2},                     // always
         {1, true, false, 1}, {1, false, true, 1}, {1, true, true, 1},                      // if there is no page
         {2, true, false, 1}, {2, false, true, 1}, {2, true, true, 2},                      // if one is missing
-        {document, true, false, 1}, {document, false, true, 1}, {document, true, true, 2}, // the same
+        {document, true, false, 1}, {document, false, true, 1}, {document, true, true, 2}, // as with mode 2
     };
     for (const auto& c : cases)
         for (const bool first : {true, false}) {
-            SCOPED_TRACE(std::to_string(c.mode) + (c.withModel ? " model" : "") + (c.withSheet ? " sheet" : ""));
+            SCOPED_TRACE((c.mode == document ? "XPS document" : "mode " + std::to_string(c.mode)) +
+                (c.withModel ? ", with a model" : "") + (c.withSheet ? ", with a sheet" : "") +
+                (first ? ", proxy first" : ", proxy last"));
             QVXXPackagePublisher publisher(fileOf(path), {}, {}, {}, {}, {}, {});
             const auto model = house(u"House", publisher.getContent(), 0);
             const auto sheet = plan();
@@ -516,7 +520,7 @@ TEST(PackagePublisher, proxySheetsIncludeTheirImagesAndFonts)
     const auto sheet = plan();
     publisher.addProxyGraphicsSection(sheet.get(), 0, true);
     publisher.publish();
-    EXPECT_EQ(run("python3 tests/qvx/check_package.py " + path), 0);
+    EXPECT_EQ(errorsInXPS(path), "");
     const std::string in = "unzip -p " + path + " '*" + utf8(sheet->getName()) + "/";
     std::string images; // the package contains each of the 9 images twice
     for (int i = 0; i < 18; ++i)
@@ -544,15 +548,16 @@ TEST(PackagePublisher, writesNothingWhenASectionFails)
     const TempFolder folder;
     const std::string path = folder / "package";
     for (const bool isXps : {false, true}) {
+        SCOPED_TRACE(formatName(isXps));
         for (const auto& [message, spoil] : cases) {
             const auto publisher = publisherOf(isXps, path);
             QVXPlot plot(u"Plan");
             spoil(plot);
             EXPECT_EQ(messageOf<QVXException>([&] { plot.publish(*publisher); }), message);
-            const std::u16string refusal = u"A section of the package could not be finished";
+            const std::u16string afterFailure = u"A section of the package could not be finished";
             QVXData next(u"Notes");
-            EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { next.publish(*publisher); }), refusal);
-            EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { publisher->publish(); }), refusal);
+            EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { next.publish(*publisher); }), afterFailure);
+            EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { publisher->publish(); }), afterFailure);
         }
         for (const bool hasImages : {false, true}) {
             const auto publisher = publisherOf(isXps, path);

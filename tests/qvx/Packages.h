@@ -101,6 +101,9 @@ inline std::unique_ptr<QVXPackageWriter> writerOf(bool xps, const std::string& p
     return std::make_unique<QVX6PackageWriter>(fileOf(path), password);
 }
 
+// For messages of tests that fail.
+inline std::string formatName(bool xps) { return xps ? "XPS package" : "QVX 6 package"; }
+
 inline int run(const std::string& command) { return std::system((command + " > /dev/null 2>&1").c_str()); }
 
 inline std::string outputOf(const std::string& command)
@@ -112,6 +115,12 @@ inline std::string outputOf(const std::string& command)
         output.append(bytes, count);
     pclose(pipe);
     return output;
+}
+
+// Returns what is wrong with the parts and links of an XPS package, or an empty text.
+inline std::string errorsInXPS(const std::string& path)
+{
+    return outputOf("python3 tests/qvx/check_package.py " + path);
 }
 
 inline void writeArchive(const std::string& path, std::initializer_list<std::pair<const char*, std::string>> entries)

@@ -149,8 +149,8 @@ TEST(Parts, canFormAnyXPSDocument)
         EXPECT_TRUE(document->insertFixedPage(&green, &red, false));
         EXPECT_TRUE(document->removeFixedPage(&green));
         {
-            ColouredPage brief(u"/colours/brief", u"#ffffff");
-            document->addFixedPage(&brief, false);
+            ColouredPage deleted(u"/colours/deleted", u"#ffffff");
+            document->addFixedPage(&deleted, false); // the document must forget the page
         }
         auto* const picture = new OPCPart;
         picture->setPath(u"/colours");
@@ -170,7 +170,7 @@ TEST(Parts, canFormAnyXPSDocument)
         EXPECT_TRUE(deletedPages.empty());
     }
     EXPECT_EQ(deletedPages.size(), 1u);
-    EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
+    EXPECT_EQ(errorsInXPS(path), "");
     EXPECT_EQ(RenderedPage(path, 1).colorAt(20, 15), 0xff0000);
     EXPECT_EQ(RenderedPage(path, 2).colorAt(20, 15), 0x0000ff);
 

@@ -361,7 +361,8 @@ TEST(Presentations, referToResourcesAndProperties)
     EXPECT_EQ(node.getPropertyReferenceURI(&other), u"2");
     node.setPropertyReferenceURI(&other, u"3");
     node.setPropertyReferenceURI(u"o", u"4");
-    EXPECT_EQ(node.getPropertyReferenceURI(&other), u"4") << "The last one counts, however it was given";
+    EXPECT_EQ(node.getPropertyReferenceURI(&other), u"4")
+        << "The last URI must win, no matter whether it was set by reference or by id";
     node.setPropertyReferenceURI(&other, u"5");
     reference->setID(u"r");
     reference.reset();
@@ -438,7 +439,7 @@ TEST(Presentations, areStoredInSectionsAndPackages)
     QVXContentPresentationResource more(&package);
     more.parseAttributeList(attributes);
     more.addPresentation(new QVXContentPresentation({}, u"q"), true);
-    EXPECT_EQ(idsIn(more.presentations), "p q ") << "Also what was not read yet";
+    EXPECT_EQ(idsIn(more.presentations), "p q ") << "Adding a presentation must not hide those that were not read yet";
     EXPECT_EQ(messageOf<QVXIllegalStateException>([&] { QVXPackageContentPresentations().load(filter); }),
         u"If a package reader is not set load cannot be called on the content");
 }

@@ -76,10 +76,12 @@ TEST(Section, writesTheDescriptorThatItRead)
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section), "<Foreign/>");
         read(dynamic_cast<QVXSectionDescriptorReader&>(*section),
             std::regex_replace(document, std::regex("name=\"n\""), "name=\"x\""));
-        EXPECT_EQ(section->title(), u"n") << "After a foreign descriptor it takes no other";
+        EXPECT_EQ(section->title(), u"n")
+            << "A descriptor of an unknown format makes the section ignore later ones, too";
     }
 }
 
+// The descriptor lists a font with its own href, which must not replace it.
 TEST(Section, keepsItsDescriptorWhenReadingResources)
 {
     Package package;
@@ -216,8 +218,9 @@ TEST(ObjectDefinition, readsWhatItsResourceWrote)
     const std::unique_ptr<QVXObjectDefinition> definition(section.getObjectDefinition());
     EXPECT_EQ(definition->version(), 1.5);
     EXPECT_EQ(definition->objects().size(), 2u);
-    EXPECT_TRUE(definition->objects().at(u"1")->findProperty(u"Name", {})) << "Of equal ids the first stays";
-    EXPECT_EQ(definition->instances().size(), 4u) << "Those without id get one each";
+    EXPECT_TRUE(definition->objects().at(u"1")->findProperty(u"Name", {}))
+        << "The first of two objects with the same id must be kept";
+    EXPECT_EQ(definition->instances().size(), 4u) << "Each instance without an id must get a new one";
     EXPECT_EQ(definition->instances().at(u"A")->childIds, std::vector<QVXString>{u"B"});
     const auto& sets = definition->propertySets();
     ASSERT_EQ(sets.at(u"s").references.size(), 2u);
@@ -261,7 +264,7 @@ TEST(ResourceContainer, findsResourcesByTheirCurrentNamesAndIds)
     EXPECT_EQ(roles, "font font icon ");
     EXPECT_EQ(container.removeResourcesByRole(u"font", true), nullptr);
     EXPECT_EQ(container.findResourceByObjectID(u"y"), nullptr);
-    EXPECT_EQ(needed.resourceID(), u"y") << "The id outlives the resource";
+    EXPECT_EQ(needed.resourceID(), u"y") << "A relationship must keep the id of a deleted resource";
     const std::unique_ptr<QVXIterator<QVXResource*>> icons(container.removeResourcesByRole(u"icon", false));
     ASSERT_TRUE(icons->valid());
     const std::unique_ptr<QVXResource> icon(icons->get());
@@ -384,7 +387,7 @@ TEST(Manifest, sharesItsLibrariesWithItsSections)
     auto* const section = new QVXSection(u"type", u"first", u"", nullptr);
     manifest.provideSection(section);
     EXPECT_EQ(manifest.provideSection(section), section);
-    EXPECT_EQ(manifest.sections().size(), 1u) << "It is there once";
+    EXPECT_EQ(manifest.sections().size(), 1u) << "A section that is added twice must be listed once";
     section->rename(u"second");
     EXPECT_EQ(manifest.findSection(u"first"), nullptr);
     EXPECT_EQ(manifest.findSection(u"type_second"), section);

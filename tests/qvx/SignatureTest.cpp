@@ -96,8 +96,10 @@ TEST(Signatures, containDigestsOfTheEntriesInThePackage)
         write(next);
 
     QVXPackageReader other(fileOf(folder / "next"), {});
+    // The signatures of both packages have the same entry name, which must not prevent joining the packages.
     QVX6PackageWriter both(fileOf(folder / "both"), {});
     for (QVXPackageReader* const from : {&reader, &other})
         both.addSection(from->getManifest()->sections().back());
     write(both);
+    EXPECT_EQ(QVXPackageReader(fileOf(folder / "both"), {}).getManifest()->sections().size(), 2u);
 }

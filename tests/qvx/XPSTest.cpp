@@ -48,7 +48,7 @@ TEST(Packages, showProxyPagesForSectionsWithoutPages)
             type + "\" Target=\"" + target + "\"/></Relationships>";
     };
     for (const char16_t* const password : {u"", u"secret"}) {
-        SCOPED_TRACE(toUtf8(password));
+        SCOPED_TRACE(*password ? "with a password" : "without a password");
         const TempFolder folder;
         const std::string path = folder / "package.xps", other = folder / "other.xps";
         writeArchive(other,
@@ -95,7 +95,7 @@ TEST(Packages, showProxyPagesForSectionsWithoutPages)
         EXPECT_EQ(outputOf("unzip -Z1 " + path + " | grep -c '[.]fpage$'"), "2\n");
         EXPECT_EQ(outputOf("unzip -p " + path + " | grep -ac 'a profile'"), "1\n");
         EXPECT_EQ(outputOf("unzip -p " + path + " '*/0D2B7E5C-0000-4000-8000-000000000000.ODTTF'"), "letters");
-        EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
+        EXPECT_EQ(errorsInXPS(path), "");
         QVXPackageReader reader(fileOf(path), password);
         EXPECT_EQ(reader.getManifest()->sections().size(), 2u); // the pages do not count as a sheet
     }
@@ -197,7 +197,7 @@ TEST(Packages, containEveryPartThatTheyLinkTo)
         writer.addGlobalSection(odd);
         writer.getContentManager()->addContent(u"a/b c")->addEntity(u"door");
         write(writer);
-        EXPECT_EQ(run("python3 tests/qvx/check_package.py " + path), 0);
+        EXPECT_EQ(errorsInXPS(path), "");
 
         QVXZipFileDescriptor archive(fileOf(path), unzipMode);
         ZipNameIndex index;
@@ -259,7 +259,7 @@ TEST(Packages, doNotMixUpSectionsWithSimilarNames)
     addFile(*marked, new QVXImageResource({}, u"raster overlay", u"image/png", {}), pixel);
     writer.addSection(marked.release());
     write(writer);
-    EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
+    EXPECT_EQ(errorsInXPS(path), "");
 
     QVXPackageReader reader(fileOf(path), {});
     const std::vector<QVXSection*>& sections = reader.getManifest()->sections();
@@ -298,7 +298,7 @@ TEST(Packages, pagesFindTheirResourcesAfterAChangeOfFormat)
         writer->addSection(section);
         write(*writer);
         if (xps && reader) {
-            EXPECT_EQ(outputOf("python3 tests/qvx/check_package.py " + path), "\n");
+            EXPECT_EQ(errorsInXPS(path), "");
         }
         reader = std::make_unique<QVXPackageReader>(fileOf(path), QVXString());
         section = reader->getManifest()->sections().at(0);
