@@ -37,7 +37,7 @@ demo:
 	@rm -rf build/demo && cp -r samples build/demo && mkdir build/demo/out
 	@cd build/demo && ZQHOST_HOME=settings ../release/bin/zqhost house.krt -c -PUBLISH -c house.dsd \
 	    -c -PUBLISH -c house-package.dsd -c -PUBLISH -c lighthouse.dsd
-	@echo "Look into build/demo/out: it has the sheets of a house, as a PDF and as a package that XPS viewers can open,"
+	@echo "The results are in build/demo/out: the sheets of a house, as a PDF and as a package that XPS viewers can open,"
 	@echo "and a package with a lighthouse as a 3D model."
 
 bench:
