@@ -548,15 +548,16 @@ TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
         auto* const mine = new QVXSection(u"mine", u"Mine", {}, 0, 0, {});
         addFile(*mine, new QVXResource(u"notes", roles::note, u"text/plain", {}), "bytes");
         mine->QVXPropertyContainer::addProperty(u"Scale", u"1:50", {}, {}, {});
-        const char16_t *const password = variant & 4 ? u"secret" : u"", *const next = variant & 8 ? u"other" : u"";
+        const char16_t *const password = variant & 4 ? u"secret" : u"",
+                              *const newPassword = variant & 8 ? u"other" : u"";
         CopiedSection first(fromXps, folder / "1", mine, password);
         const auto descriptorOf = [](CopiedSection& copied) {
             return readAll(copied.resource(roles::descriptor)->getInputStream());
         };
         const std::string descriptor = descriptorOf(first);
-        CopiedSection second(toXps, folder / "2", first.section, next);
+        CopiedSection second(toXps, folder / "2", first.section, newPassword);
         // Only XPS packages mark protected parts, by their types.
-        const bool wasProtected = fromXps && *password, isProtected = toXps && *next;
+        const bool wasProtected = fromXps && *password, isProtected = toXps && *newPassword;
         EXPECT_EQ(descriptorOf(second) == descriptor, wasProtected == isProtected);
         for (CopiedSection* const copied : {&first, &second}) {
             QVXDataSection reading({}, {}, &copied->reader);
@@ -623,6 +624,10 @@ TEST(CopiedSheets, dangerousEntryNamesAreReplaced)
             std::set<std::string> known;
             for (std::string entry; std::getline(entries, entry);)
                 EXPECT_TRUE(known.insert(entry).second && entry.find("..") == entry.npos) << entry;
+            EXPECT_GE(known.size(), 4u) << "The manifest, the library, the descriptor and the note";
+            if (xps) {
+                EXPECT_EQ(errorsInXPS(folder / "2"), "") << name;
+            }
         }
     }
 }

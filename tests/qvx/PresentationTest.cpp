@@ -5,21 +5,13 @@
 #include "qvx/presentation/ContentPresentationModelViewNode.h"
 #include "qvx/presentation/PackagePresentations.h"
 #include "qvx/presentation/PresentationResources.h"
-#include "qvx/xml/ByteSource.h"
 
 #include "Damage.h"
+#include "Documents.h"
 #include "Example.h"
 #include "MessageOf.h"
-#include "PrintString.h"
-#include "qvxcore/BufferInputStream.h"
-#include "qvxcore/Utf.h"
 
 #include <gtest/gtest.h>
-
-#include <regex>
-
-using namespace QVXCore;
-using namespace QVXToolkit;
 
 namespace {
 
@@ -30,22 +22,12 @@ std::string textOf(QVXInputStream& stream)
     return text;
 }
 
-std::string written(QVXXMLSerializableBase& object, unsigned flags = presentationsFormat)
-{
-    QVXUUID ids;
-    return textOf(*streamOf(documentOf(object, flags, ids), true));
-}
+std::string written(QVXXMLSerializableBase& object) { return ::written(object, presentationsFormat); }
 
 // These nodes inherit two serializable bases, which write the same. The cast selects one of them.
 std::string written(QVXContentPresentationModelViewNode& node)
 {
     return written(static_cast<PresentationElement&>(node));
-}
-
-void read(QVXXMLCallback& reader, const std::string& text)
-{
-    QVXBufferInputStream stream(text.data(), text.size());
-    parseXMLStream(reader, stream);
 }
 
 std::string documentOf(const std::string& inView)
@@ -398,7 +380,7 @@ TEST(Presentations, areStoredInSectionsAndPackages)
     const std::string expected = documentOf(
         "<Nodes><Node id=\"m\"><Nodes><ReferenceNode contentElementRefs=\"o\" id=\"n\"/></Nodes></Node></Nodes>");
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(written(resource, descriptorFormat),
+        EXPECT_EQ(::written(resource, descriptorFormat),
             "<qvx:ContentPresentationResource role=\"content presentation\" mime=\"text/xml\" size=\"" +
                 std::to_string(expected.size()) + "\" contentIds=\"library \"/>");
         EXPECT_EQ(textOf(*std::unique_ptr<QVXInputStream>(resource.getInputStream())), expected);
