@@ -91,11 +91,11 @@ TEST(Polylines, mayRepeatTheSamePoint)
     }
 }
 
-TEST(Polylines, takeAnIndexForEachTag)
+TEST(Polylines, canBeTaggedOneByOne)
 {
     TestToolkit tk;
     std::string stream = stream_bytes("10 02 15 i0 i3 i0 i0 i0"); // three polylines without points
-    ASSERT_EQ(read(tk, stream + "qqqqq").opcodes, 6) << tk.message;
+    ASSERT_EQ(read(tk, stream + "qqqqq").opcodes, 6) << tk.message; // two tags too many must not fail
     EXPECT_EQ(tk.next_tag_index, 5);
 }
 

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <ctime>
 #include <functional>
 #include <random>
 
@@ -585,23 +586,32 @@ TEST(Shell, keepsAttributesThatOnlySomeOfTheMergedPointsHave)
 
 TEST(Shell, mergesManyEqualPointsQuickly)
 {
-    constexpr int triangles = 120000;
-    std::vector<float> points, normals;
-    std::vector<std::int32_t> faces;
-    for (int i = 0; i < triangles; ++i) {
-        const float x = float(i), next = float((i + 1) % triangles);
-        points.insert(points.end(), {0, 0, 0, x, 1, 0, next, 1, 0});
-        for (int corner = 0; corner < 3; ++corner)
-            normals.insert(normals.end(), {0, float(i), 1});
-        faces.insert(faces.end(), {3, 3 * i, 3 * i + 1, 3 * i + 2});
-    }
-    for (const bool with_normals : {false, true}) { // normals differ between triangles, so no points are merged
+    constexpr int triangles = 60000;
+    // Merges the points of triangles in a strip or in a fan, where one corner of all triangles is in the same point.
+    // Normals prevent merging, because each triangle has another one. Returns the processor time.
+    const auto merge = [](bool is_fan, bool has_normals) {
+        std::vector<float> points, normals;
+        std::vector<std::int32_t> faces;
+        for (int i = 0; i < triangles; ++i) {
+            const float x = float(i), next = float((i + 1) % triangles);
+            points.insert(points.end(), {is_fan ? 0 : x, 0, 0, x, 1, 0, next, 1, 0});
+            for (int corner = 0; corner < 3; ++corner)
+                normals.insert(normals.end(), {0, float(i), 1});
+            faces.insert(faces.end(), {3, 3 * i, 3 * i + 1, 3 * i + 2});
+        }
         TK_Shell shell;
-        ASSERT_EQ(shell.set_points(3 * triangles, points.data()), TK_Ok);
-        ASSERT_EQ(shell.set_faces(4 * triangles, faces.data()), TK_Ok);
-        if (with_normals) shell.set_vertex_normals(normals.data());
+        shell.set_points(3 * triangles, points.data());
+        shell.set_faces(4 * triangles, faces.data());
+        if (has_normals) shell.set_vertex_normals(normals.data());
+        const std::clock_t start = std::clock();
         shell._optimizeThisShell();
-        EXPECT_EQ(shell.point_count(), with_normals ? 3 * triangles : 1 + triangles);
+        const std::clock_t time = std::clock() - start;
+        EXPECT_EQ(shell.point_count(), has_normals ? 3 * triangles : is_fan ? 1 + triangles : 2 * triangles);
+        return time;
+    };
+    for (const bool has_normals : {false, true}) {
+        const std::clock_t strip = merge(false, has_normals), fan = merge(true, has_normals);
+        EXPECT_LT(fan, 10 * strip) << (has_normals ? "with normals" : "without normals");
     }
 }
 

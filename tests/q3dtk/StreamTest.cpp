@@ -70,7 +70,7 @@ TEST(Stream, canBeReadAndWrittenWithAreasOfAnySize)
     }
 }
 
-TEST(Stream, hasTheExpectedStartAndEnd)
+TEST(Stream, hasAHeaderAndACompressedPart)
 {
     const std::string binary = write_model({}, whole_area, 1);
     const std::string head = ";; BSF V15.55 \nI\x20\0\0\0Z"s;

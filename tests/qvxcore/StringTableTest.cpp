@@ -18,9 +18,12 @@ TEST(StringTable, allThreadsShareOneCopyOfEachText)
             copies.push_back(QVXStringTable::insert(std::to_string(i).c_str()));
         return copies;
     };
-    auto other = std::async(std::launch::async, insertAll);
+    std::future<std::vector<const QVXString*>> others[4];
+    for (auto& other : others)
+        other = std::async(std::launch::async, insertAll);
     const std::vector<const QVXString*> copies = insertAll();
-    EXPECT_EQ(copies, other.get());
+    for (auto& other : others)
+        EXPECT_EQ(copies, other.get());
     EXPECT_EQ(copies, insertAll());
     EXPECT_TRUE(copies[0]->empty());
     EXPECT_EQ(QVXStringTable::find(u"7"), copies[8]);
