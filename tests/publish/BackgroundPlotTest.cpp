@@ -50,17 +50,17 @@ TEST_F(BackgroundPlot, receivesTheWholeList)
     zqbgAllowBGPlot = true;
     list.sheetType = list.devices;
     for (ZqPlDSDEntry& sheet : list.entries) {
-        sheet.setupType = 1;
+        sheet.setupType = sheet.ofDrawing;
         sheet.NPS = u"PDF"; // its device writes PDF, so the list becomes one PDF file
     }
     for (const bool accepts : {true, false}) {
         acceptsLists = accepts;
         host::commands().failed = false;
         BgPackagingAndPublish(list, publish::Job(list).data, true);
-        EXPECT_EQ(host::commands().failed, !accepts);
+        EXPECT_EQ(host::commands().failed, !accepts) << "The command must fail exactly if the list is not accepted";
     }
     EXPECT_EQ(calls, u"2 sheets of type 6; 2 sheets of type 6; ");
-    EXPECT_FALSE(std::filesystem::exists(folder / "all.pdf"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "all.pdf")) << "The job must not run in this process, too";
 }
 
 TEST_F(BackgroundPlot, isNotifiedOfEachSheetAndFile)

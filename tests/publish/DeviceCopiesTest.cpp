@@ -2,13 +2,16 @@
 #include "PublishFixture.h"
 #include "qvxcore/Utf.h"
 
+#include <functional>
+
 namespace {
 
 class Dialog : public ZqPlPlotProgress {
 public:
     int sheetCancelledAt = -1; // position of the progress bar; -1: never
+    std::function<bool()> cancelsPlot = [] { return false; };
 
-    bool isPlotCancelled() override { return false; }
+    bool isPlotCancelled() override { return cancelsPlot(); }
     bool isSheetCancelled() override { return sheetCancelledAt >= 0 && position_ >= sheetCancelledAt; }
     void setRange(int, int) override { position_ = 0; }
     void getRange(int& lower, int& upper) const override { lower = upper = 0; }
@@ -59,6 +62,8 @@ protected:
         return isComplete;
     }
 
+    // Returns a letter for each plot in the device's folder: first the first copy of each sheet, then the second copies
+    // and so on. Incomplete plots are left out.
     std::string spooled() const
     {
         std::string names;
@@ -83,6 +88,12 @@ TEST_F(DeviceCopies, areSentAsCollatedSets)
         EXPECT_EQ(spooled(), copies == 0 ? "AB" : "ABABAB");
         EXPECT_EQ(result, zqPublished);
     }
+    // The first set is complete before the second one starts.
+    std::filesystem::remove_all(folder / "spool");
+    std::filesystem::create_directory(folder / "spool");
+    dialog.cancelsPlot = [this] { return spooled().size() == 3; };
+    send();
+    EXPECT_EQ(spooled(), "ABA");
 }
 
 TEST_F(DeviceCopies, areSentToTheDeviceOfTheirSheet)
@@ -96,7 +107,7 @@ TEST_F(DeviceCopies, areSentToTheDeviceOfTheirSheet)
     EXPECT_EQ(devices, (std::set<ZqString>{u"Hall", u"Plotter"}));
 }
 
-TEST_F(DeviceCopies, failuresAreLoggedOnceAndDoNotStopOtherDevices)
+TEST_F(DeviceCopies, areStillSentToOtherDevicesWhenOneFails)
 {
     std::filesystem::create_directory(folder / "gone");
     writeFile(folder / "home/Gone.kpc", "base=PostScript.kpc\nfolder=" + (folder / "gone") + "\n");
@@ -107,7 +118,7 @@ TEST_F(DeviceCopies, failuresAreLoggedOnceAndDoNotStopOtherDevices)
     const std::string log = readFile(folder / "home/plot.log");
     const size_t error = log.find("Error 4037: The plot device is not available: Gone.kpc, " + folder / "gone");
     EXPECT_NE(error, log.npos) << log;
-    EXPECT_EQ(error, log.rfind("Error"));
+    EXPECT_EQ(error, log.rfind("Error")) << "Only the first copy must be tried and logged\n" << log;
     EXPECT_EQ(result, zqPublishedWithErrors);
 }
 

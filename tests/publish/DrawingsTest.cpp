@@ -36,6 +36,7 @@ protected:
         database = zqdbHostApplicationServices()->workingDatabase();
     }
 
+    // Renames the layout "First" in the open drawing, but not in its file.
     void change() const
     {
         const auto layouts = zqdbOpen<ZqDbDictionary>(database->layoutDictionary);
@@ -62,7 +63,7 @@ TEST_F(Drawings, areReadOnceWithTheirUnsavedChanges)
     EXPECT_TRUE(setups->done());
     EXPECT_THROW(setups->get(), std::out_of_range);
     change();
-    EXPECT_EQ(cache.getDrawingInfo(plan), info);
+    EXPECT_EQ(cache.getDrawingInfo(plan), info) << "The drawing must not be read again before the cache is cleared";
     cache.clearCache();
     EXPECT_EQ(names(cache.getDrawingInfo(plan)->layouts), u"Model Changed Second Also second ");
 
@@ -72,10 +73,11 @@ TEST_F(Drawings, areReadOnceWithTheirUnsavedChanges)
     writeFile(folder / "plan.krt", "<drawing");
     printed.clear();
     EXPECT_FALSE(cache.getDrawingInfo(other));
-    EXPECT_FALSE(printed.empty());
+    EXPECT_FALSE(printed.empty()) << "The user must learn why the drawing could not be read";
     printed.clear();
     EXPECT_FALSE(cache.getDrawingInfo(other));
     EXPECT_EQ(printed, ""); // the reason is printed only once
+    // The file is read again when its time has changed.
     writeFile(folder / "plan.krt", drawing);
     last_write_time(folder.path() / "plan.krt", std::filesystem::file_time_type::clock::now() + std::chrono::hours(1));
     EXPECT_EQ(names(cache.getDrawingInfo(other)->layouts), u"Model First Second Also second ");
@@ -119,14 +121,16 @@ TEST_F(Drawings, reportSheetsThatCannotBePublished)
     ZqPublishKrtInfo cache;
     ZqPublishSheetValidator validator(cache);
     for (const auto& expected : cases) {
+        SCOPED_TRACE(QVXCore::toUtf8(expected.drawing + u", " + ZqString(expected.layout) + u", page setup " +
+            ZqString(expected.setup) + u" must give: " + GetStatusDescription(expected.status)));
         ZqPlDSDEntry entry;
         entry.krtName = expected.drawing;
         entry.layout = expected.layout;
         entry.NPS = expected.setup;
         entry.NPSSourceKRT = expected.setupDrawing;
-        const unsigned distinct = expected.status == V::valid ? unsigned(V::distinctValid) : expected.status;
-        EXPECT_EQ(validator.validateEntry(&entry, true), distinct);
-        EXPECT_EQ(validator.validateEntry(&entry, true), expected.status); // no longer the first time
+        const unsigned firstStatus = expected.status == V::valid ? unsigned(V::distinctValid) : expected.status;
+        EXPECT_EQ(validator.validateEntry(&entry, true), firstStatus);
+        EXPECT_EQ(validator.validateEntry(&entry, true), expected.status);
     }
     EXPECT_EQ(validator.validateEntry(nullptr, false), V::noEntry);
     ZqPlDSDEntry model;
@@ -170,11 +174,12 @@ TEST_F(Drawings, areCopiedWhenTheyHaveUnsavedChanges)
 
 TEST_F(Drawings, getSeparateCopiesWhenTheirNamesAreTheSame)
 {
-    static ZqArray<ZqString> current;
-    current.clear();
+    // Another module adds its data to each drawing that is copied. It expects this drawing to be the current one.
+    static ZqArray<ZqString> currentDrawings;
+    currentDrawings.clear();
     zqrxRegisterService(u"BGPLOT");
-    const auto note = [] { return current.push_back(zqDocManagerPtr()->currentDocument()->fileName), zqOk; };
-    zqrxRegisterFunction(u"BGPLOT", u"zqbgCreateBGPlotDict", reinterpret_cast<void*>(+note));
+    const auto addData = [] { return currentDrawings.push_back(zqDocManagerPtr()->currentDocument()->fileName), zqOk; };
+    zqrxRegisterFunction(u"BGPLOT", u"zqbgCreateBGPlotDict", reinterpret_cast<void*>(+addData));
 
     change();
     std::filesystem::create_directory(folder / "other");
@@ -186,7 +191,7 @@ TEST_F(Drawings, getSeparateCopiesWhenTheirNamesAreTheSame)
     const DirtyKrtHelper helper(nullptr, true);
     ASSERT_EQ(helper.drawings.size(), 2u);
     EXPECT_NE(helper.drawings[0].copy, helper.drawings[1].copy);
-    EXPECT_EQ(current, (ZqArray<ZqString>{plan, other}));
+    EXPECT_EQ(currentDrawings, (ZqArray<ZqString>{plan, other}));
     EXPECT_EQ(zqDocManagerPtr()->currentDocument()->fileName, other);
 }
 

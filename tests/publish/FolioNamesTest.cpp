@@ -6,15 +6,20 @@ using FolioNames = PublishFixture;
 
 TEST_F(FolioNames, extensionMatchesTheFormatOfTheList)
 {
-    using enum ZqPlDSDData::SheetType;
+    using List = ZqPlDSDData;
+    using Devices = ZqPlPlotConfigManager;
     const struct {
         int sheetType;
         ZqText destination;
-        int configuration; // the parameter of standardName()
+        int device;
     } cases[] = {
-        {qvxFiles, u"/a.b/plan.qvx", 2}, {oneQvx, u"/a.b/plan.qvx", 2}, {devices, u"/a.b/plan.qvxx", 2},
-        {qvxxFiles, u"/a.b/plan.qvxx", 8}, {oneQvxx, u"/a.b/plan.qvxx", 8}, {pdfFiles, u"/a.b/plan.pdf", 10},
-        {onePdf, u"/a.b/plan.pdf", 10}, {99, u"/a.b/plan.qvxx", 2}, // there is no such type
+        {List::qvxFiles, u"/a.b/plan.qvx", Devices::qvx6Packages},
+        {List::oneQvx, u"/a.b/plan.qvx", Devices::qvx6Packages},
+        {List::devices, u"/a.b/plan.qvxx", Devices::qvx6Packages},
+        {List::qvxxFiles, u"/a.b/plan.qvxx", Devices::qvxxPackages},
+        {List::oneQvxx, u"/a.b/plan.qvxx", Devices::qvxxPackages},
+        {List::pdfFiles, u"/a.b/plan.pdf", Devices::pdfFiles}, {List::onePdf, u"/a.b/plan.pdf", Devices::pdfFiles},
+        {99, u"/a.b/plan.qvxx", Devices::qvx6Packages}, // there is no such type
     };
     for (const auto& expected : cases)
         for (const ZqText before : {u"/a.b/plan", u"/a.b/plan.krt"}) {
@@ -22,10 +27,11 @@ TEST_F(FolioNames, extensionMatchesTheFormatOfTheList)
             list.sheetType = expected.sheetType;
             list.destinationName = before;
             FixDestinationExtension(list);
-            EXPECT_EQ(list.destinationName, expected.destination);
-            EXPECT_EQ(zqplGetQvxConfigName(list), zqplPlotConfigManagerPtr()->standardName(expected.configuration));
+            EXPECT_EQ(list.destinationName, expected.destination) << "sheet type " << expected.sheetType;
+            EXPECT_EQ(zqplGetQvxConfigName(list), zqplPlotConfigManagerPtr()->standardName(expected.device));
         }
 
+    // A date at the end of a name is not an extension.
     ZqPlDSDData dated;
     dated.sheetType = dated.onePdf;
     for (const ZqText before : {u"/plan 12.05.2024", u"/plan 12.05.2024.QVX"}) {

@@ -14,6 +14,7 @@ protected:
         zqedGetVar(u"FONTALT", value);
         return std::get<ZqString>(value);
     }
+    static constexpr int publishing = 2; // a value of client()
     static int client() { return ZqPlGetHostAppServices()->internalServices()->currentClient; }
     static ZqArray<int> values()
     {
@@ -27,14 +28,18 @@ protected:
 TEST_F(Guard, changesHostVariablesAndRestoresThem)
 {
     const struct {
-        ZqArray<int> before, during, after;
+        const char* what;
+        ZqArray<int> before, during, after; // in the order of `names`
         ZqText font;
     } cases[] = {
-        {{2, 1, 0, 0, 10, 1}, {0, 0, 1, 1, 0, 0}, {2, 1, 0, 0, 10, 1}, u""},
-        {{0, 0, 3, 2, 0, 0}, {0, 0, 3, 2, 0, 0}, {0, 0, 3, 2, 0, 0}, u"mine.ksx"},
-        {{0, 0, 1, 1, 0, 2}, {0, 0, 1, 1, 0, 0}, {0, 0, 1, 1, 0, 1}, u""},
+        {"all variables must be switched, and restored afterwards", {2, 1, 0, 0, 10, 1}, {0, 0, 1, 1, 0, 0},
+            {2, 1, 0, 0, 10, 1}, u""},
+        {"variables that are already on or off must keep their exact value", {0, 0, 3, 2, 0, 0}, {0, 0, 3, 2, 0, 0},
+            {0, 0, 3, 2, 0, 0}, u"mine.ksx"},
+        {"PROXYNOTICE must always be restored to 1", {0, 0, 1, 1, 0, 2}, {0, 0, 1, 1, 0, 0}, {0, 0, 1, 1, 0, 1}, u""},
     };
     for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.what);
         for (size_t i = 0; i < std::size(names); ++i)
             zqedSetVar(names[i], expected.before[i]);
         zqedSetVar(u"FONTALT", ZqString(expected.font));
@@ -42,12 +47,12 @@ TEST_F(Guard, changesHostVariablesAndRestoresThem)
             const PublishGuard command;
             {
                 const PublishGuard job; // started from the command's dialog
-                EXPECT_EQ(client(), 2);
+                EXPECT_EQ(client(), publishing);
             }
             EXPECT_TRUE(command.tookEffect);
             EXPECT_EQ(values(), expected.during);
             EXPECT_EQ(font(), expected.font.empty() ? u"simplex.ksx" : expected.font);
-            EXPECT_EQ(client(), 2);
+            EXPECT_EQ(client(), publishing);
         }
         EXPECT_EQ(values(), expected.after);
         EXPECT_EQ(font(), expected.font);

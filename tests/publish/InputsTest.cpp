@@ -57,7 +57,7 @@ TEST_F(Inputs, protectedPackagesNeedAPassword)
         int sheetType;
         bool isProtected;
         ZqText known, typed;
-        bool confirmed;
+        bool isTypedAgain;
         ZqText used;
         bool succeeds;
         int dialogsShown;
@@ -76,16 +76,18 @@ TEST_F(Inputs, protectedPackagesNeedAPassword)
         list.pwdProtectPublishedQVX = expected.isProtected;
         list.password = expected.known;
         password = expected.typed;
-        isPasswordConfirmed = expected.confirmed;
+        isPasswordConfirmed = expected.isTypedAgain;
         dialogsShown = 0;
         host::commands().failed = false;
-        EXPECT_EQ(publish::promptForPassword(list), expected.succeeds) << expected.sheetType;
+        SCOPED_TRACE(testing::Message() << "sheet type " << expected.sheetType << ", typed password \""
+                                        << QVXCore::toUtf8(expected.typed) << '"');
+        EXPECT_EQ(publish::promptForPassword(list), expected.succeeds);
         EXPECT_EQ(host::commands().failed, !expected.succeeds);
         EXPECT_EQ(list.password, expected.used);
         EXPECT_EQ(dialogsShown, expected.dialogsShown);
         EXPECT_EQ(printed.find("Anybody can open") != printed.npos, expected.sheetType == onePdf);
     }
-    EXPECT_EQ(printed.find("new"), printed.npos);
+    EXPECT_EQ(printed.find("new"), printed.npos) << "The password must not be shown\n" << printed;
     EXPECT_NE(readFile(folder / "home/plot.log").find("none was given"), std::string::npos);
 }
 
@@ -100,12 +102,12 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
     create_directory(folder.path() / "home");
     writeFile(folder / "home/Own.kpc", "base=KRT To PDF.kpc\nlineMerge=yes\n");
     const ZqString plan = path("plan.krt");
-    const auto sheet = [](ZqText drawing, ZqText pageSetup, ZqText from = {}) {
+    const auto sheet = [](ZqText drawing, ZqText pageSetup, ZqText setupDrawing = {}) {
         ZqPlDSDEntry entry;
         entry.krtName = drawing;
         entry.NPS = pageSetup;
-        entry.NPSSourceKRT = from;
-        entry.setupType = from.empty() ? entry.ofDrawing : entry.ofOtherDrawing;
+        entry.NPSSourceKRT = setupDrawing;
+        entry.setupType = setupDrawing.empty() ? entry.ofDrawing : entry.ofOtherDrawing;
         return entry;
     };
     const ZqPlDSDEntry paper = sheet(plan, u"Paper"), file = sheet(plan, u"File"), plain = sheet(plan, u"");
@@ -113,6 +115,7 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
     const ZqPlDSDEntry fromPlan = sheet(u"/other.krt", u"paper", plan), other = sheet(u"/other.krt", u"Paper");
 
     const struct {
+        const char* what;
         ZqArray<ZqPlDSDEntry> entries;
         int collate;
         int sheetType;
@@ -120,25 +123,27 @@ TEST_F(Inputs, sheetsThatShareAPageSetupBecomeOneDocument)
         int becomes;
         bool hasOtherDevice = false;
     } cases[] = {
-        {{paper, paper, fromPlan}, 1, devices, true, devices},
-        {{file, file}, 1, devices, true, onePdf},
-        {{file, file}, 1, devices, true, devices, true},
-        {{own, own}, 1, devices, true, devices},
-        {{file, file}, 0, devices, false, devices},
-        {{file, file}, 1, pdfFiles, false, pdfFiles},
-        {{file}, 1, devices, false, devices},
-        {{paper, file}, 1, devices, false, devices},
-        {{paper, other}, 1, devices, false, devices},
-        {{plain, plain}, 1, devices, false, devices},
+        {"the page setup is for a plotter", {paper, paper, fromPlan}, 1, devices, true, devices},
+        {"the page setup is for PDF files", {file, file}, 1, devices, true, onePdf},
+        {"the job replaces the device of the page setup", {file, file}, 1, devices, true, devices, true},
+        {"the page setup has a PDF configuration of the user's own", {own, own}, 1, devices, true, devices},
+        {"PUBLISHCOLLATE is off", {file, file}, 0, devices, false, devices},
+        {"the list already asks for files", {file, file}, 1, pdfFiles, false, pdfFiles},
+        {"there is only one sheet", {file}, 1, devices, false, devices},
+        {"the page setups differ", {paper, file}, 1, devices, false, devices},
+        {"the page setups have the same name, but belong to different drawings", {paper, other}, 1, devices, false,
+            devices},
+        {"the sheets have no page setup", {plain, plain}, 1, devices, false, devices},
     };
     for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.what);
         zqedSetVar(u"PUBLISHCOLLATE", expected.collate);
         ZqPlDSDData list;
         list.sheetType = expected.sheetType;
         list.entries = expected.entries;
         publish::applyPublishCollate(list, expected.hasOtherDevice);
-        EXPECT_EQ(list.isHomogeneous, expected.isHomogeneous) << &expected - cases;
-        EXPECT_EQ(list.sheetType, expected.becomes) << &expected - cases;
+        EXPECT_EQ(list.isHomogeneous, expected.isHomogeneous);
+        EXPECT_EQ(list.sheetType, expected.becomes);
     }
 }
 
@@ -158,17 +163,17 @@ TEST_F(Inputs, determineTheOutputFile)
         bool succeeds;
         ZqText becomes;
     } cases[] = {
-        {"the list asks", onePdf, true, u"", old, {}, true, old},
-        {"the user cancels", onePdf, true, u"", u"", {}, false, plan},
-        {"named after the first sheet", onePdf, false, u"", u"", {}, true, plan},
-        {"the ending fits", onePdf, false, newPackage, u"", {}, true, newFile},
-        {"there is one, to be replaced", onePdf, false, old, u"", {u"Yes"}, true, old},
-        {"there is one, to be kept", onePdf, false, old, other, {u"No"}, true, other},
-        {"there is one, and nobody knows", onePdf, false, old, u"", {u""}, false, old},
-        {"a device stays", onePdf, false, u"/dev/null", u"", {}, true, u"/dev/null"},
-        {"single files, to be replaced", pdfFiles, true, u"", u"", {u"Yes"}, true, plan},
-        {"single files, to be kept", pdfFiles, true, u"", u"", {u"No"}, false, plan},
-        {"devices", devices, true, u"", u"", {}, true, u""},
+        {"the user chooses a file in the dialog", onePdf, true, u"", old, {}, true, old},
+        {"the user cancels the dialog", onePdf, true, u"", u"", {}, false, plan},
+        {"without a name, the file is named after the first drawing", onePdf, false, u"", u"", {}, true, plan},
+        {"a wrong extension is replaced", onePdf, false, newPackage, u"", {}, true, newFile},
+        {"the user agrees to replace an existing file", onePdf, false, old, u"", {u"Yes"}, true, old},
+        {"the user keeps an existing file, and chooses another", onePdf, false, old, other, {u"No"}, true, other},
+        {"Enter keeps an existing file, and then the user cancels", onePdf, false, old, u"", {u""}, false, old},
+        {"the path of a system device gets no extension", onePdf, false, u"/dev/null", u"", {}, true, u"/dev/null"},
+        {"a file for each sheet: the user agrees to replace one", pdfFiles, true, u"", u"", {u"Yes"}, true, plan},
+        {"a file for each sheet: the user keeps an existing one", pdfFiles, true, u"", u"", {u"No"}, false, plan},
+        {"plots on devices need no file", devices, true, u"", u"", {}, true, u""},
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(expected.what);
@@ -187,9 +192,10 @@ TEST_F(Inputs, determineTheOutputFile)
         answer(expected.answers);
         EXPECT_EQ(publish::promptForInputs(list), expected.succeeds);
         EXPECT_EQ(list.destinationName, expected.becomes);
-        EXPECT_TRUE(host::terminal().typed.empty());
+        EXPECT_TRUE(host::terminal().typed.empty()) << "The user was not asked whether to replace the file";
     }
 
+    // A script replaces existing files without a question. During a background plot, nothing can be published.
     ZqPlDSDData list;
     list.sheetType = list.onePdf;
     list.promptForQvxName = false;
@@ -205,12 +211,12 @@ TEST_F(Inputs, determineTheOutputFile)
 TEST_F(Inputs, askForThePublishList)
 {
     const ZqString plain = path("house.dsd"), upperCase = path("LOUD.DSD");
-    const ZqString name = path("house"), missing = path("none"), plan = path("house.pdf");
+    const ZqString name = path("house"), missing = path("missing"), plan = path("house.pdf");
     writeFile(folder / "house.dsd", "");
     writeFile(folder / "LOUD.DSD", "");
     const struct {
         std::initializer_list<ZqText> answers;
-        ZqString found; // empty: none
+        ZqString found; // empty: the command fails
         const char* message;
     } cases[] = {
         {{name}, plain, ""},
@@ -222,21 +228,22 @@ TEST_F(Inputs, askForThePublishList)
     };
     file = u"/picked.dsd";
     const AtTerminal person;
-    ZqString last;
+    ZqString previousList;
     for (const auto& [answers, found, message] : cases) {
         printed.clear();
         answer(answers);
-        ZqString list = last;
-        EXPECT_EQ(publish::promptForListFile(list) ? list : u"", found);
+        ZqString list = previousList;
+        EXPECT_EQ(publish::promptForListFile(list) ? list : u"", found) << printed;
         EXPECT_NE(printed.find(message), printed.npos) << printed;
-        last = plain;
+        previousList = plain;
     }
 
     zqedSetVar(u"FILEDIA", 1);
-    EXPECT_TRUE(publish::promptForListFile(last));
-    EXPECT_EQ(last, file);
+    ZqString list;
+    EXPECT_TRUE(publish::promptForListFile(list));
+    EXPECT_EQ(list, file);
     answer({u"~"});
-    runInScript([&] { EXPECT_FALSE(publish::promptForListFile(last)); }); // in a script, "~" is just a file name
+    runInScript([&] { EXPECT_FALSE(publish::promptForListFile(list)); }); // in a script, "~" is just a file name
 }
 
 TEST_F(Inputs, buildTheExportListFromTheDrawing)
@@ -249,6 +256,7 @@ TEST_F(Inputs, buildTheExportListFromTheDrawing)
     run({u"OPEN", path("house.krt")});
     ZqDbDatabase& drawing = *zqdbHostApplicationServices()->workingDatabase();
 
+    // Returns the sheet type of the list, followed by its layouts.
     const auto sheets = [&](ZqPlDSDData::FolioFormat format) {
         ZqPlDSDData list;
         list.promptForQvxName = false;
@@ -260,18 +268,24 @@ TEST_F(Inputs, buildTheExportListFromTheDrawing)
         return all;
     };
     EXPECT_EQ(sheets(ZqPlDSDData::PDF), u"6 Ground");
-    zqedSetVar(u"EXPORTPAPERSPACE", 1);
+    zqedSetVar(u"EXPORTPAPERSPACE", 1); // all layouts
     EXPECT_EQ(sheets(ZqPlDSDData::QVXx), u"4 Ground Upper");
     run({u"LAYOUT", u"Model"});
     EXPECT_EQ(sheets(ZqPlDSDData::QVX6), u"1 Model");
+}
 
+TEST_F(Inputs, askForTheWindowToExport)
+{
+    writeFile(folder / "house.krt", R"(<drawing version="1"><layout name="Model" media="A4"/></drawing>)");
+    run({u"OPEN", path("house.krt")});
     ZqDbPlotSettings settings(true);
     answer({u"10,20", u"0,5"});
-    EXPECT_TRUE(publish::setExportPlotArea(settings, 4));
-    EXPECT_EQ(settings.plotType, 4);
+    EXPECT_TRUE(publish::setExportPlotArea(settings, settings.windowArea));
+    EXPECT_EQ(settings.plotType, settings.windowArea);
     EXPECT_EQ(settings.window[2], 10);
-    EXPECT_FALSE(publish::setExportPlotArea(settings, 4)); // cancelled
-    EXPECT_TRUE(publish::setExportPlotArea(settings, 1));
+    EXPECT_FALSE(publish::setExportPlotArea(settings, settings.windowArea))
+        << "Without an answer, it must be cancelled";
+    EXPECT_TRUE(publish::setExportPlotArea(settings, settings.extentsArea));
     ZqDbPlotSettings sheet(false);
     EXPECT_FALSE(publish::pickExportWindow(sheet));
 }

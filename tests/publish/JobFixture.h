@@ -105,6 +105,12 @@ protected:
         return ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
     }
 
+    void clearOutput()
+    {
+        std::filesystem::remove_all(folder / "out");
+        std::filesystem::create_directory(folder / "out");
+    }
+
     // Lists the files in the output folder by name, with the words that each PDF file contains.
     std::string results() const
     {

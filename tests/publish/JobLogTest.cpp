@@ -14,7 +14,7 @@ protected:
 TEST_F(PublishJobLog, derivesTheResultFromErrorsAndWarnings)
 {
     const struct {
-        bool published, error, warning, next;
+        bool isPublished, hasError, hasWarning, wantsNext;
         ZqPublishJobResult result;
     } cases[] = {
         {true, false, false, false, zqPublished},
@@ -24,21 +24,23 @@ TEST_F(PublishJobLog, derivesTheResultFromErrorsAndWarnings)
         {false, true, false, false, zqNothingPublished},
         {true, true, false, true, zqPreviewNext},
     };
-    for (const bool byOthers : {false, true}) // for example by the host, when an image is missing
+    for (const bool isFromHost : {false, true}) // the host can also log errors, for example if an image is missing
         for (const auto& expected : cases) {
+            SCOPED_TRACE(testing::Message() << "published " << expected.isPublished << ", error " << expected.hasError
+                                            << ", warning " << expected.hasWarning << ", from host " << isFromHost);
             JobLog log({});
             log.startJob({}, true);
-            log.isPublished = expected.published;
-            log.wantsNext = expected.next;
-            ZqPlPlotLogger& others = *log.logger();
-            if (expected.error) byOthers ? others.logLine(u"no", zqLogError) : log.error(4018);
-            if (expected.warning) byOthers ? others.logLine(u"hm", zqLogWarning) : log.warning(4018);
+            log.isPublished = expected.isPublished;
+            log.wantsNext = expected.wantsNext;
+            ZqPlPlotLogger& host = *log.logger();
+            if (expected.hasError) isFromHost ? host.logLine(u"", zqLogError) : log.error(zqMsg::plottingFailed);
+            if (expected.hasWarning) isFromHost ? host.logLine(u"", zqLogWarning) : log.warning(zqMsg::plottingFailed);
             EXPECT_EQ(log.finish(), expected.result);
-            log.error(4018); // no longer changes the result
+            log.error(zqMsg::plottingFailed); // must not count for the next job
         }
     JobLog log({});
     log.isPublished = true;
-    EXPECT_EQ(log.finish(), zqNothingPublished);
+    EXPECT_EQ(log.finish(), zqNothingPublished) << "The job was never started";
 }
 
 TEST_F(PublishJobLog, worksWhileAnotherErrorHandlerIsActive)
@@ -48,12 +50,12 @@ TEST_F(PublishJobLog, worksWhileAnotherErrorHandlerIsActive)
     JobLog log({});
     log.startJob({}, true);
     log.isPublished = true;
-    log.error(4018);
+    log.error(zqMsg::plottingFailed);
     EXPECT_EQ(log.finish(), zqPublishedWithErrors);
-    EXPECT_NE(plotLog().find("done"), std::string::npos);
+    EXPECT_NE(plotLog().find("done"), std::string::npos) << plotLog();
 }
 
-TEST_F(PublishJobLog, containsTheNamesOfJobAndSheets)
+TEST_F(PublishJobLog, containsTheNamesOfJobAndSheetsBeforeTheirErrors)
 {
     ZqPlDSDData list;
     list.sheetSetName = u"Towers";
@@ -71,10 +73,10 @@ TEST_F(PublishJobLog, containsTheNamesOfJobAndSheets)
     log.finish();
     const std::string text = plotLog();
     size_t at = 0;
-    for (const ZqString& part : {ZqString(u"TowersNorth"), ZqString(u"Ground plan"), publish::text(4029),
-             publish::text(4053), publish::text(4100)}) {
+    for (const ZqString& part : {ZqString(u"TowersNorth"), ZqString(u"Ground plan"), publish::text(zqMsg::noSuchSheet),
+             publish::text(zqMsg::layoutNeverSetUp), publish::text(zqMsg::noConfiguration)}) {
         at = text.find(QVXCore::toUtf8(part), at);
-        EXPECT_NE(at, std::string::npos) << QVXCore::toUtf8(part);
+        EXPECT_NE(at, std::string::npos) << "missing or in the wrong place: " << QVXCore::toUtf8(part) << '\n' << text;
     }
 }
 
@@ -83,15 +85,16 @@ TEST_F(PublishJobLog, writesItsErrorsAsXML)
     const std::string path = folder / "errors.xml";
     {
         JobLog log(QVXCore::toUtf16(path));
-        log.error(4018);
-        log.warning(4018);
-        log.error(4029);
+        log.error(zqMsg::plottingFailed);
+        log.warning(zqMsg::plottingFailed);
+        log.error(zqMsg::noSuchSheet);
     }
     const auto entry = [](unsigned id) {
         return "<LogEntry><ErrorType>Error</ErrorType><LogMessage>" + QVXCore::toUtf8(publish::text(id)) +
             "</LogMessage></LogEntry>";
     };
-    EXPECT_EQ(readFile(path), "<NubilinkLog>" + entry(4018) + entry(4029) + "</NubilinkLog>");
+    EXPECT_EQ(
+        readFile(path), "<NubilinkLog>" + entry(zqMsg::plottingFailed) + entry(zqMsg::noSuchSheet) + "</NubilinkLog>");
 }
 
 TEST_F(PublishJobLog, printsTheFilesOfAJob)

@@ -25,84 +25,103 @@ bool isCompleteArchive(std::string_view bytes)
 TEST_F(PublishJob, writesTheFilesThatTheListAsksFor)
 {
     const struct {
+        const char* what;
         std::function<void()> changeList;
         ZqPublishJobResult result;
         const char* results;
     } cases[] = {
-        {[&] { list.sheetType = list.onePdf; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
-        {[&] { addSheet(u"Attic"); }, zqPublishedWithWarnings, "all.pdf: Kitchen Bedroom\n"}, // has no paper yet
-        {[&] { // the PDF is written without the model
-             list.entries[2].layout = u"Model";
-             list.entries[2].has3dQvxSetup = true;
-         },
+        // each case continues with the list of the previous one
+        {"one file for all sheets", [&] { list.sheetType = list.onePdf; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
+        {"a layout without paper is left out", [&] { addSheet(u"Attic"); }, zqPublishedWithWarnings,
+            "all.pdf: Kitchen Bedroom\n"},
+        {"a model is left out of a PDF",
+            [&] {
+                list.entries[2].layout = u"Model";
+                list.entries[2].has3dQvxSetup = true;
+            },
             zqPublishedWithErrors, "all.pdf: Kitchen Bedroom\n"},
-        {[&] {
-             list.entries.pop_back();
-             list.destinationName = path("out/house");
-         },
+        {"the file gets the extension of its format",
+            [&] {
+                list.entries.pop_back();
+                list.destinationName = path("out/house");
+            },
             zqPublished, "house.pdf: Kitchen Bedroom\n"},
-        {[&] { // a page setup for model space
-             list.sheetType = list.pdfFiles;
-             list.entries[0].setupType = list.entries[0].ofDrawing;
-             list.entries[0].NPS = u"Space";
-         },
+        {"a layout cannot use a page setup for model space",
+            [&] {
+                list.sheetType = list.pdfFiles;
+                list.entries[0].setupType = list.entries[0].ofDrawing;
+                list.entries[0].NPS = u"Space";
+            },
             zqPublishedWithErrors, "Upper.pdf: Bedroom\n"},
-        {[&] { list.entries[0].NPS = u"Small"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
-        // This page setup has no paper.
-        {[&] { list.entries[0].NPS = u"Any"; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
-        {[&] { list.entries[1].title = u"GROUND"; }, zqPublished, "GROUND-2.pdf: Bedroom\nGround.pdf: Kitchen\n"},
-        {[&] { list.entries[1].title = u""; }, zqPublished, "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
-        {[&] { list.entries[1].title = u"../up.1"; }, zqPublished, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
-        {[&] { list.plotStampOn = true; }, zqPublishedWithWarnings, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
-        {[&] {
-             list.plotStampOn = false;
-             list.entries[0].plotToFileName = path("out/own");
-         },
+        {"a layout can use another page setup for layouts", [&] { list.entries[0].NPS = u"Small"; }, zqPublished,
+            "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
+        {"a layout can use a page setup without paper", [&] { list.entries[0].NPS = u"Any"; }, zqPublished,
+            "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
+        {"titles that differ only in letter case", [&] { list.entries[1].title = u"GROUND"; }, zqPublished,
+            "GROUND-2.pdf: Bedroom\nGround.pdf: Kitchen\n"},
+        {"without a title, the file is named after the layout", [&] { list.entries[1].title = u""; }, zqPublished,
+            "Ground.pdf: Kitchen\nUpper.pdf: Bedroom\n"},
+        {"a title cannot lead to another folder", [&] { list.entries[1].title = u"../up.1"; }, zqPublished,
+            "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
+        {"without the module for plot stamps, sheets have no stamp", [&] { list.plotStampOn = true; },
+            zqPublishedWithWarnings, "Ground.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
+        {"a sheet can have a file name of its own",
+            [&] {
+                list.plotStampOn = false;
+                list.entries[0].plotToFileName = path("out/own");
+            },
             zqPublished, "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
-        {[&] { list.entries[0].plotToFileName = path("out/A-101.1"); }, zqPublished,
+        {"a dot in a file name does not always start an extension",
+            [&] { list.entries[0].plotToFileName = path("out/A-101.1"); }, zqPublished,
             "A-101.1.pdf: Kitchen\n___up_1.pdf: Bedroom\n"},
-        {[&] { list.entries[0].plotToFileName = path("out/own.qvx"); }, zqPublished, // the wrong extension is replaced
+        {"a wrong extension is replaced", [&] { list.entries[0].plotToFileName = path("out/own.qvx"); }, zqPublished,
             "___up_1.pdf: Bedroom\nown.pdf: Kitchen\n"},
-        {[&] { list.entries[0].has3dQvxSetup = true; }, zqPublishedWithErrors, "___up_1.pdf: Bedroom\n"},
-        {[&] {
-             list.sheetType = list.devices;
-             list.entries[0] = list.entries[1];
-             list.entries[0].plotToFileName = path("out/own.ps");
-         },
+        {"a model gets no PDF file", [&] { list.entries[0].has3dQvxSetup = true; }, zqPublishedWithErrors,
+            "___up_1.pdf: Bedroom\n"},
+        {"devices that plot to files",
+            [&] {
+                list.sheetType = list.devices;
+                list.entries[0] = list.entries[1];
+                list.entries[0].plotToFileName = path("out/own.ps");
+            },
             zqPublished, ".._up.1.ps:\nown.ps:\n"},
-        {[&] { list.entries[1].plotToFileName = path("out/../out/own.pdf"); }, zqPublished, "own-2.ps:\nown.ps:\n"},
-        {[&] { // one file with both sheets; a device makes no copies of a file
-             list.isHomogeneous = true;
-             list.noOfCopies = 2;
-             device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
-         },
+        {"two sheets with different paths of the same file",
+            [&] { list.entries[1].plotToFileName = path("out/../out/own.pdf"); }, zqPublished, "own-2.ps:\nown.ps:\n"},
+        {"both sheets in one plot; a device that plots to a file makes no copies",
+            [&] {
+                list.isHomogeneous = true;
+                list.noOfCopies = 2;
+                device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
+            },
             zqPublished, "own.ps:\n"},
-        {[&] { // the names are too long for files
-             list.sheetType = list.pdfFiles;
-             device = nullptr;
-             list.entries[0].plotToFileName.clear();
-             list.entries[0].title = list.entries[1].title = ZqString(300, u'x');
-             list.entries[1].plotToFileName.clear();
-         },
+        {"titles that are too long for file names",
+            [&] {
+                list.sheetType = list.pdfFiles;
+                device = nullptr;
+                list.entries[0].plotToFileName.clear();
+                list.entries[0].title = list.entries[1].title = ZqString(300, u'x');
+                list.entries[1].plotToFileName.clear();
+            },
             zqNothingPublished, ""},
-        {[&] { // the area of model space that a markup refers to, given by any two corners
-             list.sheetType = list.onePdf;
-             list.republish = true;
-             list.entries.resize(1);
-             list.entries[0].layout = u"Model";
-             list.entries[0].hasPlotPort = true;
-             list.entries[0].llx = list.entries[0].lly = 20;
-             list.entries[0].urx = list.entries[0].ury = -5;
-         },
+        {"the area of model space that a markup refers to, given by any two corners",
+            [&] {
+                list.sheetType = list.onePdf;
+                list.republish = true;
+                list.entries.resize(1);
+                list.entries[0].layout = u"Model";
+                list.entries[0].hasPlotPort = true;
+                list.entries[0].llx = list.entries[0].lly = 20;
+                list.entries[0].urx = list.entries[0].ury = -5;
+            },
             zqPublished, "house.pdf: Space\n"},
-        {[&] { list.entries[0].urx = 20; }, zqPublished, "house.pdf: Space\n"}, // an empty area is ignored
+        {"an empty area is ignored", [&] { list.entries[0].urx = 20; }, zqPublished, "house.pdf: Space\n"},
     };
     for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.what);
         expected.changeList();
         EXPECT_EQ(publish(), expected.result) << log();
         EXPECT_EQ(results(), expected.results);
-        std::filesystem::remove_all(folder / "out");
-        std::filesystem::create_directory(folder / "out");
+        clearOutput();
     }
     EXPECT_TRUE(host::commands().isResultIncomplete); // some sheets were left out
 }
@@ -125,8 +144,7 @@ TEST_F(PublishJob, fileNamesDoNotDependOnFailedSheets)
                 EXPECT_NE(publish(), zqPublished);
                 EXPECT_EQ(results(), whole);
             }
-        std::filesystem::remove_all(folder / "out");
-        std::filesystem::create_directory(folder / "out");
+        clearOutput();
     }
 }
 
@@ -155,8 +173,7 @@ TEST_F(PublishJob, restoresTheHostWhenAnyStepFails)
         list.noOfCopies = copies;
         list.isHomogeneous = sheetType == list.devices;
         if (copies > 1) device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
-        std::filesystem::remove_all(folder / "out");
-        std::filesystem::create_directory(folder / "out");
+        clearOutput();
         const std::string before = state();
         for (int step = 1;; ++step) {
             // There are old files to replace, except on a device, which adds new files.
@@ -174,7 +191,8 @@ TEST_F(PublishJob, restoresTheHostWhenAnyStepFails)
             for (const char* name : files) {
                 const std::string bytes = readFile(folder / name);
                 const bool isNew = bytes.ends_with("%%EOF\n") || isCompleteArchive(bytes);
-                EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : "")) << trace;
+                EXPECT_TRUE(isNew || bytes == (copies == 1 ? "old" : ""))
+                    << trace << ": " << name << " must be complete or as before";
                 written += isNew;
             }
             // A file with only some of the sheets gets a name of its own, so that the old file stays.
@@ -200,6 +218,7 @@ TEST_F(PublishJob, notifiesReactorsOfEachStep)
         std::function<void()> changeList;
         const char* events;
     } cases[] = {
+        // each case continues with the list of the previous one
         {[&] { list.sheetType = list.onePdf; }, "begin sheet sheet aggregation move ending end"},
         {[&] { list.includeSheetInfo = true; }, "begin sheet sheet bookmarks aggregation move ending end"},
         {[&] { list.destinationName = path("none/all.pdf"); },
@@ -237,8 +256,7 @@ TEST_F(PublishJob, usesTheFormatThatAReactorSets)
         {list.onePdf, list.devices, "Ground.ps:\nUpper.ps:\n"},
     };
     for (const auto& [formatBefore, formatAfter, expected] : cases) {
-        std::filesystem::remove_all(folder / "out");
-        std::filesystem::create_directory(folder / "out");
+        clearOutput();
         list.sheetType = formatBefore;
         list.destinationName.clear();
         const Policy policy(formatAfter);
@@ -284,21 +302,22 @@ TEST_F(PublishJob, packagesCanContainSheetsAndModels)
         for (const int type : {list.oneQvx, list.oneQvxx, list.qvxFiles, list.qvxxFiles}) {
             list.sheetType = type;
             list.password = password;
-            const std::string ending = type == list.oneQvx || type == list.qvxFiles ? ".qvx" : ".qvxx";
-            list.destinationName = path("out/all" + ending);
+            const std::string extension = type == list.oneQvx || type == list.qvxFiles ? ".qvx" : ".qvxx";
+            list.destinationName = path("out/all" + extension);
             EXPECT_EQ(publish(), zqPublished) << log();
             EXPECT_EQ(state(), before);
             if (type == list.oneQvx || type == list.oneQvxx) {
-                EXPECT_EQ(contentsOf("all" + ending), " Ground" + house + garden + " Upper");
+                EXPECT_EQ(contentsOf("all" + extension), " Ground" + house + garden + " Upper");
                 std::swap(list.entries[0], list.entries[1]); // a model can come first
                 EXPECT_EQ(publish(), zqPublished) << log();
-                EXPECT_EQ(contentsOf("all" + ending), house + " Ground" + garden + " Upper");
+                EXPECT_EQ(contentsOf("all" + extension), house + " Ground" + garden + " Upper");
                 std::swap(list.entries[0], list.entries[1]);
             } else {
-                EXPECT_EQ(contentsOf("House" + ending) + contentsOf("Garden" + ending), house + garden);
-                const bool hasPage = readFile(folder / ("out/House" + ending)).find("FixedPage") != std::string::npos;
+                EXPECT_EQ(contentsOf("House" + extension) + contentsOf("Garden" + extension), house + garden);
+                const bool hasPage =
+                    readFile(folder / ("out/House" + extension)).find("FixedPage") != std::string::npos;
                 EXPECT_EQ(hasPage, type == list.qvxxFiles); // a page for viewers without 3D
-                EXPECT_EQ(contentsOf("Ground" + ending) + contentsOf("Upper" + ending), " Ground Upper");
+                EXPECT_EQ(contentsOf("Ground" + extension) + contentsOf("Upper" + extension), " Ground Upper");
             }
         }
 
@@ -358,11 +377,10 @@ TEST_F(PublishJob, publishesTheRestWhenPartOfAModelFails)
     for (const auto& [sheetType, change, result, files, reason] : cases) {
         list.sheetType = sheetType;
         change();
-        EXPECT_EQ(publish(), result);
+        EXPECT_EQ(publish(), result) << log();
         EXPECT_EQ(results(), files);
         EXPECT_NE(log().find(reason), std::string::npos) << log();
-        std::filesystem::remove_all(folder / "out");
-        std::filesystem::create_directory(folder / "out");
+        clearOutput();
     }
 }
 
@@ -386,7 +404,7 @@ TEST_F(PublishJob, plotsEntitiesThatCannotBeSaved)
         printed.clear();
         run({u"EXPORTPDF", path("out/all.pdf")});
         EXPECT_EQ(results(), isNew ? "all.pdf: Mark\n" : "all.pdf: Mark Kitchen\n") << printed;
-        EXPECT_EQ(printed.find("no file"), printed.npos) << printed;
+        EXPECT_EQ(printed.find("no file"), printed.npos) << "Publishing from memory needs no warning\n" << printed;
     }
 }
 
@@ -451,9 +469,9 @@ TEST_F(PublishJob, sendsNothingToTheDeviceWhenCancelled)
     list.entries[1].orgSheetPath = u"/second.krt";
     list.sheetType = list.devices;
     device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
-    dialog.cancelsPlot = [] {
-        ZqString sheet;
-        return ZqPlGetCurrentPublishedSheetPath(sheet) && sheet == u"/second.krt";
+    dialog.cancelsPlot = [] { // during the second sheet
+        ZqString drawing;
+        return ZqPlGetCurrentPublishedSheetPath(drawing) && drawing == u"/second.krt";
     };
     for (const bool isCollated : {false, true}) {
         list.isHomogeneous = isCollated;
@@ -461,9 +479,10 @@ TEST_F(PublishJob, sendsNothingToTheDeviceWhenCancelled)
         std::filesystem::remove(folder / "home/plot.log");
         EXPECT_EQ(publish(), zqNothingPublished);
         EXPECT_TRUE(std::filesystem::is_empty(folder / "spool"));
-        const size_t cancelled = log().find(" 4074: ");
+        const std::string message = std::to_string(zqMsg::cancelled) + ": ";
+        const size_t cancelled = log().find(message);
         EXPECT_NE(cancelled, std::string::npos) << log();
-        EXPECT_EQ(cancelled, log().rfind(" 4074: ")) << log();
+        EXPECT_EQ(cancelled, log().rfind(message)) << "It must be logged only once\n" << log();
     }
 
     dialog.cancelsPlot = [] { return false; };
@@ -557,7 +576,7 @@ TEST_F(PublishJob, plotsAllSheetsFromTheSameStateOfADrawing)
             if (colleague.events.ends_with("sheet")) writeFile(folder / "house.krt", later);
         };
         EXPECT_EQ(publish(), zqPublished) << log();
-        EXPECT_EQ(results(), "all.pdf: Kitchen Bedroom\n") << isOpen;
+        EXPECT_EQ(results(), "all.pdf: Kitchen Bedroom\n") << (isOpen ? "open drawing" : "drawing that is not open");
     }
 }
 
@@ -588,9 +607,10 @@ TEST_F(PublishJob, warnsWhenADrawingChangesBetweenItsSheets)
         std::filesystem::remove(folder / "home/plot.log");
         writeFile(folder / "house.krt", house);
         EXPECT_EQ(publish(), result) << log();
-        const size_t warning = log().find("4229: ");
+        const std::string message = std::to_string(zqMsg::drawingWasSaved) + ": ";
+        const size_t warning = log().find(message);
         EXPECT_EQ(warning == std::string::npos, result == zqPublished) << log();
-        EXPECT_EQ(warning, log().rfind("4229: "));
+        EXPECT_EQ(warning, log().rfind(message)) << "It must be logged only once\n" << log();
     }
 }
 
@@ -602,19 +622,18 @@ TEST_F(PublishJob, survivesReactorsThatThrow)
         bool hasThrown = true;
         for (int call = 1; hasThrown; ++call) {
             std::filesystem::remove(folder / "home/plot.log");
-            std::filesystem::remove_all(folder / "out");
-            std::filesystem::create_directory(folder / "out");
+            clearOutput();
             Listener listener, other;
             int calls = 0;
             listener.onEvent = [&] {
-                if (++calls == call) throw std::runtime_error("listener");
+                if (++calls == call) throw std::runtime_error("reactor failed");
             };
             const ZqPublishJobResult result = publish();
             hasThrown = calls >= call;
             const std::string trace = "type " + std::to_string(type) + ", call " + std::to_string(call) + "\n" + log();
             EXPECT_EQ(state(), before) << trace;
             EXPECT_EQ(result != zqPublished, hasThrown) << trace;
-            EXPECT_EQ(log().find(": listener\n") != std::string::npos, hasThrown) << trace;
+            EXPECT_EQ(log().find(": reactor failed\n") != std::string::npos, hasThrown) << trace;
             EXPECT_EQ(result == zqNothingPublished, results().empty()) << trace;
             EXPECT_EQ(other.events.find("failed") != std::string::npos, results().empty()) << trace;
         }
@@ -628,7 +647,7 @@ TEST_F(PublishJob, reportsPlotsThatWereDeliveredBeforeAnError)
 
         void plotBegins(ZqPlPlotObject&) override
         {
-            if (++plots == 2) throw std::runtime_error("listener");
+            if (++plots == 2) throw std::runtime_error("reactor failed");
         }
     } listener;
     list.sheetType = list.devices;
@@ -724,9 +743,9 @@ TEST_F(PublishJob, replacesOnlyPlotFiles)
             list.sheetType = sheetType;
             list.entries[0].plotToFileName = path(sheetType == list.devices ? name : "out/all.pdf");
             publish();
-            EXPECT_EQ(readFile(folder / name), before) << sheetType;
+            EXPECT_EQ(readFile(folder / name), before) << name << " was replaced by sheet type " << sheetType;
         }
-        EXPECT_NE(log().find(" 4228: "), std::string::npos) << name;
+        EXPECT_NE(log().find(std::to_string(zqMsg::notAPlotFile) + ": "), std::string::npos) << log();
         std::filesystem::remove(folder / "home/plot.log");
         std::filesystem::remove(folder / "out/all.pdf");
     }
@@ -749,7 +768,7 @@ TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
         std::filesystem::remove_all(host::tempFolder());
         _exit(result == zqNothingPublished && isOldOnly && log().ends_with("Job 1 cancelled\n") ? 0 : 1);
     };
-    EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "") << results() << log();
 }
 
 TEST_F(PublishJob, doesNotSetThePaperOfAnOpenLayout)
@@ -773,5 +792,5 @@ TEST_F(PublishJob, failsForAnUnknownPrecision)
     list.sheetType = list.onePdf;
     list.currentPrecision = u"Survay";
     EXPECT_EQ(publish(), zqNothingPublished);
-    EXPECT_NE(log().find("Survay"), std::string::npos);
+    EXPECT_NE(log().find("Survay"), std::string::npos) << log();
 }

@@ -17,13 +17,14 @@ TEST(Layers, includeOnlyLowerLayers)
     const std::regex include(R"re(#include "((?:host/|publish/)?\w+)/)re");
     const std::regex forOtherModules(R"re(#include "publish/\w+\.h")re");
     for (auto layer = layers.begin(); layer != layers.end(); ++layer) {
-        ASSERT_TRUE(std::filesystem::exists(*layer));
+        ASSERT_TRUE(std::filesystem::exists(*layer)) << *layer;
         for (const auto& file : std::filesystem::directory_iterator(*layer)) {
             const std::string text = readFile(file.path());
-            EXPECT_FALSE(std::regex_search(text, forOtherModules)) << file.path();
+            EXPECT_FALSE(std::regex_search(text, forOtherModules))
+                << file.path() << " must include the headers that it needs, not those for other modules";
             for (std::sregex_iterator found(text.begin(), text.end(), include), end; found != end; ++found)
                 EXPECT_EQ(std::find(layer + 1, layers.end(), (*found)[1]), layers.end())
-                    << file.path() << " is below what it includes: " << found->str();
+                    << file.path() << " must not include a higher layer: " << found->str();
         }
     }
 }

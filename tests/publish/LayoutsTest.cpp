@@ -46,20 +46,20 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
         ZqString layouts;
         for (const ZqPlDSDEntry& entry : entries)
             layouts += entry.layout + u' ';
-        EXPECT_EQ(layouts, expected.layouts) << expected.flags;
+        EXPECT_EQ(layouts, expected.layouts) << "flags " << expected.flags;
     }
 
     ZqArray<ZqPlDSDEntry> entries;
     buildLayoutEntries(*zqdbHostApplicationServices()->workingDatabase(), entries, paperLayouts | selectedTabsOnly);
     EXPECT_EQ(entries[0].title, u"plan-First");
     EXPECT_EQ(entries[0].NPS, u"Sheet");
-    EXPECT_EQ(entries[0].setupType, 1);
+    EXPECT_EQ(entries[0].setupType, ZqPlDSDEntry::ofDrawing);
     EXPECT_EQ(entries[1].NPS, u""); // the layout's paper differs from the page setup
-    EXPECT_EQ(entries[1].setupType, 0);
-    const ZqString known = entries[0].krtName;
-    setEntriesForTempDrawing(entries, known, u"/tmp/plan.krt");
+    EXPECT_EQ(entries[1].setupType, ZqPlDSDEntry::ofLayout);
+    const ZqString original = entries[0].krtName;
+    setEntriesForTempDrawing(entries, original, u"/tmp/plan.krt");
     EXPECT_EQ(entries[1].krtName, u"/tmp/plan.krt");
-    EXPECT_EQ(entries[1].orgSheetPath, known);
+    EXPECT_EQ(entries[1].orgSheetPath, original);
 
     reportLayoutsWithoutPaper(*zqdbHostApplicationServices()->workingDatabase());
     EXPECT_TRUE(printed.ends_with("Left out, because no paper is set: New\n")) << printed;
@@ -89,22 +89,23 @@ TEST_F(Layouts, saveTheirExportSettingsInTheDrawing)
 
 TEST_F(Layouts, exportAreasDependOnModelOrPaperSpace)
 {
-    EXPECT_EQ(manager.getModelSpaceExportArea(), 5);
-    EXPECT_TRUE(manager.setModelSpaceExportArea(5));
-    EXPECT_FALSE(manager.setModelSpaceExportArea(4));
-    EXPECT_TRUE(manager.setPaperSpaceExportArea(3));
-    EXPECT_EQ(manager.getPaperSpaceExportArea(), 3);
+    using namespace publish;
+    EXPECT_EQ(manager.getModelSpaceExportArea(), layoutArea);
+    EXPECT_TRUE(manager.setModelSpaceExportArea(layoutArea));
+    EXPECT_FALSE(manager.setModelSpaceExportArea(windowArea));
+    EXPECT_TRUE(manager.setPaperSpaceExportArea(allLayouts));
+    EXPECT_EQ(manager.getPaperSpaceExportArea(), allLayouts);
 
     zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(u"Model");
-    EXPECT_EQ(manager.getPaperSpaceExportArea(), 0);
-    EXPECT_FALSE(manager.setPaperSpaceExportArea(3));
-    for (const int area : {0, 1, 4}) {
+    EXPECT_EQ(manager.getPaperSpaceExportArea(), displayArea);
+    EXPECT_FALSE(manager.setPaperSpaceExportArea(allLayouts));
+    for (const int area : {displayArea, extentsArea, windowArea}) {
         EXPECT_TRUE(manager.setModelSpaceExportArea(area));
         EXPECT_EQ(manager.getModelSpaceExportArea(), area);
     }
     EXPECT_FALSE(manager.getExportPlotSettings()); // no window was picked yet
-    manager.setModelSpaceExportArea(1);
-    EXPECT_EQ(manager.getExportPlotSettings()->plotType, 1);
+    manager.setModelSpaceExportArea(extentsArea);
+    EXPECT_EQ(manager.getExportPlotSettings()->plotType, extentsArea);
 
     for (const auto format : {ZqPlDSDData::QVX6, ZqPlDSDData::QVXx, ZqPlDSDData::PDF}) {
         EXPECT_TRUE(manager.setExportFormat(format));

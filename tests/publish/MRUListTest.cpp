@@ -28,7 +28,7 @@ TEST_F(RecentFiles, areSavedWithTheLatestFirst)
     EXPECT_EQ(list.GetCurrent(), u"");
     for (const ZqString& path : {d, c, b, a})
         EXPECT_TRUE(list.AddItem(path));
-    EXPECT_FALSE(list.AddItem(c));
+    EXPECT_FALSE(list.AddItem(c)); // already in the list, but now the latest
     EXPECT_EQ(all(list), (ZqArray<ZqString>{c, a, b, d}));
     EXPECT_TRUE(list.AddItem(e));
     EXPECT_EQ(all(list), (ZqArray<ZqString>{e, c, a, b}));
@@ -47,7 +47,7 @@ TEST_F(RecentFiles, areSavedWithTheLatestFirst)
     const ZqString key = GetZqPublishRegPath() + u"\\Recent";
     EXPECT_EQ(zqRegValues(ZqCurrentUser, key), (ZqArray<ZqString>{u"MRU", u"File0", u"File1", u"File2"}));
 
-    WriteDlgRegKey(key, u"MRU", 0xFFFFFFFF);
+    WriteDlgRegKey(key, u"MRU", 0xFFFFFFFF); // a damaged count of files
     ASSERT_TRUE(next.Init());
     EXPECT_EQ(next.GetMRUCount(), 3);
 }

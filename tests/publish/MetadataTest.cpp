@@ -117,13 +117,16 @@ TEST_F(MetadataReactors, leaveOutUnavailableInformation)
         ZqText nodes;
         const char* log;
     } cases[] = {
-        {"no block information", [&] { list.includeBlockInfo = false; }, 1, u"40-20-11: 1, ", ""},
-        {"no hatches either", [&] { zqedSetVar(u"PUBLISHHATCH", 0); }, 1, u"", ""},
-        {"no template", [&] { list.includeBlockInfo = true, list.blockTemplatePath += u"x"; }, 1, u"", "was not found"},
-        {"no readable one", [&] { list.blockTemplatePath.pop_back(), blocks.isReadable = false; }, 1, u"", "be read"},
-        {"nobody to read it", [&] { setPublishMgdServicesHost(nullptr); }, 1, u"", "be read"},
-        {"a device", [&] { list.sheetType = list.devices; }, 0, u"", ""},
-        {"a PDF", [&] { list.sheetType = list.onePdf; }, 0, u"", ""},
+        // each case continues with the list of the previous one
+        {"the list does not ask for blocks", [&] { list.includeBlockInfo = false; }, 1, u"40-20-11: 1, ", ""},
+        {"hatches are switched off, too", [&] { zqedSetVar(u"PUBLISHHATCH", 0); }, 1, u"", ""},
+        {"the template for blocks is missing", [&] { list.includeBlockInfo = true, list.blockTemplatePath += u"x"; }, 1,
+            u"", "was not found"},
+        {"the template cannot be read", [&] { list.blockTemplatePath.pop_back(), blocks.isReadable = false; }, 1, u"",
+            "be read"},
+        {"no module can read templates", [&] { setPublishMgdServicesHost(nullptr); }, 1, u"", "be read"},
+        {"plots on devices have no metadata", [&] { list.sheetType = list.devices; }, 0, u"", ""},
+        {"PDF files have no metadata", [&] { list.sheetType = list.onePdf; }, 0, u"", ""},
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(expected.what);

@@ -23,12 +23,12 @@ TEST_F(ModuleFile, isLoadedAndUnloadedByTheHost)
     ASSERT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true));
     EXPECT_TRUE(zqrxServiceIsRegistered(u"CvanPublish"));
     for (const ZqText name : classes)
-        EXPECT_TRUE(isClassRegistered(name));
+        EXPECT_TRUE(isClassRegistered(name)) << QVXCore::toUtf8(name);
     run({u"_QVXFORMAT", u"Qvx"});
     EXPECT_EQ(zqRegRead(ZqCurrentUser, general, u"QvxxFormat"), ZqRegValue(0u));
     host::end();
     for (const ZqText name : classes)
-        EXPECT_FALSE(isClassRegistered(name));
+        EXPECT_FALSE(isClassRegistered(name)) << QVXCore::toUtf8(name);
 }
 
 class Module : public PublishFixture {};
@@ -58,11 +58,11 @@ TEST_F(Module, loadsItsCompanionModulesOnDemand)
 {
     const ZqText companion = u"libzqhosttest.so";
     zqRegWrite(ZqCurrentUser, u"Software\\zqhost\\ZQPUBLISHDEMANDLOADINGMODULE", u"test", ZqString(companion));
-    for (const int wanted : {0, 1}) {
+    for (const int isOn : {0, 1}) {
         zqrxEntryPoint(2, nullptr);
-        zqedSetVar(u"DEMANDLOAD", wanted);
+        zqedSetVar(u"DEMANDLOAD", isOn);
         zqrxEntryPoint(1, nullptr);
-        EXPECT_EQ(zqrxAppIsLoaded(companion), wanted);
+        EXPECT_EQ(zqrxAppIsLoaded(companion), isOn);
     }
 }
 
