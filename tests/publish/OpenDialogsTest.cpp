@@ -5,8 +5,10 @@
 // Replaces the dialogs by functions that record what the commands pass to them.
 class OpenDialogs : public PublishFixture {
 protected:
+    // The contents of the last dialog. A drawing with a temporary copy is marked with *, or with ? if the copy is
+    // missing. For each sheet, "file" or "copy" tells what will be published.
     static inline ZqString shown;
-    static inline bool confirms;
+    static inline bool confirms; // whether the user confirms the options dialog
 
     static ZqString nameOf(ZqText path) { return ZqString(path.substr(path.rfind(u'/') + 1)); }
 
@@ -15,18 +17,18 @@ protected:
         shown.clear();
         confirms = true;
         const auto show = [](ZqApHostDialogParams* params) {
-            const auto& own = *zqrxCast<ZqApPublishDialogParams>(params);
-            shown = nameOf(own.dsdPath);
-            if (own.dirtyKrtHelper)
-                for (const auto& [original, copy] : own.dirtyKrtHelper->drawings)
+            const auto& dialog = *zqrxCast<ZqApPublishDialogParams>(params);
+            shown = nameOf(dialog.dsdPath);
+            if (dialog.dirtyKrtHelper)
+                for (const auto& [original, copy] : dialog.dirtyKrtHelper->drawings)
                     shown += nameOf(original) + (copy.empty() ? u" " : exists(zqNativePath(copy)) ? u"* " : u"? ");
-            if (own.dsdData)
-                for (const ZqPlDSDEntry& entry : own.dsdData->entries)
+            if (dialog.dsdData)
+                for (const ZqPlDSDEntry& entry : dialog.dsdData->entries)
                     shown += entry.title + u' ' + (entry.krtName == entry.orgSheetPath ? u"file " : u"copy ");
-            for (const ZqString& name : own.npsArray)
+            for (const ZqString& name : dialog.npsArray)
                 shown += name + u' ';
-            shown += own.optsBtnText;
-            EXPECT_EQ(publish::intVariable(u"PLQUIET"), 1);
+            shown += dialog.optsBtnText;
+            EXPECT_EQ(publish::intVariable(u"PLQUIET"), 1) << "The host must not ask questions during the dialog";
             return zqOk;
         };
         zqapRegisterDialog(publish::publishDialog, show);
@@ -34,9 +36,9 @@ protected:
         zqapRegisterDialog(publish::publishSelectedLayoutsDialog, show);
         zqapRegisterDialog(publish::publishFromApiDialog, show);
         zqapRegisterDialog(publish::publishOptionsDialog, [](ZqApHostDialogParams* params) {
-            auto& own = *zqrxCast<ZqApHostDialogPublishOptsParams>(params);
-            if (own.plotConfig) own.plotConfig->lineMerge = true;
-            own.returnCode = confirms;
+            auto& dialog = *zqrxCast<ZqApHostDialogPublishOptsParams>(params);
+            if (dialog.plotConfig) dialog.plotConfig->lineMerge = true;
+            dialog.returnCode = confirms;
             return zqOk;
         });
         for (const char* name : {"plan.krt", "site.krt"}) {
@@ -78,7 +80,7 @@ TEST_F(OpenDialogs, plusPublishRemembersTheList)
     run({u"+PUBLISH", u"?", u""});
     zqedRemoveFilterWinMsg(otherHelp);
     EXPECT_EQ(shown, u"house.dsd");
-    EXPECT_FALSE(otherHelpWasCalled); // other modules are not asked for help
+    EXPECT_FALSE(otherHelpWasCalled) << "The help key must show only the help of this command";
     EXPECT_NE(printed.find("Any text"), printed.npos);
 }
 

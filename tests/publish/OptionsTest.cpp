@@ -78,30 +78,31 @@ TEST_F(Options, addPrivateDataOfOtherModulesToTheList)
 TEST_F(Options, setTheSheetTypeOfTheList)
 {
     using enum ZqPlDSDData::SheetType;
+    using Options = ZqPublishOptionsBase;
     const struct {
         int type;
-        bool multiSheet;
+        bool isOneFile;
         int format;
-        bool formatStays; // as in the publish dialog, which has its own field for the format
+        bool keepsFormat; // as in the publish dialog, which has its own field for the format
         int becomes;
     } cases[] = {
-        {onePdf, false, 2, false, qvxxFiles},
-        {qvxFiles, true, 3, false, onePdf},
-        {oneQvxx, true, 1, false, oneQvx},
-        {qvxxFiles, true, 9, false, oneQvxx},
-        {pdfFiles, true, 1, true, onePdf},
-        {oneQvx, false, 3, true, qvxFiles},
-        {devices, true, 3, false, devices},
+        {onePdf, false, Options::toQVXx, false, qvxxFiles},
+        {qvxFiles, true, Options::toPDF, false, onePdf},
+        {oneQvxx, true, Options::toQVX6, false, oneQvx},
+        {qvxxFiles, true, 9, false, oneQvxx}, // there is no such format
+        {pdfFiles, true, Options::toQVX6, true, onePdf},
+        {oneQvx, false, Options::toPDF, true, qvxFiles},
+        {devices, true, Options::toPDF, false, devices},
     };
     for (const auto& expected : cases) {
-        ZqPublishOptionsBase options;
-        options.isMultiSheetFolio = expected.multiSheet;
+        Options options;
+        options.isMultiSheetFolio = expected.isOneFile;
         options.publishFormat = expected.format;
-        options.publishOptions = expected.formatStays;
+        options.publishOptions = expected.keepsFormat;
         ZqPlDSDData list;
         list.sheetType = expected.type;
         options.UpdateDSD(list, false);
-        EXPECT_EQ(list.sheetType, expected.becomes) << expected.type;
+        EXPECT_EQ(list.sheetType, expected.becomes) << "from type " << expected.type << ", format " << expected.format;
     }
 }
 
@@ -133,26 +134,29 @@ TEST_F(Options, setTheOutputFileOfTheList)
 
 TEST_F(Options, detectEachDifferenceFromAList)
 {
-    const std::function<void(ZqPlDSDData&)> changes[] = {
-        [](auto& list) { list.sheetType = list.qvxxFiles; },
-        [](auto& list) { list.pwdProtectPublishedQVX = true; },
-        [](auto& list) { list.includeBlockInfo = true; },
-        [](auto& list) { list.blockTemplatePath = u"/Blocks"; },
-        [](auto& list) { list.includeLayerInfo = false; },
-        [](auto& list) { list.promptForQvxName = false; },
-        [](auto& list) { list.includeSheetInfo = true; },
-        [](auto& list) { list.includeSheetSetInfo = true; },
-        [](auto& list) { list.options3d.groupByXrefHierarchy = true; },
-        [](auto& list) { list.options3d.includeMaterials = false; },
+    const struct {
+        const char* option;
+        std::function<void(ZqPlDSDData&)> change;
+    } cases[] = {
+        {"sheetType", [](auto& list) { list.sheetType = list.qvxxFiles; }},
+        {"pwdProtectPublishedQVX", [](auto& list) { list.pwdProtectPublishedQVX = true; }},
+        {"includeBlockInfo", [](auto& list) { list.includeBlockInfo = true; }},
+        {"blockTemplatePath", [](auto& list) { list.blockTemplatePath = u"/Blocks"; }},
+        {"includeLayerInfo", [](auto& list) { list.includeLayerInfo = false; }},
+        {"promptForQvxName", [](auto& list) { list.promptForQvxName = false; }},
+        {"includeSheetInfo", [](auto& list) { list.includeSheetInfo = true; }},
+        {"includeSheetSetInfo", [](auto& list) { list.includeSheetSetInfo = true; }},
+        {"groupByXrefHierarchy", [](auto& list) { list.options3d.groupByXrefHierarchy = true; }},
+        {"includeMaterials", [](auto& list) { list.options3d.includeMaterials = false; }},
     };
     const ZqPublishOptions options;
     ZqPlDSDData same;
     options.UpdateDSD(same, false);
     EXPECT_FALSE(options.IsDifferentFromDSD(same));
-    for (const auto& change : changes) {
+    for (const auto& [option, change] : cases) {
         ZqPlDSDData list = same;
         change(list);
-        EXPECT_TRUE(options.IsDifferentFromDSD(list)) << &change - changes;
+        EXPECT_TRUE(options.IsDifferentFromDSD(list)) << option;
     }
 }
 
@@ -167,6 +171,7 @@ TEST_F(Options, exportOptionsSetPasswordAndPrecision)
         dialog.list.precisionEntries.emplace_back().title = title;
     ZqApHostDialogQuickPublishOpts::instance().setHost(&dialog);
 
+    // Index 0 means no precision, 1 to 3 are built in, and 4 and 5 are those of the dialog's list.
     const struct {
         int index;
         ZqText title;
@@ -191,9 +196,10 @@ TEST_F(Options, exportOptionsSetPasswordAndPrecision)
 
 TEST_F(Options, autoPublishOptionsSetTheFolder)
 {
-    for (const int to : {0, 1, 2}) {
+    constexpr int toLocation = 0; // 1 and 2 mean the folder of the drawing or one inside it
+    for (const int place : {toLocation, 1, 2}) {
         ZqAutoPublishOptions options;
-        options.publishToOption = to;
+        options.publishToOption = place;
         options.location = u"/out";
         options.publishFormat = options.toPDF;
         options.SaveToRegistry(GetZqAutoPublishRegPath());
@@ -201,7 +207,7 @@ TEST_F(Options, autoPublishOptionsSetTheFolder)
         list.sheetType = list.devices;
         list.projectPath = u"/drawings";
         publish::updateAutoPublishList(list);
-        EXPECT_EQ(list.projectPath, to == 0 ? u"/out" : u"/drawings");
+        EXPECT_EQ(list.projectPath, place == toLocation ? u"/out" : u"/drawings") << place;
         EXPECT_EQ(list.sheetType, list.onePdf);
     }
 }

@@ -43,35 +43,35 @@ protected:
 TEST_F(OtherModule, isNotifiedOfJobsAndCanAddMetadata)
 {
     EXPECT_EQ(messagesOfJob("sheetType=6\ndestinationName=./house.pdf\nincludeSheetInfo=yes"),
-        "begins, reviewed yes\n"
-        "sheet Ground of house.krt\n"
-        "sheet Upper of house.krt\n"
-        "wants contents\n"
-        "gathers house.pdf\n"
-        "moves house.pdf\n"
-        "is about to end: house.pdf Follower Contents\n"
-        "ends\n"
+        "job begins, with tag reviewed=yes\n"
+        "sheet begins: Ground of house.krt\n"
+        "sheet begins: Upper of house.krt\n"
+        "bookmarks are collected\n"
+        "aggregation begins: house.pdf\n"
+        "file will be moved: house.pdf\n"
+        "job is about to end: house.pdf Follower Contents\n"
+        "job ended\n"
         "result: published\n")
         << printed;
     EXPECT_EQ(messagesOfJob("sheetType=5"),
-        "begins, reviewed yes\n"
-        "sheet Ground of house.krt\n"
-        "sheet Upper of house.krt\n"
-        "ends\n"
-        "is about to end: \n"
+        "job begins, with tag reviewed=yes\n"
+        "sheet begins: Ground of house.krt\n"
+        "sheet begins: Upper of house.krt\n"
+        "job ended\n"
+        "job is about to end: \n"
         "result: published\n")
         << printed;
     EXPECT_EQ(messagesOfJob("sheetType=2"),
-        "begins, reviewed yes\n"
-        "is about to end: \n"
+        "job begins, with tag reviewed=yes\n"
+        "job is about to end: \n"
         "result: published\n")
         << printed;
     std::filesystem::remove(folder / "house.krt");
     EXPECT_EQ(messagesOfJob("sheetType=5"),
-        "begins, reviewed yes\n"
-        "fails\n"
-        "is about to end: \n"
-        "result: nothing\n")
+        "job begins, with tag reviewed=yes\n"
+        "job failed or was cancelled\n"
+        "job is about to end: \n"
+        "result: nothing published\n")
         << printed;
 }
 
@@ -80,31 +80,32 @@ TEST_F(OtherModule, canPublishAndShowDialogs)
     const ZqText options = u"Software\\zqhost\\Profiles\\Standard\\Dialogs\\ZqPublishDlg";
     zqRegWrite(ZqCurrentUser, options, u"Location", path(""));
     zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
-    const std::string found = "finds Ground, Sheet: The sheet is ready to be published\n"
-                              "KRT To PDF.kpc makes Ground.pdf\n";
-    const std::string job = "begins, reviewed yes\n"
-                            "sheet Ground of house.krt\n"
-                            "ends\n"
-                            "is about to end: house.pdf\n";
-    const std::string jobOfOthers = "goes to the background\n"
-                                    "begins, reviewed yes\n"
-                                    "sheet Ground\n"
-                                    "gathers \n"
-                                    "moves \n"
-                                    "is about to end: \n"
-                                    "ends\n"
-                                    "fails\n"
-                                    "wants contents\n";
-    EXPECT_EQ(messagesOf({u"PUBLISHSHEET"}), found + jobOfOthers + job + "result: published\n" + job + job) << printed;
+    const std::string sheet = "layout is up to date: Ground, page setup Sheet: The sheet is ready to be published\n"
+                              "KRT To PDF.kpc writes Ground.pdf\n";
+    const std::string job = "job begins, with tag reviewed=yes\n"
+                            "sheet begins: Ground of house.krt\n"
+                            "job ended\n"
+                            "job is about to end: house.pdf\n";
+    const std::string ownNotifications = "background job begins\n"
+                                         "job begins, with tag reviewed=yes\n"
+                                         "sheet begins: Ground\n"
+                                         "aggregation begins: \n"
+                                         "file will be moved: \n"
+                                         "job is about to end: \n"
+                                         "job ended\n"
+                                         "job failed or was cancelled\n"
+                                         "bookmarks are collected\n";
+    EXPECT_EQ(messagesOf({u"PUBLISHSHEET"}), sheet + ownNotifications + job + "result: published\n" + job + job)
+        << printed;
     EXPECT_TRUE(std::filesystem::exists(folder / "Ground.pdf"));
 
-    const std::string dialogs = "loads ZqPublishDlg\n"
-                                "shows publishing\n"
-                                "loads ZqAutoPublishOpts\n"
-                                "shows auto-publish\n"
-                                "loads ZqQuickPublishOpts\n"
-                                "shows exports\n";
-    EXPECT_EQ(messagesOf({u"SHOWDIALOGS"}), found + dialogs) << printed;
+    const std::string dialogs = "settings are loaded: ZqPublishDlg\n"
+                                "publish options are shown\n"
+                                "settings are loaded: ZqAutoPublishOpts\n"
+                                "auto-publish options are shown\n"
+                                "settings are loaded: ZqQuickPublishOpts\n"
+                                "export options are shown\n";
+    EXPECT_EQ(messagesOf({u"SHOWDIALOGS"}), sheet + dialogs) << printed;
 }
 
 TEST_F(OtherModule, canExportSelectedEntitiesAsAModel)
@@ -112,6 +113,6 @@ TEST_F(OtherModule, canExportSelectedEntitiesAsAModel)
     writeFile(folder / "post.krt", R"(<drawing version="1"><layout name="Model">
         <circle handle="1" at="0 0" radius="1"/><line from="0 0" to="1 0"/></layout></drawing>)");
     zqDocManagerPtr()->appContextOpenDocument(path("post.krt"));
-    EXPECT_EQ(messagesOf({u"EXPORTMODEL", u"No"}), "sheet post.krt\nends\n") << printed;
+    EXPECT_EQ(messagesOf({u"EXPORTMODEL", u"No"}), "sheet begins: post.krt\njob ended\n") << printed;
     EXPECT_EQ(SeenModel(folder / "post.krt.qvx").shapes.back().path, "0 (1)/Circle [1]"); // without the line
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Records each call as a letter, and lets one of them fail.
+// Records each call as a letter: a capital begins a stage, and the same small letter ends it. One of the calls can fail.
 struct Engine : ZqPlPlotEngine {
     Engine(std::string& calls, char failing) : calls(calls), failing(failing) {}
 
@@ -46,7 +46,7 @@ TEST(PlotEngine, endsAllOpenStagesWhenOneFails)
             plot.beginPage(page, info, true) == zqOk && plot.beginGenerateGraphics() == zqOk)
             plot.endGenerateGraphics();
         plot.destroy();
-        EXPECT_EQ(calls, expected);
+        EXPECT_EQ(calls, expected) << "after a failure in " << failing;
         EXPECT_EQ(plot.beginPlot(nullptr), zqMissingPart);
     }
 }

@@ -28,27 +28,30 @@ TEST_F(PlotOptions, resolutionDependsOnThePrecisionOfTheList)
         ZqText precision;
         std::string scale, contents;
         int vector, color;
-        int unit = 1;
+        int unit = zqInches; // of the drawing
     } cases[] = {
         {u"for architecture", "1:1", viewport, 813, 200},   // 25.4 * 2 / 0.0625
         {u"For Architecture", "1:1", viewports, 3251, 200}, // the second one reduces by 4
         {u"Survey", "1:1", viewport, 2581, 300},
         {u"Survey", "10:1", viewport, 1200, 300}, // never less than the resolution of images
         {u"For Manufacturing", "1:100", viewport, 40000, 200},
-        {u"For Architecture", "1:10", "", 8128, 200},          // drawn on the sheet itself
-        {u"For Architecture", "1:50", viewport, 1600, 200, 4}, // a sixteenth of an inch is 1.5875 millimetres
-        {u"For Architecture", "1:50", viewport, 40000, 200, 6},
+        {u"For Architecture", "1:10", "", 8128, 200}, // drawn on the sheet itself
+        {u"For Architecture", "1:50", viewport, 1600, 200,
+            zqMillimetres}, // a sixteenth of an inch is 1.5875 millimetres
+        {u"For Architecture", "1:50", viewport, 40000, 200, zqMetres},
         {u"None", "1:1", viewport, 150, 0}, // a precision of 0 has no effect
         {u"Unknown", "1:1", viewport, 150, 0},
     };
     for (const auto& expected : cases) {
+        SCOPED_TRACE(QVXCore::toUtf8(expected.precision) + ", scale " + expected.scale + ", unit " +
+            std::to_string(expected.unit));
         list.currentPrecision = expected.precision;
         const auto sheet = layout("scale=\"" + expected.scale + "\"", expected.contents);
         const auto found = publish::resolutionsFor(list, sheet.get(), expected.unit);
-        EXPECT_EQ(found.vector, expected.vector) << QVXCore::toUtf8(expected.precision) << expected.scale;
+        EXPECT_EQ(found.vector, expected.vector);
         EXPECT_EQ(found.color, expected.color);
     }
-    EXPECT_EQ(publish::resolutionsFor(list, nullptr, 1).vector, 150);
+    EXPECT_EQ(publish::resolutionsFor(list, nullptr, zqInches).vector, 150);
 }
 
 TEST_F(PlotOptions, areRestoredAfterTheSheet)

@@ -3,65 +3,68 @@
 
 class PlotStamp : public PublishFixture {
 protected:
-    static inline bool on;
+    // The state of a module for plot stamps.
+    static inline bool areStampsOn;
     static inline ZqString settings;
-    static inline int dialogs;
+    static inline int dialogsShown;
 
-    static bool isOn() { return on; }
-    static void set(bool now) { on = now; }
+    static bool getOn() { return areStampsOn; }
+    static void setOn(bool on) { areStampsOn = on; }
     static void getSettings(ZqString& path) { path = settings; }
-    static void runDialog() { ++dialogs; }
+    static void runDialog() { ++dialogsShown; }
 
-    void offerStamps()
+    void registerStampModule()
     {
         zqrxRegisterService(u"CvanPltStamp");
-        const auto offer = [](ZqText name, auto* function) {
+        const auto add = [](ZqText name, auto* function) {
             zqrxRegisterFunction(u"CvanPltStamp", name, reinterpret_cast<void*>(function));
         };
-        offer(u"GetPlotStampOn", isOn);
-        offer(u"SetPlotStampOn", set);
-        offer(u"GetPlotStampSettingsPath", getSettings);
-        offer(u"runPltStampDialogCommand", runDialog);
+        add(u"GetPlotStampOn", getOn);
+        add(u"SetPlotStampOn", setOn);
+        add(u"GetPlotStampSettingsPath", getSettings);
+        add(u"runPltStampDialogCommand", runDialog);
     }
 };
 
 TEST_F(PlotStamp, isSwitchedForTheListAndRestored)
 {
-    offerStamps();
+    registerStampModule();
     const struct {
-        bool before, wish;
+        const char* what;
+        bool before, inList;
         ZqText settings;
         bool during;
-        int dialogs;
+        int dialogsShown;
     } cases[] = {
-        {false, true, u"", true, 0},
-        {true, false, u"", false, 0},
-        {false, true, u"/missing", false, 1}, // without settings, there is nothing to stamp
-        {true, true, u"/missing", true, 1},
+        {"the list switches stamps on", false, true, u"", true, 0},
+        {"the list switches stamps off", true, false, u"", false, 0},
+        {"without settings, stamps stay off", false, true, u"/missing", false, 1},
+        {"without settings, stamps stay on", true, true, u"/missing", true, 1},
     };
     for (const auto& expected : cases) {
-        on = expected.before;
+        SCOPED_TRACE(expected.what);
+        areStampsOn = expected.before;
         settings = expected.settings;
-        dialogs = 0;
+        dialogsShown = 0;
         {
             ZqPlDSDData list;
-            list.plotStampOn = expected.wish;
+            list.plotStampOn = expected.inList;
             const PlotStampOverride stamp(list);
-            EXPECT_EQ(on, expected.during);
+            EXPECT_EQ(areStampsOn, expected.during);
         }
-        EXPECT_EQ(on, expected.before);
-        EXPECT_EQ(dialogs, expected.dialogs);
+        EXPECT_EQ(areStampsOn, expected.before);
+        EXPECT_EQ(dialogsShown, expected.dialogsShown);
     }
 }
 
 TEST_F(PlotStamp, errorsOfItsModuleAreReported)
 {
-    offerStamps();
-    void (*const bad)(bool) = [](bool now) {
-        if (!now) throw std::runtime_error("something odd");
+    registerStampModule();
+    void (*const failToSwitchOff)(bool) = [](bool on) {
+        if (!on) throw std::runtime_error("something odd");
     };
-    zqrxRegisterFunction(u"CvanPltStamp", u"SetPlotStampOn", reinterpret_cast<void*>(bad));
-    on = false;
+    zqrxRegisterFunction(u"CvanPltStamp", u"SetPlotStampOn", reinterpret_cast<void*>(failToSwitchOff));
+    areStampsOn = false;
     settings.clear();
     {
         ZqPlDSDData list;

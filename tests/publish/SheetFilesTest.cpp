@@ -12,21 +12,21 @@ TEST_F(SheetFiles, sheetsWithTheSameTitleGetDifferentFileNames)
     for (ZqPlDSDEntry& sheet : list.entries)
         sheet.title = u"A-1.1";
     const struct {
-        ZqText endings[3]; // empty: unknown, because the sheet has failed
+        ZqText extensions[3]; // empty: unknown, because the sheet has failed; "none": the sheet needs no file
         ZqText files[3];
     } cases[] = {
         {{u".ps", u".ps", u".ps"}, {u"A-1.1.ps", u"A-1.1-2.ps", u"A-1.1-3.ps"}},
         {{u".ps", u".pdf", u".PS"}, {u"A-1.1.ps", u"A-1.1.pdf", u"A-1.1-3.PS"}},
         {{u"", u".pdf", u".ps"}, {u"", u"A-1.1-2.pdf", u"A-1.1-3.ps"}},
         {{u".ps", u"", u".pdf"}, {u"A-1.1.ps", u"", u"A-1.1-3.pdf"}},
-        {{u"none", u".pdf", u".ps"}, {u"", u"A-1.1.pdf", u"A-1.1.ps"}}, // it went to a plotter
+        {{u"none", u".pdf", u".ps"}, {u"", u"A-1.1.pdf", u"A-1.1.ps"}},
     };
-    for (const auto& [endings, files] : cases) {
+    for (const auto& [extensions, files] : cases) {
         publish::SheetFiles names(list);
         for (size_t i = 0; i < 3; ++i) {
-            if (endings[i] == u"none") names.assignNone(i);
+            if (extensions[i] == u"none") names.assignNone(i);
             if (files[i].empty()) continue;
-            EXPECT_EQ(names.assign(i, list.projectPath + u"A-1.1" + ZqString(endings[i])),
+            EXPECT_EQ(names.assign(i, list.projectPath + u"A-1.1" + ZqString(extensions[i])),
                 list.projectPath + ZqString(files[i]));
         }
     }

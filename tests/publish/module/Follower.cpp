@@ -1,5 +1,6 @@
-// A module for tests that stands for those of other developers. It follows publish jobs and dialogs, adds data to them,
-// and publishes by itself. It uses only the public headers and the exported functions of the publishing module.
+// A module like those of other developers, for tests. It prints each notification that it gets from publish jobs and
+// dialogs, adds data to them, and starts jobs itself. It uses only the public headers and the exported functions of the
+// publishing module.
 #include "host/api/host.h"
 #include "publish/publish.h"
 
@@ -7,6 +8,7 @@
 
 namespace {
 
+// The tests find the lines of this module by their prefix.
 void print(ZqText what, ZqText more = {}) { zqutPrintf(u"> " + ZqString(what) + ZqString(more) + u'\n'); }
 
 ZqString nameOf(ZqText path) { return ZqString(path.substr(path.rfind(u'/') + 1)); }
@@ -19,22 +21,25 @@ public:
     void OnAboutToBeginPublishing(ZqPublishBeginJobInfo& info) override
     {
         for (const auto& [name, value] : info.GetPrivateData(u"Tags"))
-            print(u"begins, ", name + u' ' + value);
+            print(u"job begins, with tag ", name + u'=' + value);
     }
-    void OnAboutToBeginBackgroundPublishing(ZqPublishBeforeJobInfo&) override { print(u"goes to the background"); }
+    void OnAboutToBeginBackgroundPublishing(ZqPublishBeforeJobInfo&) override { print(u"background job begins"); }
     void OnBeginSheet(ZqPublishSheetInfo& info) override
     {
         ZqString drawing;
         const bool isPublished = ZqPlGetCurrentPublishedSheetPath(drawing);
-        print(u"sheet ", info.dsdEntry->title + (isPublished ? u" of " + nameOf(drawing) : ZqString()));
+        print(u"sheet begins: ", info.dsdEntry->title + (isPublished ? u" of " + nameOf(drawing) : ZqString()));
     }
     void OnBeginAggregation(ZqPublishAggregationInfo& info) override
     {
         info.AddGlobalProperties({{u"Author", u"Follower"}});
         info.AddGlobalResources({{u"notes", u"text/plain", u"/notes.txt"}});
-        print(u"gathers ", nameOf(info.destinationName));
+        print(u"aggregation begins: ", nameOf(info.destinationName));
     }
-    void OnAboutToMoveFile(ZqPublishReactorInfo& info) override { print(u"moves ", nameOf(info.destinationName)); }
+    void OnAboutToMoveFile(ZqPublishReactorInfo& info) override
+    {
+        print(u"file will be moved: ", nameOf(info.destinationName));
+    }
     void OnAboutToEndPublishing(ZqPublishReactorInfo& info) override
     {
         ZqString all = nameOf(info.destinationName);
@@ -43,20 +48,20 @@ public:
                 all += u' ' + property.value;
             if (const ZqQXRBookmark* const tree = info.globalMetadata->bookmarks) all += u' ' + tree->name;
         }
-        print(u"is about to end: ", all);
+        print(u"job is about to end: ", all);
     }
-    void OnEndPublishing(ZqPublishReactorInfo&) override { print(u"ends"); }
-    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { print(u"fails"); }
+    void OnEndPublishing(ZqPublishReactorInfo&) override { print(u"job ended"); }
+    void OnCancelledOrFailedPublishing(ZqPublishReactorInfo&) override { print(u"job failed or was cancelled"); }
 };
 
-class Contents : public ZqBookmarkReactor {
+class Bookmarks : public ZqBookmarkReactor {
 public:
-    Contents() { ZqGlobAddBookmarkReactor(this); }
-    ~Contents() override { ZqGlobRemoveBookmarkReactor(this); }
+    Bookmarks() { ZqGlobAddBookmarkReactor(this); }
+    ~Bookmarks() override { ZqGlobRemoveBookmarkReactor(this); }
 
     void OnCollectBookmarks(ZqBookmarkReactorInfo& info) override
     {
-        print(u"wants contents");
+        print(u"bookmarks are collected");
         info.SetBookmarks(&tree_);
     }
 
@@ -73,32 +78,40 @@ public:
     void PersistenceRegistryForPublishOptionsDialog(ZqText key, bool saves) override { printSettings(key, saves); }
     void PersistenceRegistryForAutoPublishDialog(ZqText key, bool saves) override { printSettings(key, saves); }
     void PersistenceRegistryForExportOptionsDialog(ZqText key, bool saves) override { printSettings(key, saves); }
-    void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows publishing"); }
-    void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows auto-publish"); }
-    void OnInitExportOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"shows exports"); }
+    void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override
+    {
+        print(u"publish options are shown");
+    }
+    void OnInitAutoPublishSettingsDialog(IUnknown**, ZqPublishUIReactorInfo&) override
+    {
+        print(u"auto-publish options are shown");
+    }
+    void OnInitExportOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override { print(u"export options are shown"); }
 
 private:
     static void printSettings(ZqText key, bool saves)
     {
-        print(saves ? u"saves " : u"loads ", key.substr(key.rfind(u'\\') + 1));
+        print(saves ? u"settings are saved: " : u"settings are loaded: ", key.substr(key.rfind(u'\\') + 1));
     }
 };
 
 struct Reactors {
     Follower follower;
-    Contents contents;
+    Bookmarks bookmarks;
     Settings settings;
 };
 std::optional<Reactors> reactors;
 
-constexpr ZqText results[] = {u"published", u"warnings", u"errors", u"both", u"nothing"};
+// The first values of ZqPublishJobResult.
+constexpr ZqText results[] = {u"published", u"published with warnings", u"published with errors",
+    u"published with errors and warnings", u"nothing published"};
 
 // Finds a function of the publishing module by its plain name.
 void* symbol(ZqText name)
 {
     const auto* const linker = zqrxCast<ZqRxDynamicLinker>(zqrxSysRegistry()->at(u"DynamicLinker"));
     void* const function = linker->symbol(u"CvanPublish", name);
-    if (!function) print(u"misses ", name);
+    if (!function) print(u"function is missing: ", name);
     return function;
 }
 
@@ -131,10 +144,10 @@ ZqPlDSDData findSheet()
     SetEntryFinalFilePath(list, sheet);
 
     const unsigned status = ZqPublishSheetValidator(drawings).validateEntry(&sheet, false);
-    const bool isOld = IsOutOfDateLayout(sheet.krtName, sheet.layout, drawings);
-    print(
-        isOld ? u"finds an old " : u"finds ", sheet.layout + u", " + sheet.NPS + u": " + GetStatusDescription(status));
-    if (IsValidPath(sheet.finalFilePath)) print(zqplGetQvxConfigName(list), u" makes " + nameOf(sheet.finalFilePath));
+    const bool isOutOfDate = IsOutOfDateLayout(sheet.krtName, sheet.layout, drawings);
+    print(isOutOfDate ? u"layout is out of date: " : u"layout is up to date: ",
+        sheet.layout + u", page setup " + sheet.NPS + u": " + GetStatusDescription(status));
+    if (IsValidPath(sheet.finalFilePath)) print(zqplGetQvxConfigName(list), u" writes " + nameOf(sheet.finalFilePath));
     return list;
 }
 
