@@ -1,4 +1,4 @@
-// Runs other programs, which check our output independently.
+// Runs shell commands, for example programs that check our output independently.
 #pragma once
 
 #include <cstdio>

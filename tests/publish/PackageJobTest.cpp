@@ -71,10 +71,10 @@ TEST_F(PackageJob, writesOneFileOrOneForEachSheet)
             list.password = password;
             const bool isOneFile = type == list.oneQvx || type == list.oneQvxx;
             const bool isQvx = type == list.oneQvx || type == list.qvxFiles;
-            const std::string ending = isQvx ? ".qvx" : ".qvxx";
+            const std::string extension = isQvx ? ".qvx" : ".qvxx";
             ASSERT_EQ(publish(), zqPublished) << log();
             for (const std::string name : isOneFile ? std::vector{"all"} : std::vector{"Ground", "Upper"}) {
-                const std::string file = folder / ("out/" + name + ending);
+                const std::string file = folder / ("out/" + name + extension);
                 const Package package(file, password);
                 EXPECT_EQ(package.manifest.sections().size(), isOneFile ? 2u : 1u);
                 EXPECT_EQ(package.manifest.sections().front()->title(), isOneFile ? "Ground" : name.c_str());
@@ -98,7 +98,7 @@ TEST_F(PackageJob, neverWritesAProtectedPackageWithoutPassword)
     list.pwdProtectPublishedQVX = true;
     Listener listener;
     EXPECT_EQ(publish(), zqNothingPublished);
-    EXPECT_EQ(listener.events, "begin failed ending"); // before a sheet is plotted
+    EXPECT_EQ(listener.events, "begin failed ending") << "The job must fail before a sheet is plotted";
     EXPECT_NE(log().find("none was given"), std::string::npos) << log();
     EXPECT_EQ(results(), "");
 
@@ -351,31 +351,31 @@ TEST_F(PackageJob, otherModulesCanPublishOnlyAfterTheJob)
     other.logFilePath = path("other.log");
     other.entries.push_back(other.entries.front());
     other.entries.back().has3dQvxSetup = true; // a PDF cannot contain models, which is an error
-    const std::string others = " begin sheet sheet aggregation move ending end";
+    const std::string eventsOfOther = " begin sheet sheet aggregation move ending end";
     for (const int type : {list.oneQvx, list.qvxFiles}) {
         std::filesystem::remove(folder / "home/plot.log");
         list.sheetType = type;
         const bool isOneFile = type == list.oneQvx;
         Listener listener, last;
-        bool isOthers = false;
+        bool hasPublished = false; // or is publishing
         listener.onEvent = [&] {
-            if (std::exchange(isOthers, true)) return;
+            if (std::exchange(hasPublished, true)) return;
             publish::Job job(other);
             const auto result = ZqPublishProxyPlotter().plotIt(job.data, false, 0, &dialog);
-            isOthers = result != zqNothingPublished; // tries again until it works
+            hasPublished = result != zqNothingPublished; // otherwise tries again at the next event
         };
         ZqString file;
         last.onEvent = [&] { file = ZqPublishGetReactorMgr()->reactorInfo.destinationName; };
         EXPECT_EQ(publish(), zqPublished) << log();
         EXPECT_EQ(listener.events,
-            isOneFile ? "begin sheet sheet aggregation move ending end" + others
-                      : "begin sheet sheet aggregation move move end" + others + " ending");
+            isOneFile ? "begin sheet sheet aggregation move ending end" + eventsOfOther
+                      : "begin sheet sheet aggregation move move end" + eventsOfOther + " ending");
         EXPECT_EQ(file, isOneFile ? list.destinationName : path("out/Upper.qvx"));
         EXPECT_EQ(Package(folder / (isOneFile ? "out/all.qvx" : "out/Upper.qvx")).manifest.sections().size(),
             isOneFile ? 2u : 1u);
         EXPECT_TRUE(std::filesystem::remove(folder / "out/other.pdf"));
 
-        // Each has its own log.
+        // Each job has its own log.
         const std::string text = readFile(folder / "other.log");
         EXPECT_TRUE(text.find("Error 4219") != text.npos && text.ends_with(" done\n")) << text;
         EXPECT_TRUE(log().find("Error") == std::string::npos && log().ends_with(" done\n")) << log();
@@ -394,8 +394,8 @@ TEST_F(PackageJob, looksLikeThePdf)
     }
     std::filesystem::rename(folder / "out/house.qvxx", folder / "out/house.xps"); // the viewer needs this extension
     const PdfPage pdf(folder / "out/house.pdf", 2), xps(folder / "out/house.xps", 2);
-    EXPECT_EQ(xps.strayInk(pdf), 0);
-    EXPECT_EQ(pdf.strayInk(xps), 0);
+    EXPECT_EQ(xps.strayInk(pdf), 0) << "The package shows something that is not in the PDF";
+    EXPECT_EQ(pdf.strayInk(xps), 0) << "The PDF shows something that is not in the package";
     const std::string pages = "unzip -p '" + (folder / "out/house.xps") + "' '*.fpage' | sed 's/<FixedPage/\\n&/g'";
     EXPECT_EQ(outputOf(pages + " | grep -c 'Name=\"layer_'"), "2\n");
 }

@@ -3,6 +3,7 @@
 #include "host/AtTerminal.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/job/JobPlotter.h"
+#include "publish/options/Options.h"
 
 #include <optional>
 
@@ -10,8 +11,8 @@ class AutoPublish : public HouseFixture {
 protected:
     AutoPublish()
     {
-        set(u"FolioFormat", 3);
-        set(u"IncludeOption", 1);
+        set(u"FolioFormat", ZqPublishOptionsBase::toPDF);
+        set(u"IncludeOption", 1); // paper layouts
         zqedSetVar(u"AUTOMATICPUB", 1);
     }
 
@@ -39,29 +40,32 @@ TEST_F(AutoPublish, runsAfterSavingOrClosing)
     const struct {
         uint32_t publishOn;
         std::string afterSave, atClose;
-    } cases[] = {{0, sheets, ""}, {1, "", sheets}, {2, sheets, ""}, {3, "", sheets}};
+    } cases[] = {{0, sheets, ""}, {1, "", sheets}, {2, sheets, ""}, {3, "", sheets}}; // 2 and 3 ask first
     for (const auto& [publishOn, afterSave, atClose] : cases) {
         set(u"PublishOn", publishOn);
         const bool asks = publishOn >= 2;
         const ZqText yes = asks ? u"Yes" : u"";
-        EXPECT_EQ(published({u"QSAVE", afterSave.empty() ? u"" : yes}), afterSave) << publishOn;
-        EXPECT_EQ(published({u"CLOSE", atClose.empty() ? u"" : yes}), atClose) << publishOn;
-        EXPECT_EQ(asks ? published({publishOn == 2 ? u"QSAVE" : u"CLOSE", u"No"}) : "", "");
+        EXPECT_EQ(published({u"QSAVE", afterSave.empty() ? u"" : yes}), afterSave) << "PublishOn " << publishOn;
+        EXPECT_EQ(published({u"CLOSE", atClose.empty() ? u"" : yes}), atClose) << "PublishOn " << publishOn;
+        EXPECT_EQ(asks ? published({publishOn == 2 ? u"QSAVE" : u"CLOSE", u"No"}) : "", "")
+            << "The user did not want to publish";
     }
     EXPECT_NE(printed.find("as PDF now?"), printed.npos);
+
     // A script gets no question, so its next line is not taken for the answer.
     person.reset();
     EXPECT_EQ(published({u"QSAVE", u"LAYOUT", u"Upper"}), "");
     EXPECT_FALSE(host::commands().failed) << printed;
     set(u"PublishOn", 0);
-    set(u"FolioFormat", 1);
+    set(u"FolioFormat", ZqPublishOptionsBase::toQVX6);
     set(u"QvxPwdProtected", 1);
     set(u"PromptForPwd", 1);
     printed.clear();
     run({u"QSAVE", u"LAYOUT", u"Upper"});
     EXPECT_NE(printed.find("no terminal is attached"), printed.npos) << printed;
     EXPECT_FALSE(host::commands().failed) << printed;
-    set(u"FolioFormat", 3);
+
+    set(u"FolioFormat", ZqPublishOptionsBase::toPDF);
     zqedSetVar(u"AUTOMATICPUB", 0);
     EXPECT_EQ(published({u"QSAVE"}), "");
 }
@@ -87,7 +91,7 @@ TEST_F(AutoPublish, publishesTheSavedStateWhenClosing)
 {
     const struct {
         uint32_t publishOn;
-        ZqText saves;
+        ZqText saves; // the answer to the question whether to save the changes
         std::string expected;
     } cases[] = {{1, u"No", "Kitchen Bedroom"}, {0, u"No", ""}, {0, u"Yes", "Workshop Bedroom"},
         {1, u"Yes", "Workshop Bedroom"}};
@@ -95,7 +99,7 @@ TEST_F(AutoPublish, publishesTheSavedStateWhenClosing)
         set(u"PublishOn", publishOn);
         if (zqDocManagerPtr()->documents.empty()) zqDocManagerPtr()->appContextOpenDocument(path("house.krt"));
         changeKitchenToWorkshop();
-        EXPECT_EQ(published({u"CLOSE", saves}), expected) << publishOn << printed;
+        EXPECT_EQ(published({u"CLOSE", saves}), expected) << "PublishOn " << publishOn << '\n' << printed;
         EXPECT_TRUE(zqDocManagerPtr()->documents.empty());
     }
 }
@@ -123,11 +127,12 @@ TEST_F(AutoPublish, writesToTheFolderInTheOptions)
         std::initializer_list<ZqText> lines;
         const char* file;
     } cases[] = {
+        // The folder of the drawing, a folder inside it, and the one in "Location".
         {1, path("out"), {u"QSAVE"}, "house.pdf"},
         {2, path("out"), {u"QSAVE"}, "QVX and PDF/house.pdf"},
         {0, path("out"), {u"QSAVE"}, "out/house.pdf"},
         {0, path(deep), {u"QSAVE"}, inDeep.c_str()},
-        {0, u"", {u"QSAVE"}, "house.pdf"},
+        {0, u"", {u"QSAVE"}, "house.pdf"}, // without a location, the folder of the drawing
         {0, path("out"), {u"AUTOPUBLISH", u""}, "out/house.pdf"},
         {0, path("out"), {u"AUTOPUBLISH", u"Location", u"/missing", home}, "home/house.pdf"},
     };
@@ -150,7 +155,7 @@ TEST_F(AutoPublish, alwaysRunsAsACommand)
 
 TEST_F(AutoPublish, writesAnErrorLogToTheCloudFolder)
 {
-    writeFile(house, "gone"); // nothing can be published from it
+    writeFile(house, "damaged");
     const ZqString out = path("out");
     run({u"AUTOPUBLISH", u"Cloud", out});
     EXPECT_NE(readFile(folder / "out/publishLog" + std::to_string(getpid()) + ".xml").find("<LogMessage>"),

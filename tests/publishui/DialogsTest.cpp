@@ -30,20 +30,20 @@ TEST_F(Dialogs, doNotReplaceDialogsOfOtherModules)
     struct Exports : IZqApHostDialogQuickPublishOpts {
         ZqStatus showDialog(ZqApHostDialogParams*) override { return zqOk; }
         ZqPlDSDData* dialogDSDData() override { return nullptr; }
-    } theirs;
+    } otherDialog;
     const auto exports = [] { return &ZqApHostDialogQuickPublishOpts::instance(); };
     zqapRegisterDialog(publish::passwordDialog, [](ZqApHostDialogParams* params) {
         params->returnCode = 7;
         return zqOk;
     });
-    EXPECT_NE(exports()->dialogDSDData(), nullptr); // ours are loaded
+    EXPECT_NE(exports()->dialogDSDData(), nullptr) << "The publishing module must register its own dialog";
     ZqApHostDialogQVXPasswordParams params;
     EXPECT_EQ(show(publish::passwordDialog, params, {}), 7);
 
     host::end();
     host::terminal().record = &printed;
     ASSERT_TRUE(zqrxLoadModule(u"libzqpublish.so", true, true));
-    exports()->setHost(&theirs);
+    exports()->setHost(&otherDialog);
     EXPECT_EQ(show(publish::passwordDialog, params, {u"secret"}), 1);
     EXPECT_EQ(exports()->dialogDSDData(), nullptr);
 }
@@ -55,19 +55,19 @@ TEST_F(Dialogs, passwordsAreTypedTwiceAndNeverShown)
     EXPECT_EQ(show(publish::passwordDialog, params, {u"secret"}), 1);
     EXPECT_EQ(show(publish::confirmPasswordDialog, params, {u"secreet", u"secret2", u"secret2"}), 1);
     EXPECT_EQ(params.qvxPwd, u"secret2");
-    EXPECT_FALSE(shows("secre")) << printed;
+    EXPECT_FALSE(shows("secre")) << "Passwords must not be shown\n" << printed;
     EXPECT_EQ(show(publish::confirmPasswordDialog, params, {u"other"}), 0);
 }
 
 TEST_F(Dialogs, askForFilesToOpenAndSave)
 {
-    const ZqString house = path("house.dsd"), plan = path("plan.dsd"), gone = path("gone/house.pdf");
+    const ZqString house = path("house.dsd"), plan = path("plan.dsd"), inMissingFolder = path("gone/house.pdf");
     writeFile(folder / "house.dsd", "");
     writeFile(folder / "plan.dsd", "");
     ZqApHostDialogNavFileParams list;
     EXPECT_EQ(show(publish::pickListDialog, list, {u""}), 0);
     EXPECT_EQ(show(publish::pickListDialog, list, {path("house")}), 1);
-    EXPECT_EQ(show(publish::pickListDialog, list, {gone, plan}), 1);
+    EXPECT_EQ(show(publish::pickListDialog, list, {inMissingFolder, plan}), 1);
     EXPECT_EQ(show(publish::pickListDialog, list, {u"2"}), 1); // the second most recent list
     EXPECT_EQ(list.fileName, house);
     EXPECT_EQ(show(publish::pickListDialog, list, {u""}), 1);
@@ -76,7 +76,7 @@ TEST_F(Dialogs, askForFilesToOpenAndSave)
     ZqApHostDialogNavFileParams output;
     output.initFilePath = path("");
     output.initFileName = u"house.pdf";
-    EXPECT_EQ(show(publish::outputFileDialog, output, {gone, u""}), 1);
+    EXPECT_EQ(show(publish::outputFileDialog, output, {inMissingFolder, u""}), 1);
     EXPECT_EQ(output.fileName, path("house.pdf"));
     EXPECT_TRUE(shows("No such folder"));
     EXPECT_EQ(show(publish::outputFileDialog, output, {path("home")}), 1);
@@ -147,9 +147,9 @@ TEST_F(Dialogs, saveOptionsAndNotifyReactors)
                       u"", u""}),
         1);
     EXPECT_EQ(list.destinationName, path("house.qvxx"));
-    ZqPublishOptions kept;
-    kept.InitializeFromRegistry(GetZqPublishRegPath());
-    EXPECT_EQ(kept.fileName, u""); // not saved, because other drawings would overwrite the same file
+    ZqPublishOptions defaults;
+    defaults.InitializeFromRegistry(GetZqPublishRegPath());
+    EXPECT_EQ(defaults.fileName, u""); // not saved, because other drawings would overwrite the same file
     EXPECT_EQ(list.currentPrecision, u"For Architecture");
     EXPECT_EQ(list.password, u"secret");
     EXPECT_FALSE(shows("secret"));
@@ -183,9 +183,9 @@ TEST_F(Dialogs, sheetsCanBeEditedBeforePublishing)
     ZqPlDSDData read;
     ASSERT_EQ(read.readDSD(saved + u".dsd"), zqOk) << printed;
     ASSERT_EQ(read.entries.size(), 2u);
-    writeFile(folder / "house.dsd", "of somebody else");
+    writeFile(folder / "house.dsd", "another list");
     show(publish::publishFromApiDialog, params, {u"Save", saved, u"No", u"Save", u"", u"Close"});
-    EXPECT_EQ(readFile(folder / "house.dsd"), "of somebody else");
+    EXPECT_EQ(readFile(folder / "house.dsd"), "another list") << "The user did not want to replace this file";
     EXPECT_EQ(read.entries[1].NPSSourceKRT, path("setups.krt"));
     EXPECT_EQ(zqNativePath(read.destinationName).lexically_normal(), zqNativePath(out));
     EXPECT_FALSE(read.promptForQvxName);

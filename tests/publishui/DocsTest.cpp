@@ -1,3 +1,4 @@
+#include "Shell.h"
 #include "TempFolder.h"
 
 #include <gtest/gtest.h>
@@ -30,16 +31,6 @@ std::vector<Session> sessionsOf(const std::string& page)
     return sessions;
 }
 
-std::string run(const std::string& command)
-{
-    FILE* const pipe = popen(("(" + command + ") 2>&1").c_str(), "r");
-    std::string output;
-    for (int c; (c = std::fgetc(pipe)) != EOF;)
-        output += char(c);
-    pclose(pipe);
-    return output;
-}
-
 }
 
 TEST(Docs, publishListExampleWorks)
@@ -51,7 +42,7 @@ TEST(Docs, publishListExampleWorks)
     create_directory(folder.path() / "out");
     writeFile(folder / "page.dsd", page.substr(from, page.find("```", from) - from));
     const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zqhost";
-    const std::string shown = run("cd " + folder.path().native() + " && ZQHOST_HOME=settings \"" + program.native() +
+    const std::string shown = shell("cd " + folder.path().native() + " && ZQHOST_HOME=settings \"" + program.native() +
         "\" house.krt -c -PUBLISH -c page.dsd");
     EXPECT_TRUE(shown.ends_with("Published: out/house.pdf\n")) << shown;
 }
@@ -70,7 +61,7 @@ TEST(Docs, showTheActualOutputOfCommands)
             std::filesystem::create_directory_symlink(built, folder.path() / "build/release");
             const std::string here = "cd " + folder.path().native() + " && export PATH=\"" + (built / "bin").native() +
                 ":$PATH\" ZQHOST_HOME=" + (folder / "settings") + " && ";
-            EXPECT_EQ(run(here + command), shown) << page << ": " << command;
+            EXPECT_EQ(shell(here + command), shown) << page << ": " << command;
         }
     }
 }

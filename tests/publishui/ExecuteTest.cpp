@@ -1,6 +1,7 @@
 #include "publish/commands/Execute.h"
 #include "HouseFixture.h"
 #include "publish/base/RegistryPaths.h"
+#include "publish/job/JobData.h"
 #include "publish/reactors/ReactorManager.h"
 
 class Execute : public HouseFixture {
@@ -21,36 +22,46 @@ TEST_F(Execute, determinesTheSourceOfPlotSettings)
     const ZqString copy = zqdbHostApplicationServices()->tempFolder() + u"ZqPublish_1/0/a.krt";
     writeFile(folder / "House.krt", ""); // another drawing
     const ZqString other = path("House.krt");
+    using Entry = ZqPlDSDEntry;
     const struct {
+        const char* what;
         ZqString drawing;
-        ZqText known;
+        ZqText original;
         int type;
-        ZqText pageSetup, source;
+        ZqText pageSetup, setupDrawing;
         int becomes;
-        ZqString knownAs;
+        ZqString originalBecomes;
     } cases[] = {
-        {u"/a.krt", u"", 0, u"", u"", 0, u"/a.krt"},
-        {u"/a.krt", u"/old.krt", 2, u"", u"", 0, u"/a.krt"},
-        {u"/a.krt", u"", 0, u"A", u"", 1, u"/a.krt"},
-        {u"/a.krt", u"", 0, u"A", u"/A.KRT", 1, u"/a.krt"},
-        {u"/a.krt", u"", 0, u"A", u"/b.krt", 2, u"/a.krt"},
-        {u"/a.krt", u"", 0, u"", u"/b.krt", 1, u"/a.krt"},
-        {u"/a.krt", u"", 4, u"A", u"", 4, u""},
-        {copy, u"/a.krt", 0, u"A", u"/a.krt", 1, u"/a.krt"},
-        {copy, u"", 0, u"", u"", 0, copy},
-        {path("house.krt"), u"", 0, u"A", other, 2, path("house.krt")},
+        {"the sheet has no page setup", u"/a.krt", u"", Entry::ofLayout, u"", u"", Entry::ofLayout, u"/a.krt"},
+        {"the previous values are out of date", u"/a.krt", u"/old.krt", Entry::ofOtherDrawing, u"", u"",
+            Entry::ofLayout, u"/a.krt"},
+        {"the page setup names no drawing", u"/a.krt", u"", Entry::ofLayout, u"A", u"", Entry::ofDrawing, u"/a.krt"},
+        {"a missing drawing is written in another letter case", u"/a.krt", u"", Entry::ofLayout, u"A", u"/A.KRT",
+            Entry::ofDrawing, u"/a.krt"},
+        {"the page setup is in another drawing", u"/a.krt", u"", Entry::ofLayout, u"A", u"/b.krt",
+            Entry::ofOtherDrawing, u"/a.krt"},
+        {"another drawing is given, but no page setup", u"/a.krt", u"", Entry::ofLayout, u"", u"/b.krt",
+            Entry::ofDrawing, u"/a.krt"},
+        {"sheets with settings for exports are not changed", u"/a.krt", u"", Entry::forExport, u"A", u"",
+            Entry::forExport, u""},
+        {"the page setup is in the original of a temporary copy", copy, u"/a.krt", Entry::ofLayout, u"A", u"/a.krt",
+            Entry::ofDrawing, u"/a.krt"},
+        {"the original of a temporary copy is unknown", copy, u"", Entry::ofLayout, u"", u"", Entry::ofLayout, copy},
+        {"the names of two drawings differ only in letter case", path("house.krt"), u"", Entry::ofLayout, u"A", other,
+            Entry::ofOtherDrawing, path("house.krt")},
     };
     for (const auto& expected : cases) {
+        SCOPED_TRACE(expected.what);
         ZqPlDSDData list;
         ZqPlDSDEntry& entry = list.entries.emplace_back();
         entry.krtName = expected.drawing;
-        entry.orgSheetPath = expected.known;
+        entry.orgSheetPath = expected.original;
         entry.setupType = expected.type;
         entry.NPS = expected.pageSetup;
-        entry.NPSSourceKRT = expected.source;
+        entry.NPSSourceKRT = expected.setupDrawing;
         setSetupTypeAndPath(list);
-        EXPECT_EQ(entry.setupType, expected.becomes) << &expected - cases;
-        EXPECT_EQ(entry.orgSheetPath, expected.knownAs) << &expected - cases;
+        EXPECT_EQ(entry.setupType, expected.becomes);
+        EXPECT_EQ(entry.orgSheetPath, expected.originalBecomes);
     }
 }
 
@@ -58,7 +69,7 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
 {
     const struct {
         const char* target;
-        std::string says;
+        std::string message;
         const char* file;
         const char* words;
     } cases[] = {
@@ -75,7 +86,7 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
         printed.clear();
         host::commands().failed = false;
         run({u"-PUBLISH", writeList(expected.target)});
-        EXPECT_NE(printed.find(expected.says), printed.npos) << printed;
+        EXPECT_NE(printed.find(expected.message), printed.npos) << printed;
         EXPECT_EQ(words(expected.file), expected.words);
         EXPECT_EQ(host::commands().failed, !*expected.words) << printed;
     }
@@ -84,20 +95,21 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
 TEST_F(Execute, doesNotUseCommandsOfAScriptAsAnswers)
 {
     const ZqString gone = path("gone/house"), goneFile = path("gone/house.pdf");
-    const ZqString cut = path("house.krt") + u'\0' + u".pdf"; // the system would read this name as house.krt
+    const ZqString withNull = path("house.krt") + u'\0' + u".pdf"; // the system would read this name as house.krt
     const ZqString list = writeList("sheetType=6"), link = path("link.dsd");
     std::filesystem::create_symlink("house.krt", folder / "link.dsd");
     const std::string before = readFile(house);
-    const std::initializer_list<ZqText> refused[] = {{u"-PUBLISH", gone, u"QSAVE"}, {u"-PUBLISH", u"", u"QSAVE"},
-        {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"EXPORTPDF", cut, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
+    // In each of these scripts, a command gets a wrong answer, or asks more questions than the script answers.
+    const std::initializer_list<ZqText> scripts[] = {{u"-PUBLISH", gone, u"QSAVE"}, {u"-PUBLISH", u"", u"QSAVE"},
+        {u"EXPORTPDF", goneFile, u"QSAVE"}, {u"EXPORTPDF", withNull, u"QSAVE"}, {u"PUBLISH", u"Remove", u"9", u"QSAVE"},
         {u"PUBLISH", u"Remove", u"1, 2", u"Publish", u"QSAVE"}, {u"AUTOPUBLISH", u"Location", gone, u"QSAVE"},
         {u"PUBLISH", u"Type", u"Qvx", u"Yes", u"Options", u"Yes", u"", u"No", u"", u"", u"", u"", u"Type", u"secret",
             u"secert", u"QSAVE"},
         {u"PUBLISH", u"Save", list, u"No", u"QSAVE"}, {u"PUBLISH", u"Save", link, u"QSAVE"}};
-    for (const auto& lines : refused) {
+    for (const auto& lines : scripts) {
         run(lines);
         const std::string end = "The script ends at this line: " + QVXCore::toUtf8(*lines.begin()) + '\n';
-        EXPECT_TRUE(printed.ends_with(end)) << printed; // so QSAVE did not run
+        EXPECT_TRUE(printed.ends_with(end)) << "QSAVE must neither run nor be an answer\n" << printed;
     }
     EXPECT_EQ(readFile(house), before);
 }
@@ -112,22 +124,24 @@ TEST_F(Execute, changesOnlyTheOptionsThatWereAnswered)
     writeFile(folder / "home/Support/precision.dsd", "precision1=1 mm 300 300 1200 Mine\n");
     // A relative path, like those in the list.
     const ZqString odd = QVXCore::toUtf16(std::filesystem::relative(folder / "odd.dsd").native());
-    const ZqString plain = path("plain.dsd"), looked = path("looked.dsd"), out = path("out");
+    const ZqString plain = path("plain.dsd"), confirmed = path("confirmed.dsd"), out = path("out");
     run({u"+PUBLISH", odd, u"Save", plain, u"Close"});
-    run({u"+PUBLISH", odd, u"Options", u"", u"", u"", u"", u"", u"", u"Save", looked, u"Close"});
+    run({u"+PUBLISH", odd, u"Options", u"", u"", u"", u"", u"", u"", u"Save", confirmed, u"Close"});
     EXPECT_NE(readFile(folder / "plain.dsd"), "");
-    EXPECT_EQ(readFile(folder / "looked.dsd"), readFile(folder / "plain.dsd")) << printed;
+    EXPECT_EQ(readFile(folder / "confirmed.dsd"), readFile(folder / "plain.dsd"))
+        << "Pressing Enter at each question must change nothing\n"
+        << printed;
     EXPECT_EQ(printed.find("one file: /"), printed.npos) << printed;
-    run({u"+PUBLISH", odd, u"Options", u"", out, u"", u"4", u"", u"", u"Save", looked, u"Yes", u"Close"});
-    EXPECT_NE(readFile(folder / "looked.dsd").find("Mine"), std::string::npos) << printed;
+    run({u"+PUBLISH", odd, u"Options", u"", out, u"", u"4", u"", u"", u"Save", confirmed, u"Yes", u"Close"});
+    EXPECT_NE(readFile(folder / "confirmed.dsd").find("Mine"), std::string::npos) << printed;
 
     // PUBLISH, which starts without a list file, saves the answers as defaults for the next time.
     const auto location = [] { return zqRegRead(ZqCurrentUser, GetZqPublishRegPath(), u"Location"); };
-    const auto kept = [] { return zqRegValues(ZqCurrentUser, GetZqPublishRegPath()); };
+    const auto savedOptions = [] { return zqRegValues(ZqCurrentUser, GetZqPublishRegPath()); };
     run({u"PUBLISH", u"Options", u"", u"", u"", u"", u"", u"", u"Close"});
-    EXPECT_EQ(kept(), ZqArray<ZqString>());
+    EXPECT_EQ(savedOptions(), ZqArray<ZqString>());
     run({u"PUBLISH", u"Options", u"", out, u"", u"", u"", u"", u"Close"});
-    EXPECT_EQ(kept(), ZqArray<ZqString>{u"Location"});
+    EXPECT_EQ(savedOptions(), ZqArray<ZqString>{u"Location"});
     EXPECT_EQ(location(), ZqRegValue(out));
     run({u"PUBLISH", u"Options", u"", u"-", u"", u"", u"", u"", u"Save", plain, u"Yes", u"Close"});
     EXPECT_EQ(location(), ZqRegValue(ZqString())) << printed;
@@ -155,25 +169,28 @@ TEST_F(Execute, addsSettingsOfOtherModulesToTheList)
 
 TEST_F(Execute, asksBeforeReplacingAListThatHasChanged)
 {
-    struct Other : ZqPublishUIReactor2 {
-        std::string list, saves;
+    // Somebody else saves the list while the dialog is open.
+    struct Colleague : ZqPublishUIReactor2 {
+        std::string list, savedText;
         void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override
         {
-            writeFile(list + ".new", saves);
+            writeFile(list + ".new", savedText);
             std::filesystem::rename(list + ".new", list);
         }
-    } other;
+    } colleague;
     const ZqString list = writeList("sheetType=6\ndestinationName=out/all.pdf");
-    other.list = folder / "list.dsd";
-    const std::string before = readFile(other.list);
-    ZqGlobAddPublishUIReactor(&other);
-    for (const std::string& saves : {before + "; theirs\n", before}) {
-        writeFile(other.list, before);
-        other.saves = saves;
+    colleague.list = folder / "list.dsd";
+    const std::string before = readFile(colleague.list);
+    ZqGlobAddPublishUIReactor(&colleague);
+    for (const std::string& savedText : {before + "; changed\n", before}) {
+        writeFile(colleague.list, before);
+        colleague.savedText = savedText;
         run({u"+PUBLISH", list, u"Remove", u"1", u"Options", u"", u"", u"", u"", u"", u"", u"Save", u"", u"Close"});
-        EXPECT_EQ(readFile(other.list) == saves, saves != before) << printed;
+        EXPECT_EQ(readFile(colleague.list) == savedText, savedText != before)
+            << "The list must only be replaced if the colleague has not changed it\n"
+            << printed;
     }
-    ZqGlobRemovePublishUIReactor(&other);
+    ZqGlobRemovePublishUIReactor(&colleague);
 }
 
 TEST_F(Execute, reportsTheDeviceThatReceivedTheSheets)
@@ -216,6 +233,7 @@ TEST_F(Execute, updatesFieldsOfChangedDrawingsForEachSheet)
         "[Target]\nsheetType=6\ndestinationName=out/plan.pdf\n[QVX6Sheet1]\nkrtName=plan.krt\nlayout=One\n"
         "[QVX6Sheet2]\nkrtName=plan.krt\nlayout=Two\n");
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("plan.krt")), zqOk) << printed;
+    // ATTMODE is saved in the drawing, so the drawing now has unsaved changes.
     run({u"SETVAR", u"ATTMODE", u"2", u"-PUBLISH", path("plan.dsd")});
     EXPECT_EQ(words("out/plan.pdf"), "One plan.krt Two plan.krt") << printed;
 }
@@ -223,11 +241,11 @@ TEST_F(Execute, updatesFieldsOfChangedDrawingsForEachSheet)
 TEST_F(Execute, canBeCalledByOtherModules)
 {
     const ZqString list = writeList("sheetType=6\ndestinationName=out/all.pdf");
-    EXPECT_EQ(publishDSD(list, nullptr), 0);
+    EXPECT_EQ(publishDSD(list, nullptr), zqPublished);
     EXPECT_EQ(words("out/all.pdf"), "Kitchen Bedroom");
-    EXPECT_EQ(publishDSD(u"/missing.dsd", nullptr), 4);
-    zqedSetVar(u"SDI", 1);
-    EXPECT_EQ(publishDSD(list, nullptr), 4);
+    EXPECT_EQ(publishDSD(u"/missing.dsd", nullptr), zqNothingPublished);
+    zqedSetVar(u"SDI", 1); // the host can only have one drawing open
+    EXPECT_EQ(publishDSD(list, nullptr), zqNothingPublished);
 }
 
 TEST_F(Execute, asksBeforeACombinedFileReplacesAnother)

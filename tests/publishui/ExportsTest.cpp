@@ -17,8 +17,9 @@ TEST_F(Exports, canBeTypedOnTheCommandLine)
         ZqText layout;
         std::initializer_list<ZqText> answers;
         const char* words;
-        ZqText paperSpace, modelSpace, pageSetup;
+        ZqText paperSpace, modelSpace, pageSetup; // the EXPORT… variables afterwards
     } cases[] = {
+        // all write the same file
         {u"Ground", {u"Pdf", u"", u"No", file}, "Kitchen", u"0", u"0", u"0"},
         {u"Ground", {u"", u"All", whole, u"No"}, "Kitchen", u"1", u"0", u"0"},
         {u"Ground", {u"", u"All", file, u"Yes"}, "Kitchen Bedroom", u"1", u"0", u"0"},
@@ -104,7 +105,7 @@ TEST_F(Exports, useADefaultPaperForDrawingsWithoutPaper)
 TEST_F(Exports, reuseTheSelectedWindow)
 {
     show(u"Model");
-    const auto kept = [] { return zqplPageSetupOverrideManagerPtr()->getOverrideSettings()->window[2]; };
+    const auto windowRight = [] { return zqplPageSetupOverrideManagerPtr()->getOverrideSettings()->window[2]; };
     run({u"-EXPORT", u"", u"Window", u"90,-10"}); // cancelled at the second corner
     run({u"EXPORTPDF", target});
     EXPECT_EQ(words("out/export.pdf"), "Left Right") << printed;
@@ -116,11 +117,11 @@ TEST_F(Exports, reuseTheSelectedWindow)
     run({u"EXPORTSETTINGS", u"Windowselect", u"Cancel"});
     run({u"EXPORTSETTINGS", u"Exportwindow", u"Select", u"90,-10"}); // cancelled at the second corner
     EXPECT_FALSE(PromptWindowSelection(false));
-    EXPECT_EQ(kept(), 0);
+    EXPECT_EQ(windowRight(), 0) << "A cancelled window must not be saved";
     EXPECT_EQ(words("out/export.pdf"), "");
 
     run({u"EXPORTSETTINGS", u"Windowselect", u"", u"90,-10", u"150,20", u"Export", target});
-    EXPECT_EQ(kept(), 150);
+    EXPECT_EQ(windowRight(), 150);
     EXPECT_EQ(words("out/export.pdf"), "Right");
     std::filesystem::remove(folder / "out/export.pdf");
     run({u"EXPORTSETTINGS", u"Exportwindow", u"Export", target});

@@ -31,7 +31,7 @@ protected:
         zqDocManagerPtr()->appContextOpenDocument(QVXCore::toUtf16(house));
     }
 
-    // Returns the words of a published PDF, or nothing if the file does not exist.
+    // Returns the words of a published PDF, or an empty string if the file does not exist.
     std::string words(const std::string& name) const
     {
         if (!std::filesystem::exists(folder / name)) return {};
