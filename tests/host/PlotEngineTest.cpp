@@ -370,7 +370,7 @@ TEST_F(PlotEngine, reportsMissingFontsImagesAndLinks)
         }
     }
     plot(u"Model");
-    EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // printed without an error handler
+    EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // without an error handler, problems are printed
 }
 
 TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)

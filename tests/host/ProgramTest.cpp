@@ -269,7 +269,8 @@ TEST_F(Program, doesNotSaveVariablesFromTheCommandLine)
     writeFile(folder / "plan.krt", R"(<drawing version="1"><layout name="Model"/></drawing>)");
     expectOutput("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c '' -c SAVEAS -c copy", "<2>");
     EXPECT_EQ(readFile(folder / "copy.krt").find("ATTMODE"), std::string::npos);
-    run("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c 2 -c CLOSE -c Yes"); // a change, although it was 2 already
+    // SETVAR changes the drawing, even if the value is the one from the command line.
+    run("-v ATTMODE=2 plan.krt -c SETVAR -c ATTMODE -c 2 -c CLOSE -c Yes");
     EXPECT_NE(readFile(folder / "plan.krt").find("ATTMODE"), std::string::npos);
 }
 

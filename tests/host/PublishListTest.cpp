@@ -117,7 +117,8 @@ TEST_F(PublishList, keepsRelativePathsAndUnchangedSections)
         "[QVX6Version]\nversion=1\n[Target]\n[QVX6Sheet1]\nkrtName=../../house.krt\nplotToFileName=../../out/x.ps\n"
         "[A]\nx=%41\n[B]\ny=C\n");
 
-    const ZqString temporary = zqTempFileName(u"list", u"dsd"); // for example for a package
+    // Temporary lists contain absolute paths.
+    const ZqString temporary = zqTempFileName(u"list", u"dsd");
     ASSERT_EQ(list.writeDSD(temporary), zqOk);
     EXPECT_NE(readFile(zqNativePath(temporary)).find("krtName=" + folder / "house.krt"), std::string::npos);
 }

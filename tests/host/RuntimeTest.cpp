@@ -198,7 +198,7 @@ TEST_F(Runtime, filesAreRecognisedThroughSymbolicLinks)
     std::filesystem::create_hard_link(folder / "plan.krt", folder / "real/plan.krt");
     EXPECT_FALSE(zqIsSameFile(plan, path("real/plan.krt")));
     EXPECT_TRUE(ZqFileState::of(link) == before);
-    writeFile(folder / "new", "new"); // how many programs save files
+    writeFile(folder / "new", "new"); // many programs save files in this way
     std::filesystem::rename(folder / "new", folder / "plan.krt");
     EXPECT_FALSE(ZqFileState::of(plan) == before);
 }
