@@ -60,6 +60,16 @@ TEST_F(Guard, changesHostVariablesAndRestoresThem)
     }
 }
 
+TEST_F(Guard, restoresTheResourcesOfTheHost)
+{
+    const ZqModule before = zqGetResourceHandle();
+    {
+        const publish::ModuleResources resources;
+        EXPECT_NE(zqGetResourceHandle(), before);
+    }
+    EXPECT_EQ(zqGetResourceHandle(), before);
+}
+
 TEST_F(Guard, refusesToWorkInSingleDrawingMode)
 {
     zqedSetVar(u"SDI", 1);

@@ -36,8 +36,11 @@ TEST_F(PublishJobLog, derivesTheResultFromErrorsAndWarnings)
             if (expected.hasError) isFromHost ? host.logLine(u"", zqLogError) : log.error(zqMsg::plottingFailed);
             if (expected.hasWarning) isFromHost ? host.logLine(u"", zqLogWarning) : log.warning(zqMsg::plottingFailed);
             EXPECT_EQ(log.finish(), expected.result);
-            log.error(zqMsg::plottingFailed); // must not count for the next job
+            log.error(zqMsg::noSuchSheet); // too late
         }
+    EXPECT_EQ(plotLog().find(QVXCore::toUtf8(publish::text(zqMsg::noSuchSheet))), std::string::npos)
+        << "An error after the end of a job must not be logged with the next one\n"
+        << plotLog();
     JobLog log({});
     log.isPublished = true;
     EXPECT_EQ(log.finish(), zqNothingPublished) << "The job was never started";

@@ -144,4 +144,10 @@ TEST_F(MetadataReactors, leaveOutUnavailableInformation)
         jobs.SendOnCancelledOrFailedNotification(); // a failed job sends this twice
         EXPECT_EQ(service().reactors.count(), 0);
     }
+
+    list.sheetType = list.oneQvx;
+    jobs.SendAboutToBeginPublishingNotification(); // this job ends without a notification
+    list.sheetType = list.devices;
+    jobs.SendAboutToBeginPublishingNotification();
+    EXPECT_EQ(service().reactors.count(), 0) << "The metadata of the previous job must not be added to this one";
 }

@@ -54,6 +54,10 @@ TEST_F(Exports, containTheCurrentLayoutAndDoNotChangeTheDrawing)
         EXPECT_EQ(words("out/export.pdf"), found);
         EXPECT_EQ(drawing().dbmod, 0);
     }
+    zqedSetVar(u"EXPORTPAGESETUP", 1);
+    run({u"EXPORTPDF", target});
+    EXPECT_EQ(drawing().dbmod, 0) << "New export settings in the drawing must not count as a change";
+    zqedSetVar(u"EXPORTPAGESETUP", 0);
     EXPECT_EQ(variable(u"BACKGROUNDPLOT"), u"2");
     show(u"Ground");
     changeKitchenToWorkshop();
