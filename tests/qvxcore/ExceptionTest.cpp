@@ -26,7 +26,8 @@ TEST(Exception, saysWhatFailedAndWhere)
         QVXBufferInputStream damaged("PK\5\6", 4);
         QVXZipFileDescriptor(&damaged).open();
         FAIL();
-    } catch (const QVXInvalidTypeException& e) { // although a helper function threw it
+    } catch (const QVXInvalidTypeException& e) {
+        // A helper function threw this, but the exception names the operation that was called.
         EXPECT_STREQ(e.function(), "QVXCore::QVXZipFileDescriptor::openIndexed");
     }
     try {
