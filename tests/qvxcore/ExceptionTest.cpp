@@ -14,10 +14,10 @@ TEST(Exception, saysWhatFailedAndWhere)
         QVXThreadMutex().unlock();
         FAIL();
     } catch (const QVXException& e) {
-        EXPECT_EQ(std::u16string_view(e.className()), u"QVXUnexpectedException");
-        EXPECT_EQ(std::u16string_view(e.message()), u"Mutex not initialized");
+        EXPECT_EQ(std::u16string(e.className()), u"QVXUnexpectedException");
+        EXPECT_EQ(std::u16string(e.message()), u"Mutex not initialized");
         EXPECT_STREQ(e.function(), "QVXCore::QVXThreadMutex::unlock");
-        EXPECT_EQ(std::u16string_view(e.file()), u"src/qvxcore/ansi/ThreadMutex.cpp");
+        EXPECT_EQ(std::u16string(e.file()), u"src/qvxcore/ansi/ThreadMutex.cpp");
         EXPECT_GT(e.line(), 0u);
         const std::exception& forAnyone = e;
         EXPECT_STREQ(forAnyone.what(), "Mutex not initialized");
@@ -33,6 +33,6 @@ TEST(Exception, saysWhatFailedAndWhere)
     try {
         QVX_THROW(QVXZlibDataException, std::u16string(600, u'x'));
     } catch (const QVXIOException& e) {
-        EXPECT_EQ(std::u16string_view(e.message()), std::u16string(511, u'x'));
+        EXPECT_EQ(std::u16string(e.message()), std::u16string(511, u'x'));
     }
 }

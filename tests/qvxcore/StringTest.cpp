@@ -140,7 +140,7 @@ TEST(String, readsNumbersWithDecimalPointOrComma)
         EXPECT_EQ(QVXString::StringToDouble(std::string(wide.begin(), wide.end()).c_str()), c.value);
     }
     char16_t numbers[] = u"2,5 1e+020 3;25 ,5";
-    EXPECT_EQ(std::u16string_view(QVXString::RepairDecimalSeparators(numbers)), u"2.5 1e+020 3.25 ,5");
+    EXPECT_EQ(std::u16string(QVXString::RepairDecimalSeparators(numbers)), u"2.5 1e+020 3.25 ,5");
 }
 
 TEST(String, findsCharactersAndSubstrings)

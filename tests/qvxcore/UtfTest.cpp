@@ -23,7 +23,7 @@ TEST(Utf, replacesInvalidSequences)
 {
     const struct {
         std::string_view bytes;
-        std::u16string_view text;
+        std::u16string text;
     } cases[] = {
         {"a\x80z", u"a\uFFFDz"},            // continuation byte without a start
         {"a\xE2\x82", u"a\uFFFD"},          // cut off

@@ -110,7 +110,7 @@ TEST(XMLParser, reportsErrorsWithTheirLine)
 {
     const struct {
         const char* document;
-        std::u16string_view exception, message;
+        std::u16string exception, message;
     } cases[] = {
         {"", u"QVXIOException", u"no element found [line: 1]"},
         {"<a>\n<b>\n</a>", u"QVXIOException", u"mismatched tag [line: 3]"},
