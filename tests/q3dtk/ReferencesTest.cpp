@@ -71,8 +71,12 @@ TEST(Dictionary, letsReadersJumpToAnyObject)
             put(open);
             put(tk.handler(')'), name[0]);
         }
-        put(tk.handler('D'));
-        put(tk.handler(0));
+        put(tk.handler('Z')); // a compressed part that is too long to be read at once
+        auto& reopen = static_cast<TK_Reopen_Segment&>(tk.handler('s'));
+        for (reopen.index = 0; reopen.index < 100; ++reopen.index)
+            put(reopen);
+        for (const unsigned char opcode : {'z', 'D', '\0'})
+            put(tk.handler(opcode));
         writeFile(path, stream);
     }
     for (const bool jumps : {false, true}) {
@@ -98,6 +102,7 @@ TEST(Dictionary, letsReadersJumpToAnyObject)
             ASSERT_EQ(tk.LocateEntity(index, 0), TK_Ok) << name;
             ASSERT_EQ(read_to('('), TK_Paused) << tk.message;
             EXPECT_STREQ(static_cast<TK_Open_Segment&>(tk.handler('(')).name.c_str(), name);
+            ASSERT_EQ(read_to('s'), TK_Paused) << tk.message; // the next jump starts in the compressed part
         }
         EXPECT_EQ(tk.LocateEntity(3, 0), TK_Absent);
     }

@@ -57,7 +57,9 @@ TK_Status TK_Tag::Execute(BStreamFileToolkit& tk)
         key = tk.last_keys.front();
         tk.last_keys.pop_front();
     }
-    if (const TK_Status s = tk.add_key_index(tk.next_tag_index, key); s != TK_Ok) return s;
+    // After LocateEntity, next_tag_index may belong to another object, which must not lose its key from the dictionary.
+    if (key != -1 || !tk.key_entry(tk.next_tag_index))
+        if (const TK_Status s = tk.add_key_index(tk.next_tag_index, key); s != TK_Ok) return s;
     log(tk, BStreamFileToolkit::log_keys, "[%d]", tk.next_tag_index);
     ++tk.next_tag_index;
     return TK_Ok;
