@@ -135,7 +135,7 @@ TEST_F(Drawings, reportSheetsThatCannotBePublished)
     EXPECT_EQ(validator.validateEntry(nullptr, false), V::noEntry);
     ZqPlDSDEntry model;
     model.krtName = plan;
-    model.layout = u"Second";
+    model.layout = u"second"; // the first sheet above, but now as a model
     model.has3dQvxSetup = true;
     EXPECT_EQ(validator.validateEntry(&model, false), V::modelForDevice);
     EXPECT_EQ(GetStatusDescription(V::valid | V::uninitializedLayout), GetStatusDescription(V::uninitializedLayout));

@@ -5,6 +5,7 @@
 #include "host/runtime/Folders.h"
 #include "host/runtime/Terminal.h"
 #include "publish/base/Scope.h"
+#include "publish/commands/Guard.h"
 #include "qvx/package/Manifest.h"
 #include "qvx/package/SectionKinds.h"
 #include "qvx/package/reader/PackageReader.h"
@@ -156,6 +157,7 @@ TEST_F(PublishJob, restoresTheHostWhenAnyStepFails)
         reinterpret_cast<void*>(+[](const ZqString* drawing) { stampedDrawing = drawing; }));
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
     zqdbHostApplicationServices()->layoutManager()->setCurrentLayout(u"Model");
+    const publish::ModuleResources resources; // as during a command
 
     const struct {
         int sheetType, copies;

@@ -101,12 +101,13 @@ TEST_F(OpenDialogs, selectedLayoutsAreTakenFromTheCopyOfAChangedDrawing)
 
 TEST_F(OpenDialogs, doNotOpenWhenAChangedDrawingCannotBeCopied)
 {
+    shown = u"no dialog";
     change();
     failAt(1, "saveAs");
     ZqPlPublishSelectedLayouts(false);
     failAt(1, "saveAs");
     run({u"PUBLISH"});
-    EXPECT_EQ(shown, u"");
+    EXPECT_EQ(shown, u"no dialog");
     EXPECT_TRUE(host::commands().failed);
 }
 

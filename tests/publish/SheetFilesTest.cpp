@@ -49,6 +49,7 @@ TEST_F(SheetFiles, sheetsNeverShareAFileThroughLinksOrReactors)
     EXPECT_EQ(names.reassign(path("old-3.pdf"), path("other.pdf")), path("other.pdf"));
     EXPECT_EQ(names.assign(2, path("old-2.pdf")), path("old-2.pdf"));
     EXPECT_EQ(names.assign(3, path("other.pdf")), path("other-2.pdf"));
+    EXPECT_EQ(names.reassign(path("other-2.pdf"), path("other-2.pdf")), path("other-2.pdf"));
     EXPECT_EQ(names.reassign(path("other-2.pdf"), device), device);
     EXPECT_EQ(names.reassign(device, device), device);
 }
