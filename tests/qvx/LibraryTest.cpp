@@ -88,8 +88,8 @@ TEST(PropertySet, findsPropertiesInNestedAndReferencedSets)
     const std::pair<std::function<void()>, const char16_t*> invalidCalls[] = {
         {[&] { b->addPropertySet(&root); }, u"A property set cannot be below itself"},
         {[&] { b->addPropertyContainer(b); }, u"A property set cannot be below itself"},
-        {[&] { root.addPropertySet(b); }, u"The property set is in another one"},
-        {[&] { a->addPropertyContainer(b); }, u"The property set is in another one"},
+        {[&] { root.addPropertySet(b); }, u"The property set already belongs to another one"},
+        {[&] { a->addPropertyContainer(b); }, u"The property set already belongs to another one"},
         {[&] { b->setClosed({}); }, u"A property set cannot be made closed without providing a Set ID."},
         {[&] {
              QVXPropertyContainer other;
@@ -114,7 +114,7 @@ TEST(PropertySet, stopsSearchingIfThereAreTooManyPaths)
     EXPECT_TRUE(sets[0].findProperty(u"last", {}, true));
     EXPECT_EQ(sets[0].findPropertySet(u"none", QVXPropertySet::eID), nullptr);
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { sets[0].getPropertySets(true); }),
-        u"There are too many ways through the references");
+        u"The references between elements form too many paths");
 
     // An entity has the same class many times, and the property set of this class refers to itself many times.
     QVXEntity entity;
@@ -125,7 +125,7 @@ TEST(PropertySet, stopsSearchingIfThereAreTooManyPaths)
     for (int i = 0; i < 100'000; ++i)
         circle.referencePropertySet(&circle);
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { entity.getPropertySets(true); }),
-        u"There are too many ways through the references");
+        u"The references between elements form too many paths");
 }
 
 TEST(ContentElement, inheritsPropertiesFromItsEntityAndClasses)
@@ -425,7 +425,7 @@ TEST(Content, throwsIfAReferenceCouldNotBeResolvedByReaders)
     const auto expectError = [&](const char16_t* id, auto refer) {
         QVXContent& content = *manager.addContent({});
         refer(content);
-        QVXString message(u"Nothing, or something else, would be found by this id: ");
+        QVXString message(u"This reference would lead to no element, or to a different one: ");
         message.append(id);
         EXPECT_EQ(messageOf<QVXInvalidArgumentException>([&] { written(content, contentFormat); }), message.view());
     };
