@@ -1,5 +1,5 @@
 #include "EveryDocument.h"
-#include "Everything.h"
+#include "ReadEverything.h"
 
 #include "Damage.h"
 #include "MessageOf.h"

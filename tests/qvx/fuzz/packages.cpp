@@ -1,6 +1,6 @@
 // Reads arbitrary bytes as a package, and as an XPS document whose pages are copied to another package. Only exceptions
 // of the toolkit are allowed.
-#include "../Everything.h"
+#include "../ReadEverything.h"
 
 // Adds a package of each format to the first folder on the command line.
 extern "C" int LLVMFuzzerInitialize(int* count, char*** arguments)

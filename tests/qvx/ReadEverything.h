@@ -7,30 +7,30 @@
 inline int readEverything(const std::string& path, const char16_t* password)
 {
     int read = 0;
-    const auto tried = [](auto&& work) {
+    const auto attempt = [](auto&& work) {
         try {
             work();
         } catch (const QVXException&) {
         }
     };
     QVXPackageReader reader(fileOf(path), password);
-    tried([&] {
+    attempt([&] {
         QVXPackageReader::PackageInfo info;
         reader.getPackageInfo(info);
     });
     QVXManifest* manifest = nullptr;
-    tried([&] { manifest = reader.getManifest(); });
+    attempt([&] { manifest = reader.getManifest(); });
     if (!manifest) return 0;
     for (const auto* const sections : {&manifest->globalSections(), &manifest->sections()})
         for (QVXSection* const section : *sections) {
-            tried([&] { section->readDescriptor(nullptr); });
+            attempt([&] { section->readDescriptor(nullptr); });
             for (QVXResource* const resource : section->resourcesByRole())
-                tried([&] {
+                attempt([&] {
                     readAll(resource->getInputStream());
                     ++read;
                 });
         }
     for (QVXContent* const content : manifest->contentManager()->contents())
-        tried([&] { content->load(nullptr, QVXContentReader::allParts); });
+        attempt([&] { content->load(nullptr, QVXContentReader::allParts); });
     return read;
 }
