@@ -32,9 +32,10 @@ TEST_F(PublishJobLog, derivesTheResultFromErrorsAndWarnings)
             log.startJob({}, true);
             log.isPublished = expected.isPublished;
             log.wantsNext = expected.wantsNext;
-            ZqPlPlotLogger& host = *log.logger();
-            if (expected.hasError) isFromHost ? host.logLine(u"", zqLogError) : log.error(zqMsg::plottingFailed);
-            if (expected.hasWarning) isFromHost ? host.logLine(u"", zqLogWarning) : log.warning(zqMsg::plottingFailed);
+            ZqPlPlotLogger& hostLog = *log.logger();
+            if (expected.hasError) isFromHost ? hostLog.logLine(u"", zqLogError) : log.error(zqMsg::plottingFailed);
+            if (expected.hasWarning)
+                isFromHost ? hostLog.logLine(u"", zqLogWarning) : log.warning(zqMsg::plottingFailed);
             EXPECT_EQ(log.finish(), expected.result);
             log.error(zqMsg::noSuchSheet); // too late
         }

@@ -31,7 +31,7 @@ TEST_F(PublishJob, writesTheFilesThatTheListAsksFor)
         ZqPublishJobResult result;
         const char* results;
     } cases[] = {
-        // each case continues with the list of the previous one
+        // Each case continues with the list of the previous one.
         {"one file for all sheets", [&] { list.sheetType = list.onePdf; }, zqPublished, "all.pdf: Kitchen Bedroom\n"},
         {"a layout without paper is left out", [&] { addSheet(u"Attic"); }, zqPublishedWithWarnings,
             "all.pdf: Kitchen Bedroom\n"},
@@ -220,7 +220,7 @@ TEST_F(PublishJob, notifiesReactorsOfEachStep)
         std::function<void()> changeList;
         const char* events;
     } cases[] = {
-        // each case continues with the list of the previous one
+        // Each case continues with the list of the previous one.
         {[&] { list.sheetType = list.onePdf; }, "begin sheet sheet aggregation move ending end"},
         {[&] { list.includeSheetInfo = true; }, "begin sheet sheet bookmarks aggregation move ending end"},
         {[&] { list.destinationName = path("none/all.pdf"); },

@@ -117,7 +117,7 @@ TEST_F(MetadataReactors, leaveOutUnavailableInformation)
         ZqText nodes;
         const char* log;
     } cases[] = {
-        // each case continues with the list of the previous one
+        // Each case continues with the list of the previous one.
         {"the list does not ask for blocks", [&] { list.includeBlockInfo = false; }, 1, u"40-20-11: 1, ", ""},
         {"hatches are switched off, too", [&] { zqedSetVar(u"PUBLISHHATCH", 0); }, 1, u"", ""},
         {"the template for blocks is missing", [&] { list.includeBlockInfo = true, list.blockTemplatePath += u"x"; }, 1,

@@ -19,7 +19,7 @@ TEST_F(Exports, canBeTypedOnTheCommandLine)
         const char* words;
         ZqText paperSpace, modelSpace, pageSetup; // the EXPORT… variables afterwards
     } cases[] = {
-        // all write the same file
+        // All cases write the same file.
         {u"Ground", {u"Pdf", u"", u"No", file}, "Kitchen", u"0", u"0", u"0"},
         {u"Ground", {u"", u"All", whole, u"No"}, "Kitchen", u"1", u"0", u"0"},
         {u"Ground", {u"", u"All", file, u"Yes"}, "Kitchen Bedroom", u"1", u"0", u"0"},
