@@ -59,7 +59,7 @@ template<class T> std::vector<T> listed(QVXIterator<T>* iterator)
 TEST(Parts, deriveTheirURIFromPathAndName)
 {
     const struct {
-        const char16_t *path, *name, *uri, *relationships;
+        QVXString path, name, uri, relationships;
     } cases[] = {
         {u"", u"b", u"b", u"/_rels/b.rels"},
         {u"a", u"b.xml", u"a/b.xml", u"a/_rels/b.xml.rels"},

@@ -385,6 +385,10 @@ TEST(Presentations, areStoredInSectionsAndPackages)
                 std::to_string(expected.size()) + "\" contentIds=\"library \"/>");
         EXPECT_EQ(textOf(*std::unique_ptr<QVXInputStream>(resource.getInputStream())), expected);
     }
+    resource.removePresentation(presentation, true);
+    const std::unique_ptr<QVXInputStream> empty(resource.getInputStream());
+    ASSERT_TRUE(empty) << "Without presentations, the resource must still have a document";
+    EXPECT_EQ(textOf(*empty), "<ContentPresentation version=\"1.0\"/>");
     resource.addNamespace(u"x:", u"1");
     EXPECT_EQ(messageOf<QVXUnexpectedException>([&] { resource.addNamespace(u"x", u"2"); }),
         u"This namespace has already been defined.");

@@ -96,7 +96,7 @@ TEST(Signatures, containDigestsOfTheEntriesInThePackage)
         write(next);
 
     QVXPackageReader other(fileOf(folder / "next"), {});
-    // The signatures of both packages have the same entry name, which must not prevent joining the packages.
+    // The sections with the signatures have the same name in both packages. They can be joined nevertheless.
     QVX6PackageWriter both(fileOf(folder / "both"), {});
     for (QVXPackageReader* const from : {&reader, &other})
         both.addSection(from->getManifest()->sections().back());
