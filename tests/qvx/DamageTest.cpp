@@ -4,6 +4,7 @@
 #include "Damage.h"
 #include "MessageOf.h"
 #include "qvx/xml/PlannedReader.h"
+#include "qvxcore/PackageFileDescriptor.h"
 #include "qvxcore/Utf.h"
 #include "qvxcore/ZipStreams.h"
 #include "qvxcore/zip/ZipArchive.h"
@@ -33,6 +34,7 @@ TEST(DamagedPackages, areReadAsFarAsPossible)
     const std::string path = folder / "package", damaged = folder / "damaged";
     Damage damage;
     for (const bool xps : {false, true}) {
+        SCOPED_TRACE(formatName(xps));
         const auto writer = writerOf(xps, path);
         fill(*writer);
         write(*writer);
@@ -44,17 +46,27 @@ TEST(DamagedPackages, areReadAsFarAsPossible)
             readEverything(damaged, u"");
         }
         const auto entries = entriesOf(path);
-        int least = all;
-        for (std::size_t i = 0; i < 20 * entries.size(); ++i) {
-            QVXZipFileDescriptor archive(fileOf(damaged), 1);
-            archive.open();
-            for (const auto& [name, content] : entries) {
-                const bool hit = &entries[i % entries.size()].first == &name && content.size() < 10'000;
-                const std::string now = hit && !content.empty() ? damage(content) : content;
-                const std::unique_ptr<QVXOutputStream> entry(archive.zip(name, 1, {}, true));
+        const auto pack = [&](std::size_t damagedEntry) {
+            std::unique_ptr<QVXZipFileDescriptor> archive;
+            if (xps)
+                archive = std::make_unique<QVXZipFileDescriptor>(fileOf(damaged), 1);
+            else
+                archive = std::make_unique<QVXPackageFileDescriptor>(fileOf(damaged), 1, 6, 20);
+            archive->open();
+            for (std::size_t i = 0; i < entries.size(); ++i) {
+                const auto& [name, content] = entries[i];
+                const bool isDamaged = i == damagedEntry && !content.empty() && content.size() < 10'000;
+                const std::string now = isDamaged ? damage(content) : content;
+                const std::unique_ptr<QVXOutputStream> entry(archive->zip(name, 1, {}, true));
                 entry->write(now.data(), now.size());
             }
-            archive.close();
+            archive->close();
+        };
+        pack(entries.size()); // damages none
+        EXPECT_EQ(readEverything(damaged, u""), all);
+        int least = all;
+        for (std::size_t i = 0; i < 20 * entries.size(); ++i) {
+            pack(i % entries.size());
             least = std::min(least, readEverything(damaged, u""));
         }
         EXPECT_LT(least, all);
