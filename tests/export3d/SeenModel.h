@@ -114,6 +114,7 @@ public:
         }
         case '"': {
             const auto& color = static_cast<TK_Color&>(handler);
+            if (!(color.mask & q3dtk::Geometry::face)) break;
             if (color.channels & TK_Color::has_transmission) look.opacity = 1 - color.transmission.rgb[0];
             if (!(color.channels & TK_Color::has_diffuse)) break;
             look.image = color.diffuse.name.view();
@@ -202,7 +203,9 @@ private:
                     shape.textureCoordinates.push_back({places.floats[point], places.floats[point + 1], 0});
             }
             shape.color = states_.back().faceColor;
-            if (!states_.back().hasFaceColor) std::copy_n(&shell.face_colors.floats[face * 3], 3, shape.color.begin());
+            if (states_.back().hasFaceColor) continue;
+            if (shell.face_colors.empty()) throw std::runtime_error("A face has no colour");
+            std::copy_n(&shell.face_colors.floats[face * 3], 3, shape.color.begin());
         }
     }
 
