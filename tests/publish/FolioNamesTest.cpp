@@ -10,7 +10,7 @@ TEST_F(FolioNames, extensionMatchesTheFormatOfTheList)
     using Devices = ZqPlPlotConfigManager;
     const struct {
         int sheetType;
-        ZqText destination;
+        ZqString destination;
         int device;
     } cases[] = {
         {List::qvxFiles, u"/a.b/plan.qvx", Devices::qvx6Packages},

@@ -30,7 +30,7 @@ TEST_F(Guard, changesHostVariablesAndRestoresThem)
     const struct {
         const char* what;
         ZqArray<int> before, during, after; // in the order of `names`
-        ZqText font;
+        ZqString font;
     } cases[] = {
         {"all variables must be switched, and restored afterwards", {2, 1, 0, 0, 10, 1}, {0, 0, 1, 1, 0, 0},
             {2, 1, 0, 0, 10, 1}, u""},

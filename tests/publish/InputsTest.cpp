@@ -58,7 +58,7 @@ TEST_F(Inputs, protectedPackagesNeedAPassword)
         bool isProtected;
         ZqText known, typed;
         bool isTypedAgain;
-        ZqText used;
+        ZqString used;
         bool succeeds;
         int dialogsShown;
     } cases[] = {
@@ -161,7 +161,7 @@ TEST_F(Inputs, determineTheOutputFile)
         ZqText destination, chosen;
         std::initializer_list<ZqText> answers;
         bool succeeds;
-        ZqText becomes;
+        ZqString becomes;
     } cases[] = {
         {"the user chooses a file in the dialog", onePdf, true, u"", old, {}, true, old},
         {"the user cancels the dialog", onePdf, true, u"", u"", {}, false, plan},

@@ -32,7 +32,7 @@ TEST_F(Layouts, becomeEntriesInTheOrderOfTheirTabs)
     using namespace publish;
     const struct {
         int flags;
-        ZqText layouts;
+        ZqString layouts;
     } cases[] = {
         {modelLayout | paperLayouts, u"Model First Second Also second Far "},
         {modelLayout | paperLayouts | uninitializedToo, u"Model First Second Also second New Far "},

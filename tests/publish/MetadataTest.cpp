@@ -114,7 +114,7 @@ TEST_F(MetadataReactors, leaveOutUnavailableInformation)
         const char* what;
         std::function<void()> change;
         int reactors;
-        ZqText nodes;
+        ZqString nodes;
         const char* log;
     } cases[] = {
         // Each case continues with the list of the previous one.

@@ -109,7 +109,7 @@ TEST_F(Options, setTheSheetTypeOfTheList)
 TEST_F(Options, setTheOutputFileOfTheList)
 {
     const struct {
-        ZqText folder, destination, fileName, becomes;
+        ZqString folder, destination, fileName, becomes;
     } cases[] = {
         {u"/out", u"/old/plan.qvx", u"plan", u"/out/plan.pdf"}, {u"/out/", u"plan", u"plan", u"/out/plan.pdf"},
         {u"", u"/old/plan.v2.pdf", u"plan.v2", u"plan.v2.pdf"},
@@ -174,7 +174,7 @@ TEST_F(Options, exportOptionsSetPasswordAndPrecision)
     // Index 0 means no precision, 1 to 3 are built in, and 4 and 5 are those of the dialog's list.
     const struct {
         int index;
-        ZqText title;
+        ZqString title;
     } cases[] = {{5, u"Finer"}, {6, u""}, {2, u"For Architecture"}, {-1, u""}};
     for (const auto& [index, title] : cases) {
         ZqQuickPublishOptions options;

@@ -4,7 +4,8 @@
 
 namespace {
 
-// Records each call as a letter: a capital begins a stage, and the same small letter ends it. One of the calls can fail.
+// Records each call as a letter: a capital letter begins a stage, and the same small letter ends it. One of the calls
+// can fail.
 struct Engine : ZqPlPlotEngine {
     Engine(std::string& calls, char failing) : calls(calls), failing(failing) {}
 

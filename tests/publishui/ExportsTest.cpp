@@ -17,7 +17,7 @@ TEST_F(Exports, canBeTypedOnTheCommandLine)
         ZqText layout;
         std::initializer_list<ZqText> answers;
         const char* words;
-        ZqText paperSpace, modelSpace, pageSetup; // the EXPORT… variables afterwards
+        ZqString paperSpace, modelSpace, pageSetup; // the EXPORT… variables afterwards
     } cases[] = {
         // All cases write the same file.
         {u"Ground", {u"Pdf", u"", u"No", file}, "Kitchen", u"0", u"0", u"0"},
