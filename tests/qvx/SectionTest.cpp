@@ -98,6 +98,31 @@ TEST(Section, keepsItsDescriptorWhenReadingResources)
     EXPECT_EQ(section.resourcesByRole().size(), 2u);
 }
 
+// A property may occur in an inner set, too. The outer one counts, unless the caller has set the property before.
+TEST(Section, readsTheOuterOneOfEqualProperties)
+{
+    const std::string document = "<Page><Properties><Property name=\"_Label\" value=\"outer\" category=\"hidden\"/>"
+                                 "<Property name=\"Scale\" value=\"outer\"/>"
+                                 "<Properties><Property name=\"_Label\" value=\"inner\" category=\"hidden\"/>"
+                                 "<Property name=\"Scale\" value=\"inner\"/></Properties></Properties></Page>";
+    for (const bool isSet : {false, true}) {
+        QVXFolioSection section(u"name", u"title", nullptr);
+        QVXResource* const descriptor =
+            section.addResource(std::make_unique<QVXResource>(QVXString(), roles::descriptor, mimes::xml, u"d"));
+        if (isSet) {
+            section.setLabel(u"set");
+            section.QVXPropertyContainer::addProperty(u"Scale", u"set", {}, {}, {});
+        }
+        for (const bool isFirst : {true, false}) {
+            descriptor->setInputStream(new QVXBufferInputStream(document.data(), document.size()), 0);
+            section.readDescriptor(nullptr);
+            const QVXString expected(isSet && isFirst ? u"set" : u"outer");
+            EXPECT_EQ(section.label(), expected);
+            EXPECT_EQ(section.findProperty(u"Scale", {})->value(), expected);
+        }
+    }
+}
+
 TEST(Section, resourcesCanBeWrittenToAnElementOfTheCaller)
 {
     QVXResource resource(u"Mine", roles::note, u"text/plain", u"n");

@@ -14,9 +14,10 @@ namespace QVXToolkit {
 QVXProperty* QVXSection::storeProperty(QVXProperty* property)
 {
     if (!property) return nullptr;
-    if (QVXProperty* const set = findProperty(property->name(), property->category()); keepsEarlierValue(set)) {
+    QVXProperty* const known = findProperty(property->name(), property->category());
+    if (reading_.setBefore.contains(known)) {
         delete property;
-        return set;
+        return known;
     }
     QVXPropertyContainer::addProperty(property, true);
     return property;
@@ -28,7 +29,7 @@ QVXProperty* QVXSection::storeDisplayProperty(QVXProperty* property)
     if (!property) return nullptr;
     for (const auto& [name, text] :
         {std::pair(u"_Label", &label_), {u"_LabelIconResourceID", &labelIconId_}, {u"_InitialURI", &initialURI_}})
-        if (property->name() == name && !keepsEarlierValue(!text->empty())) *text = property->value();
+        if (property->name() == name && !reading_.setBefore.contains(text)) *text = property->value();
     return property;
 }
 
@@ -55,15 +56,19 @@ QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXR
     if (isOwn && std::exchange(isReadAhead_, false)) return descriptor;
     const std::unique_ptr<QVXInputStream> stream(descriptor->getInputStream());
     if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
-    const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !hasReadDescriptor_, {}});
+    const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !hasReadDescriptor_});
     const ScopeExit back([this] {
         // After a failure, missing resources must not be mistaken for resources that the caller has removed.
         if (reading_.isFirst && !hasReadDescriptor_) listedEntries_.clear();
     });
-    if (reading_.isFirst)
+    if (reading_.isFirst) {
         for (QVXResource* const resource : resourcesByRole())
             if (const std::u16string entry = keyOf(resource->entryName()); listedEntries_.contains(entry))
                 reading_.known[entry] = resource;
+        properties().each([&](const auto& entry) { reading_.setBefore.insert(entry.property); });
+        for (const QVXString* const text : {&label_, &labelIconId_, &initialURI_})
+            if (!text->empty()) reading_.setBefore.insert(text);
+    }
     parseXMLStream(*reader, *stream);
     hasReadDescriptor_ |= isOwn;
     return descriptor;
