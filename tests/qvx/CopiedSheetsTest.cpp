@@ -295,6 +295,11 @@ TEST(CopiedSheets, referencesFollowChangedIds)
         sheet.findResourcesByRole(roles::icon).get()->setObjectID(u"sign");
         sheet.setBehavior({.renameOnPublish = !keepsName});
         if (keepsName) sheet.getContentDefinition(definitionOf(sheet), nullptr, true);
+        for (const char* const time : {"first", "second"})
+            EXPECT_NE(readAll(sheet.findResourcesByRole(roles::contentDefinition).get()->getInputStream())
+                          .find("renderableRef=\"front\""),
+                std::string::npos)
+                << time;
         CopiedSection next(toXps, folder / "2", reader.getManifest()->sections().at(0));
         const QVXContent& shown =
             *next.section->getContentDefinition(next.resource(roles::contentDefinition), nullptr, true);

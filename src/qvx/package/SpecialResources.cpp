@@ -83,6 +83,8 @@ void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
 
 bool QVXSectionContentResource::isGeneratedFromLibrary() const
 {
+    // The document in the package has the ids from before. With an entry in the library, its instances are read from the
+    // package and written with the new ids.
     if (content_ && stored() && content_->hasFormerIds()) content_->_addResourceObjectID(objectID());
     return content_ && content_->_hasResourceObjectID(objectID());
 }
@@ -97,7 +99,7 @@ QVXInputStream* QVXSectionContentResource::getInputStream(bool cache)
 {
     if (!content_ && !libraryPackage_) QVX_THROW(QVXUnexpectedException, u"Content object is null");
     if (!isGeneratedFromLibrary()) return QVXResource::getInputStream(cache);
-    if (wasGenerated_ && !content_->isPending(objectID()))
+    if (wasGenerated_ && !content_->isPending(objectID()) && !content_->hasFormerIds())
         if (QVXInputStream* const stored = QVXResource::getInputStream(cache)) return stored;
     std::unique_ptr<QVXInputStream> stream = generateDocument();
     wasGenerated_ = true;
