@@ -600,8 +600,8 @@ TEST(CopiedSheets, sectionsOfUnknownKindsAreCopiedUnchanged)
 TEST(CopiedSheets, dangerousEntryNamesAreReplaced)
 {
     const TempFolder folder;
-    for (const std::string name :
-        {"manifest.xml", "lib.content.xml", "..\\..\\outside.xml", "_rels\\.rels", "[Content_Types].xml"}) {
+    for (const std::string name : {"manifest.xml", "lib.content.xml", "\\lib.content.xml", "..\\..\\outside.xml",
+             "_rels\\.rels", "[Content_Types].xml"}) {
         QVXPackageFileDescriptor archive(fileOf(folder / "1"), 9, 6, 20);
         archive.open();
         const auto add = [&](const std::string& entry, const std::string& bytes) {
@@ -610,10 +610,12 @@ TEST(CopiedSheets, dangerousEntryNamesAreReplaced)
         };
         add("manifest.xml",
             "<qvx:Manifest xmlns:qvx=\"QVX-Manifest:6.0\" version=\"6.0\" objectId=\"m\"><qvx:Contents>"
-            "<qvx:Content href=\"lib.content.xml\" contentId=\"lib\"/></qvx:Contents><qvx:Sections>"
-            "<qvx:Section type=\"thing\" name=\"thing\" title=\"Thing\"><qvx:Toc>"
-            "<qvx:Resource role=\"descriptor\" mime=\"text/xml\" href=\"thing\\descriptor.xml\"/>"
-            "<qvx:Resource role=\"note\" mime=\"text/xml\" href=\"" +
+            "<qvx:Content href=\"lib.content.xml\" contentId=\"lib\"/><qvx:Content href=\"" +
+                name +
+                "\" contentId=\"more\"/></qvx:Contents><qvx:Sections>"
+                "<qvx:Section type=\"thing\" name=\"thing\" title=\"Thing\"><qvx:Toc>"
+                "<qvx:Resource role=\"descriptor\" mime=\"text/xml\" href=\"thing\\descriptor.xml\"/>"
+                "<qvx:Resource role=\"note\" mime=\"text/xml\" href=\"" +
                 name + "\"/></qvx:Toc></qvx:Section></qvx:Sections></qvx:Manifest>");
         add("thing\\descriptor.xml", "<x:Thing xmlns:x=\"urn:x\"/>");
         for (const std::string& entry : std::set<std::string>{name, "lib.content.xml"})
@@ -627,8 +629,10 @@ TEST(CopiedSheets, dangerousEntryNamesAreReplaced)
             write(*writer);
             std::istringstream entries(outputOf("zipinfo -1 " + folder / "2"));
             std::set<std::string> known;
-            for (std::string entry; std::getline(entries, entry);)
+            for (std::string entry; std::getline(entries, entry);) {
+                entry.erase(0, entry.find_first_not_of('\\')); // as readers do
                 EXPECT_TRUE(known.insert(entry).second && entry.find("..") == entry.npos) << entry;
+            }
             EXPECT_GE(known.size(), 4u) << "The manifest, the library, the descriptor and the note";
             if (xps) {
                 EXPECT_EQ(errorsInXPS(folder / "2"), "") << name;
