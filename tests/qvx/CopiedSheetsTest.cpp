@@ -378,7 +378,7 @@ TEST(CopiedSheets, resourcesWithNewBytesKeepTheirTitleAndProperties)
     }
 }
 
-TEST(CopiedSheets, instancesCanBeReplacedBeforeReading)
+TEST(CopiedSheets, instancesCanBeReplaced)
 {
     const TempFolder folder;
     {
@@ -388,9 +388,11 @@ TEST(CopiedSheets, instancesCanBeReplacedBeforeReading)
     }
     const std::string instances = "<SectionContent><Instances><Instance id=\"i\" renderableRef=\"first\" node=\"7\"/>"
                                   "</Instances></SectionContent>";
-    for (const bool isTakenOut : {false, true}) {
+    for (const int variant : {0, 1, 2, 3}) {
+        const bool isTakenOut = variant & 1, isRead = variant & 2;
         QVXPackageReader reader(fileOf(folder / "1"), {});
         QVXSection* section = reader.getManifest()->sections().at(0);
+        if (isRead) section->getContentDefinition(definitionOf(*section), nullptr, true);
         QVXResource* const definition = section->findResourcesByRole(roles::contentDefinition).get();
         definition->setInputStream(streamOf(instances), instances.size());
         if (isTakenOut) {
@@ -400,6 +402,17 @@ TEST(CopiedSheets, instancesCanBeReplacedBeforeReading)
         }
         CopiedSection next(false, folder / "2", section);
         EXPECT_EQ(readAll(next.resource(roles::contentDefinition)->getInputStream()), instances);
+
+        // Further instances are added to the new ones.
+        next.resource(roles::contentDefinition)->setInputStream(streamOf(instances), instances.size());
+        QVXContent& library = *next.reader.getManifest()->contentManager()->getContent({});
+        library.complete();
+        library.addInstance(
+            next.resource(roles::contentDefinition)->objectID(), library.all<QVXObject>().find(u"first"), 8);
+        CopiedSection last(false, folder / "3", next.section);
+        const std::string all = readAll(last.resource(roles::contentDefinition)->getInputStream());
+        EXPECT_NE(all.find("node=\"7\""), all.npos);
+        EXPECT_NE(all.find("node=\"8\""), all.npos);
     }
 }
 

@@ -58,6 +58,12 @@ void QVXSectionContentResource::setObjectID(const QVXString& id)
     QVXResource::setObjectID(id);
 }
 
+void QVXSectionContentResource::setInputStream(QVXInputStream* stream, std::uint64_t size)
+{
+    if (content_) content_->unloadResourceInstances(objectID(), false);
+    QVXResource::setInputStream(stream, size);
+}
+
 void QVXSectionContentResource::parseAttributeList(const char** attributes)
 {
     QVXResource::parseAttributeList(attributes);
@@ -74,7 +80,7 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
 
 void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
 {
-    if (!stored() || !content_ || !content_->isUnread(objectID())) return;
+    if (!content_ || !content_->isUnread(objectID())) return;
     const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream());
     if (!stream) return;
     content_->complete();
