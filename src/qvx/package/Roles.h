@@ -1,4 +1,4 @@
-// Roles and MIME types of the files in a package. The format defines no other roles.
+// Roles and MIME types of the files in a package.
 #pragma once
 
 namespace QVXToolkit {
