@@ -150,8 +150,8 @@ void QVXDefinedObjectInstance::parseAttributeList(const char** attributes)
     in.text("object"_x, objectId);
     in.text("nodes"_x, node);
     in.words("children"_x, childIds);
-    static std::atomic<int> lastMade = 0;
-    if (id().empty()) setId(std::to_string(--lastMade).c_str());
+    static std::atomic<int> lastGeneratedId = 0;
+    if (id().empty()) setId(std::to_string(--lastGeneratedId).c_str());
 }
 
 void QVXDefinedObjectInstance::serializeXML(QVXXMLSerializer& xml, unsigned flags)
