@@ -10,11 +10,14 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <cstdint>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <utility>
 
 namespace host {
@@ -26,8 +29,19 @@ volatile std::sig_atomic_t isInterrupted = 0;
 volatile std::sig_atomic_t isEnding = 0;      // a signal has told the host to exit
 volatile std::sig_atomic_t isUserPresent = 0; // a person is at the terminal and will type the next command
 
+// Some programs, such as `timeout`, send a signal to the host and then to its process group, so that it arrives twice.
+bool isDuplicateSignal()
+{
+    static std::atomic<std::int64_t> last = 0; // milliseconds
+    timespec clock{};
+    clock_gettime(CLOCK_MONOTONIC, &clock);
+    const std::int64_t now = clock.tv_sec * 1000 + clock.tv_nsec / 1'000'000;
+    return now - last.exchange(now) < 100;
+}
+
 void onInterrupt(int signal)
 {
+    const bool isDuplicate = isDuplicateSignal();
     if (signal != SIGINT) isEnding = 1;
     const bool isAgain = std::exchange(isInterrupted, 1) != 0;
     if (!isAgain || signal == SIGHUP) return; // the terminal and its shell may both send SIGHUP
@@ -36,6 +50,7 @@ void onInterrupt(int signal)
         (void)!write(STDERR_FILENO, message, sizeof message - 1);
         return;
     }
+    if (isDuplicate) return;
     std::signal(signal, SIG_DFL);
     std::raise(signal);
 }

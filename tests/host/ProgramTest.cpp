@@ -245,8 +245,8 @@ TEST_F(Program, stopsPlottingWhenNobodyReadsThePipe)
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
     shellPrefix = "{ head -c 1 pipe >/dev/null & } && env --default-signal=PIPE ";
     expectEnd("plan.krt -c PLOT -c pipe", "pipe: Broken pipe\nBye\n1");
-    // Without --foreground, the host would get a second SIGINT, which ends it at once.
-    shellPrefix = "exec 3<>pipe && timeout --foreground --preserve-status -s INT -k 9 2 env --default-signal=INT ";
+    // Here, timeout sends the signal twice. The second one must not end the host before it has cleaned up.
+    shellPrefix = "exec 3<>pipe && timeout --preserve-status -s INT -k 9 2 env --default-signal=INT ";
     expectEnd("plan.krt -c PLOT -c pipe", "Cancelled\nBye\n1");
 }
 
