@@ -242,18 +242,19 @@ bool deliverCombinedFile(JobRun& job, const ZqString& source, ZqString target)
 
 ZqPublishJobResult finishJob(JobRun& job)
 {
-    if (zqedIsEnding()) { // the host is being shut down; don't deliver an incomplete result
-        job.pages = 0;
-        job.log.isCancelled = true;
-        job.log.error(zqMsg::cancelled);
+    const bool isEnding = zqedIsEnding(); // the host is being shut down; don't deliver an incomplete result
+    if (isEnding) {
+        if (!job.isStopped) job.log.error(zqMsg::cancelled);
+        job.isStopped = job.log.isCancelled = true;
     }
     if (job.isPreview) {
-        job.log.isPublished = job.pages > 0;
+        job.log.isPublished = job.pages > 0 && !isEnding;
         return job.log.finish();
     }
+    // Even if the job was cancelled, plots that have already been sent to their devices must be reported.
     const bool hasPlots = job.hasFile || !job.plottedDevices.empty() || !job.plots.empty();
-    const bool isPlotted = job.toDevices ? hasPlots : job.pages > 0;
-    if (isPlotted && !job.log.isCancelled) return job.toDevices ? finishPlots(job) : finishFiles(job);
+    if (job.toDevices && hasPlots) return finishPlots(job);
+    if (!job.toDevices && job.pages > 0 && !job.log.isCancelled) return finishFiles(job);
     job.log.notifyFailure();
     return job.log.finish();
 }

@@ -773,6 +773,29 @@ TEST_F(PublishJob, deliversNothingWhenASignalEndsTheHost)
     EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "") << results() << log();
 }
 
+TEST_F(PublishJob, reportsPlotsThatWereSentBeforeASignalEndsTheHost)
+{
+    list.sheetType = list.devices;
+    device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
+    list.entries[1].orgSheetPath = u"/second.krt";
+    dialog.cancelsPlot = [] { // during the second sheet
+        ZqString drawing;
+        if (ZqPlGetCurrentPublishedSheetPath(drawing) && drawing == u"/second.krt") std::raise(SIGTERM);
+        return host::interrupted();
+    };
+    const auto endInAJob = [this] {
+        host::catchInterrupts();
+        const ZqPublishJobResult result = publish();
+        std::filesystem::remove_all(host::tempFolder());
+        const std::string message = std::to_string(zqMsg::cancelled) + ": ", text = log();
+        const bool isLoggedOnce = text.find(message) != text.npos && text.find(message) == text.rfind(message);
+        _exit(result == zqPublishedWithErrors && isLoggedOnce && text.ends_with("Job 1 cancelled\n") ? 0 : 1);
+    };
+    EXPECT_EXIT(endInAJob(), testing::ExitedWithCode(0), "") << log();
+    EXPECT_TRUE(std::filesystem::exists(folder / "spool/house-Ground-1.ps"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "spool/house-Upper-1.ps"));
+}
+
 TEST_F(PublishJob, doesNotSetThePaperOfAnOpenLayout)
 {
     ASSERT_EQ(zqDocManagerPtr()->appContextOpenDocument(path("house.krt")), zqOk);
