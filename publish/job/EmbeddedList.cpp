@@ -7,6 +7,8 @@ namespace publish {
 EmbeddedList::EmbeddedList(JobLog& log, ZqPlDSDData list, ZqText name)
     : folder_(zqNativePath(zqTempFileName(u"list", {})))
 {
+    // writeDSD also replaces temporary copies, but only those of this process. In a background job, another process has
+    // made them.
     for (ZqPlDSDEntry& entry : list.entries)
         if (!entry.orgSheetPath.empty()) entry.krtName = entry.orgSheetPath;
     ZqString& output = list.destinationName; // list files must name a folder here

@@ -1,6 +1,7 @@
-// Saves temporary copies of open drawings with unsaved changes, because publishing reads drawings from their files.
-// Publish lists can then be redirected to the copies. A drawing with contents that no file can hold is not copied; it
-// is published from memory. The copies are deleted with this object.
+// Saves temporary copies of open drawings with unsaved changes, and redirects publish lists to them. A background
+// process needs the copies, because it can only read files. A job in this process would also find the changes in the
+// open drawing, and does so if a drawing has contents that no file can hold, which is therefore not copied. The copies
+// are deleted with this object.
 #pragma once
 
 #include "host/api/Document.h"
@@ -20,8 +21,8 @@ public:
     DirtyKrtHelper(const DirtyKrtHelper&) = delete;
     DirtyKrtHelper& operator=(const DirtyKrtHelper&) = delete;
 
-    // False if a drawing could not be copied; the user has been told. Don't publish then, because the unsaved changes
-    // would be missing.
+    // False if a drawing could not be copied; the user has been told. Don't publish then, because a background process
+    // would miss the unsaved changes.
     bool isComplete = true;
     ZqArray<Drawing> drawings;
     bool skipFieldEvaluation = true; // false: the destructor updates the fields of the open drawing
