@@ -11,6 +11,7 @@
 #include <cairo-ps.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <cstring>
 #include <optional>
@@ -33,6 +34,7 @@ public:
     bool close() { return bytes.close() || fail(); }
     bool fail() const
     {
+        if (bytes.error() == EINTR) return false; // the user has cancelled, which the command reports
         const char* const reason = bytes.error() ? std::strerror(bytes.error()) : "cannot be written";
         reportPlotFileError(QVXCore::toUtf16(name + ": " + reason));
         return false;

@@ -159,6 +159,7 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 
 bool publish::readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
+    if (path.empty()) return false; // the host would report an error without a file name
     std::error_code ignored;
     if (is_other(zqNativePath(path), ignored)) return false; // reading a pipe might never end
     return (isInterchangeFile(path) ? drawing.krxIn(path) : drawing.readKrtFile(path)) == zqOk;
