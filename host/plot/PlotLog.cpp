@@ -71,15 +71,19 @@ ZqStatus PlotLog::write(ZqText line)
         return zqOk;
     }
     static const std::string process = std::to_string(getpid()) + ' ';
+    errno = 0;
     file_.clear();                                                 // after an error, there may be space again
     file_ << process + QVXCore::toUtf8(line) + '\n' << std::flush; // at once, because other processes may write, too
-    return file_ ? zqOk : zqNotWritable;
+    if (file_) return zqOk;
+    if (file_.is_open() && !std::exchange(isIncomplete_, true))
+        terminal().printError(path_ + u": the log is incomplete: " + QVXCore::toUtf16(std::strerror(errno)));
+    return zqNotWritable;
 }
 
 ZqStatus PlotLog::startJob(ZqText name, int id, ZqText login, ZqText profile, ZqText sheetSet, int64_t time)
 {
     forgetProblems();
-    cancelled_ = false;
+    cancelled_ = isIncomplete_ = false;
     job_ = u"Job " + numberText(id);
     ZqString fields;
     appendField(fields, u"name", name);

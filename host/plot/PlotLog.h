@@ -53,7 +53,8 @@ private:
     std::unordered_map<ZqString, size_t> knownProblems_; // by their texts
     bool errors_ = false;
     bool warnings_ = false;
-    bool cancelled_ = false; // a sheet was cancelled, so the whole job counts as cancelled
+    bool cancelled_ = false;    // a sheet was cancelled, so the whole job counts as cancelled
+    bool isIncomplete_ = false; // a line of this job could not be written, and the user has been told
 };
 
 }

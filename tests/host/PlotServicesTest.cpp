@@ -1,4 +1,5 @@
 #include "HostFixture.h"
+#include "WriteLimit.h"
 #include "host/plot/AppServices.h"
 #include "qvxcore/Utf.h"
 
@@ -116,6 +117,17 @@ TEST_F(PlotServices, neverAppendToFilesThatAreNotLogs)
     EXPECT_EQ(startJob(), zqOk);
     EXPECT_EQ(printed, folder / "none/house.log" + ": No such file or directory\n");
     EXPECT_GT(std::filesystem::file_size(folder / "home/plot.log"), usual);
+}
+
+TEST_F(PlotServices, reportOnceThatTheLogIsIncomplete)
+{
+    for (int job = 1; job <= 2; ++job) {
+        printed.clear();
+        const WriteLimit fullDisk(0);
+        EXPECT_EQ(startJob(), zqNotWritable);
+        log().endJob(zqLogDone, 0);
+        EXPECT_EQ(printed, (folder / "home/plot.log") + ": the log is incomplete: File too large\n") << "Job " << job;
+    }
 }
 
 TEST_F(PlotServices, allowOnlyOneErrorHandler)
