@@ -1,11 +1,13 @@
 #include "host/api/Paths.h"
 #include "host/plot/Configurations.h"
+#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/UUID.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <cstring>
 #include <stdexcept>
 
 namespace {
@@ -39,14 +41,32 @@ public:
         name_ = std::move(name);
         copy_ = copy;
         unnamed_ = folder_ / (".job-" + QVXCore::toUtf8(QVXCore::QVXUUID().next(false).view()));
-        ready_ = !folder_.empty() && file_.open(unnamed_);
+        ready_ = !folder_.empty();
+        if (ready_) check(file_.open(unnamed_));
     }
 
     bool ready() const override { return ready_; }
-    void write(const void* data, size_t size) override { ready_ = ready_ && file_.write(data, size); }
-    void endJob() override { ready_ = file_.close() && ready_ && takeName(); }
+    void write(const void* data, size_t size) override
+    {
+        if (ready_) check(file_.write(data, size));
+    }
+    void endJob() override
+    {
+        const bool isClosed = file_.close(); // also after an error, to delete the incomplete file
+        if (ready_) check(isClosed);
+        ready_ = ready_ && takeName();
+    }
 
 private:
+    // If the file cannot be written, tells the user why, because the log only says that the device is not ready.
+    void check(bool isWritten)
+    {
+        ready_ = isWritten;
+        if (isWritten) return;
+        const std::string reason = folder_.native() + ": " + std::strerror(file_.error());
+        host::terminal().printError(QVXCore::toUtf16(reason));
+    }
+
     // Gives the file the first free name. Never replaces another file, because other processes may send jobs with the
     // same name at the same time.
     bool takeName()

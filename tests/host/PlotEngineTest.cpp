@@ -272,6 +272,16 @@ TEST_F(PlotEngine, sendsCompleteCopiesToDevices)
         channel->endJob();
     EXPECT_TRUE(channels[0]->ready() && channels[1]->ready());
     EXPECT_EQ(readFile(folder / "spool/plan-Second-1.ps") + readFile(folder / "spool/plan-Second-2.ps"), "jobjob");
+
+    printed.clear();
+    {
+        const WriteLimit fullDisk(0);
+        channels[0]->beginJob(u"plan.krt", u"Second", 0);
+        channels[0]->write("job", 3);
+        channels[0]->endJob();
+    }
+    EXPECT_FALSE(channels[0]->ready());
+    EXPECT_EQ(printed, folder / "spool" + ": File too large\n");
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "spool"), {}), 6);
 
     std::filesystem::remove_all(folder / "spool");
