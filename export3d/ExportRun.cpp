@@ -179,7 +179,7 @@ bool CZq3dPublishApp::Publish3dQvx()
     reactors.beginJobInfo.dsdData = &config_.dsdData;
     reactors.SendAboutToBeginPublishingNotification();
     reactors.reactorInfo.destinationName = config_.dsdData.destinationName; // a reactor may have changed it
-    if (!publisher_) return refuseInMessageBox(zqMsg::modelForDevice);
+    if (!publisher_) return refuseInMessageBox(zqMsg::modelForDevice); // a reactor has changed the type of the list
 
     publisher_->inMultiSheetJob = false;
     reactors.SendBeginSheet();

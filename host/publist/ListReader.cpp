@@ -100,7 +100,7 @@ void Reader::readLine(std::string_view line)
     if (line.front() == '[') {
         startSection(line);
         if (section_ != Section::foreign) return;
-        useMemory(sizeof list_.writtenSections.front() + 3 * original.size());
+        useMemory(sizeof list_.writtenSections.front() + 3 * original.size()); // the name is UTF-16, the line UTF-8
         list_.writtenSections.emplace_back(sectionName_, original).second += '\n';
         return;
     }

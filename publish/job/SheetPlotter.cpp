@@ -139,7 +139,8 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
-    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(zqMsg::modelInPdf); // changed by a reactor
+    // The job has removed such sheets before, but then a reactor may have changed the format.
+    if (entry.has3dQvxSetup && !makesPackages(job_.list)) return fail(zqMsg::modelInPdf);
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(zqMsg::unreadableDrawing);
