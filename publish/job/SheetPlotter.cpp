@@ -201,10 +201,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
         isExported = false;
         reason = error.explanation();
     }
-    if (!isExported) {
-        job_.log.error(zqMsg::modelNotWritten, reason);
-        return false;
-    }
+    if (!isExported) return fail(zqMsg::modelNotWritten, reason);
     job_.embedsList = false;
     ++job_.pages;
     return true;
