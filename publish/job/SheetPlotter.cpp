@@ -315,7 +315,7 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
     job_.log.field(zqLogDevice, device.deviceName);
     if (job_.toDevices && job_.lacksPassword() && makesUnprotectedPackages(device)) return fail(zqMsg::noPassword);
     const bool hasRightDriver = job_.toDevices || device.modelName == outputFormats[FolioFormatOfList(job_.list)].model;
-    return hasRightDriver || fail(zqMsg::wrongConfiguration);
+    return hasRightDriver || fail(zqMsg::wrongConfiguration, device.name);
 }
 
 // For a paper that the device does not have. Files can have any reasonable size, so this tries a custom paper first,
