@@ -55,7 +55,9 @@ QVXResource* QVXSection::readDescriptor(QVXSectionDescriptorReader* reader, QVXR
     const bool isOwn = reader == dynamic_cast<QVXSectionDescriptorReader*>(this);
     if (isOwn && std::exchange(isReadAhead_, false)) return descriptor;
     const std::unique_ptr<QVXInputStream> stream(descriptor->getInputStream());
-    if (!stream) QVX_THROW(QVXDoesNotExistException, u"The package does not hold the descriptor of this section");
+    if (!stream)
+        QVX_THROW(
+            QVXDoesNotExistException, u"The package does not hold the descriptor of this section", descriptor->cause());
     const ValueOverride<Reading> reading(reading_, {descriptor, isOwn && !hasReadDescriptor_});
     const ScopeExit back([this] {
         // After a failure, missing resources must not be mistaken for resources that the caller has removed.

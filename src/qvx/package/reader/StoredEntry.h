@@ -2,6 +2,7 @@
 // a reader, and the name of the entry does not change when the object is renamed.
 #pragma once
 
+#include "qvxcore/Exception.h"
 #include "qvxcore/InputStream.h"
 #include "qvxcore/String.h"
 
@@ -30,6 +31,8 @@ public:
     // Opens the entry; if it has no name, the one called `defaultName`. Returns null without a package.
     // A missing entry is treated as in QVXPackageReader::extract.
     std::unique_ptr<QVXCore::QVXInputStream> open(const QVXCore::QVXString& defaultName, bool cache = false) const;
+    // For exceptions, so that their messages name the package and the entry.
+    QVXCore::QVXCause cause(const QVXCore::QVXString& defaultName = {}) const;
 
 private:
     std::shared_ptr<OpenPackage> package_;
