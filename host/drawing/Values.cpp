@@ -442,6 +442,7 @@ std::string write(const Mapping& value)
 {
     std::string text(mappingWords[value.mapper.projection]);
     if (value.mapper.autoTransform == 0) {
+        // The reader stores 1 / size. Write 1.2 instead of 1.2000000000000002 if it gives the same value.
         const double part = value.mapper.transform.entry[2][2], rounded = std::round(1e9 / part) / 1e9;
         append(text, 1 / rounded == part ? rounded : 1 / part);
     }
