@@ -32,7 +32,7 @@ ZqString inFolder(ZqString folder, const ZqString& name)
 template<class Complete> void askForFile(Form& form, ZqString& path, const Complete& complete)
 {
     for (bool isOffered = true;; isOffered = false) {
-        form.file(u"File", path, isOffered);
+        form.file(isOffered ? u"File" : u"Another file", path, isOffered);
         complete();
         if (!form || publish::mayReplace(path)) return;
     }

@@ -87,7 +87,7 @@ TEST_F(Dialogs, askForFilesToOpenAndSave)
     writeFile(folder / "house.pdf", "");
     EXPECT_EQ(show(publish::outputFileDialog, output, {u"", u"No", path("new")}), 1);
     EXPECT_EQ(output.fileName, path("new.pdf"));
-    EXPECT_TRUE(shows("File: ")) << "A file that the user wants to keep must not be offered again\n" << printed;
+    EXPECT_TRUE(shows("Another file: ")) << "A file that the user wants to keep must not be offered again\n" << printed;
     EXPECT_EQ(show(publish::outputFileDialog, output, {}), 0);
 
     ZqPlDSDData exported;
