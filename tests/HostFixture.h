@@ -16,6 +16,7 @@
 #include <initializer_list>
 
 // Fontconfig stores its pointers in a form that the leak checker does not recognise, so it would report false leaks.
+// For programs that tests start, ctest sets the same suppression with tests/leaks.supp.
 extern "C" inline __attribute__((used)) const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
 
 class HostFixture : public testing::Test {

@@ -88,7 +88,7 @@ template<class Writer, std::size_t count, std::size_t size> struct Job {
         }
         return written() == bytes ? bytes : 0;
     }
-    // Both sides call this, so it does not affect the ratio.
+    // Returns the total size of all entries. Both sides call this, so it adds the same time to both.
     std::uint64_t written() const
     {
         QVXZipFileDescriptor archive(file, unzipMode);

@@ -10,7 +10,7 @@
 namespace host {
 namespace {
 
-constexpr double tooLarge = 1e12; // larger doubles are not accurate to one thousandth
+constexpr double tooLarge = 1e12; // from about 1e13 on, doubles are not accurate to one thousandth
 constexpr double degree = std::numbers::pi / 180;
 constexpr int maxLineWeight = 1000; // hundredths of a millimetre
 constexpr int maxTransparency = 90; // per cent

@@ -67,8 +67,8 @@ private:
         host::terminal().printError(QVXCore::toUtf16(reason));
     }
 
-    // Gives the file the first free name. Never replaces another file, because other processes may send jobs with the
-    // same name at the same time.
+    // Gives the file the first free name. A hard link never replaces another file, even if another process sends a job
+    // with the same name at the same time.
     bool takeName()
     {
         for (std::error_code error, ignored;; error.clear()) {

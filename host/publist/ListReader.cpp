@@ -215,7 +215,7 @@ void Reader::findForeignFiles()
         for (ZqPlDSDEntry& sheet : list_.entries)
             fields(visit, sheet);
     };
-    std::map<ZqString, std::set<ZqString>> names; // of each file
+    std::map<ZqString, std::set<ZqString>> names; // by the file that they lead to
     forEach([&](const ZqString& name) {
         ZqString spelling = zqLower(name);
         std::ranges::replace(spelling, u'/', u'\\'); // other systems accept both

@@ -42,7 +42,7 @@ struct JobRun {
     bool oneDocument = false;               // all sheets are plotted as one document
     int pages = 0;                          // finished so far
     bool embedsList = true;                 // in packages, unless they hold 3D models or are published again
-    bool isStopped = false;                 // by the user
+    bool isStopped = false;                 // by the user, or because the host is ending
     ZqArray<WaitingPlot> plots;
 
     bool hasFile = false;              // at least one file has been delivered

@@ -1,7 +1,6 @@
 // Saves temporary copies of open drawings with unsaved changes, and redirects publish lists to them. A background
-// process needs the copies, because it can only read files. A job in this process would also find the changes in the
-// open drawing, and does so if a drawing has contents that no file can hold, which is therefore not copied. The copies
-// are deleted with this object.
+// process needs the copies, because it can only read files. Drawings with contents that no file can hold are not
+// copied; a job in this process publishes them from memory. The copies are deleted with this object.
 #pragma once
 
 #include "host/api/Document.h"

@@ -1,4 +1,5 @@
-// A source of bytes. A stream that reads from another stream deletes it only if `owns` was set or its header says so.
+// A source of bytes. A stream that reads from another stream deletes it only if `owns` was set, or if its comment
+// says that it takes ownership.
 #pragma once
 
 #include <cstdint>

@@ -136,8 +136,8 @@ TEST(UserOptions, writeTheirNestedOpcodes)
 
 TEST(RenderingOptions, keepTheLockOfTextContrastFromOldStreams)
 {
-    // Before version 1555, bit 0x100000 locks the contrast of texts, and since version 1220 the edges of cuts, too. Newer
-    // streams have a bit for each.
+    // Before version 1555, bit 0x100000 locks the contrast of texts, and since version 1220 the edges of cuts, too.
+    // Newer streams have a bit for each.
     TestToolkit tk({1500});
     const std::string old = stream_bytes("'R' i1048576 i1048576 i4 i4 i1048576 i1048576 s1 s2 s3 s4");
     const Reading reading = read(tk, old);

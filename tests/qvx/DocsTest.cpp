@@ -5,7 +5,7 @@
 
 namespace {
 
-// Compiles and runs the program on a page in docs/ that begins with `start`.
+// Finds the program that begins with `start` on a page in docs/, compiles it and runs it.
 void runExample(const TempFolder& folder, const char* page, const char* start, const std::string& arguments = {})
 {
     const std::string built = BUILT_LIBRARIES, program = folder / "program";

@@ -27,7 +27,7 @@ TEST(Exception, saysWhatFailedAndWhere)
         QVXZipFileDescriptor(&damaged).open();
         FAIL();
     } catch (const QVXInvalidTypeException& e) {
-        // A helper function threw this, but the exception names the operation that was called.
+        // A helper function threw this, but the exception names the member function that called the helper.
         EXPECT_STREQ(e.function(), "QVXCore::QVXZipFileDescriptor::openIndexed");
     }
     try {

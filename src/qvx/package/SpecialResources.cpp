@@ -89,8 +89,8 @@ void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
 
 bool QVXSectionContentResource::isGeneratedFromLibrary() const
 {
-    // The document in the package has the ids from before. With an entry in the library, its instances are read from the
-    // package and written with the new ids.
+    // The document in the package still has the former ids. With an entry in the library, its instances are read from
+    // the package and written with the new ids.
     if (content_ && stored() && content_->hasFormerIds()) content_->_addResourceObjectID(objectID());
     return content_ && content_->_hasResourceObjectID(objectID());
 }

@@ -1,7 +1,8 @@
 // Passes an XML document from a parser to a reader, and replaces the prefixes that the document happens to use. Names
 // in our own namespaces, whatever their version, get the prefixes that our writers use. Names in the namespaces of
-// public standards get their usual prefix, or none. All other names stay as they are. If an element uses a foreign
-// prefix, the declaration is added to its attributes, even if it was made further out.
+// public standards get their usual prefix, or none. All other names stay as they are, except that elements without a
+// prefix get "_:" if their default namespace is foreign. If an element uses a foreign prefix, the declaration is added
+// to its attributes, even if it was made further out.
 #pragma once
 
 #include "qvxcore/XMLCallback.h"

@@ -68,7 +68,8 @@ private:
     double size_ = 0;
 };
 
-// Returns false, and appends nothing, if the polygon crosses itself in this view, or is concave and has too many corners.
+// Returns false, and appends nothing, if the polygon crosses itself in this view, or is concave and has too many
+// corners.
 bool cut(const View& view, std::span<const std::int32_t> corners, std::vector<std::int32_t>& triangles)
 {
     std::size_t covered = 2;
