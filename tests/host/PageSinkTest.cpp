@@ -457,7 +457,7 @@ TEST(PageSink, pagesKeepTheirSizesAndTexts)
     }
 }
 
-TEST(PageSink, pagesAfterTheAnnouncedLastOneHaveNoLayers)
+TEST(PageSink, pagesAfterTheAnnouncedLastOneAreStillDrawn)
 {
     const TempFolder folder;
     const std::string file = folder / "pages.pdf";

@@ -13,7 +13,7 @@ TEST(Layers, includeOnlyLowerLayers)
     const std::vector<std::string> layers = {"host/api", "host/runtime", "host/drawing", "host/publist",
         "host/metadata", "host/editor", "host/plot", "host/plotprompt", "host/program", "publish/base",
         "publish/services", "publish/list", "publish/options", "publish/reactors", "export3d", "publish/job",
-        "publish/commands"};
+        "publish/commands", "publish/ui"};
     const std::regex include(R"re(#include "((?:host/|publish/)?\w+)/)re");
     const std::regex forOtherModules(R"re(#include "publish/\w+\.h")re");
     for (auto layer = layers.begin(); layer != layers.end(); ++layer) {

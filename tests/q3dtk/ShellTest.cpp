@@ -237,7 +237,7 @@ TEST(Shell, keepsTheShapeOfConcaveFacesWhenCompressed)
 }
 
 // Next to a cliff, the corners of a square are far from lying in one plane.
-TEST(Shell, hasAShortFormForTerrainWithCliffs)
+TEST(Shell, compressesTerrainWithCliffs)
 {
     Shape terrain = sheet(15, 10, [](int, int) { return 1; });
     for (std::size_t i = 0; i < terrain.points.size(); i += 3)
