@@ -45,8 +45,7 @@ void clearSelection(Zq3dQvxConfig& config)
 
 bool canWrite(ZqText file)
 {
-    std::error_code ignored;
-    if (is_other(zqNativePath(file), ignored)) return true; // devices and pipes can't be tested without writing to them
+    if (isDeviceOrPipe(file)) return true; // devices and pipes can't be tested without writing to them
     return !IsFileReadOnly(file) && QVXCore::SavedFile().open(zqNativePath(file));
 }
 

@@ -3,9 +3,9 @@
 #include "export3d/Material.h"
 #include "export3d/NavTree.h"
 #include "export3d/Texture.h"
+#include "publish/base/Texts.h"
 #include "qvx/package/Content.h"
 #include "qvxcore/Throw.h"
-#include "qvxcore/Utf.h"
 
 #include <algorithm>
 
@@ -202,7 +202,7 @@ void collectKeys(const Zq3dQvxNavTreeNode& node, ZqArray<int>& keys)
 
 void writeNode(const QVXSegment& place, const Zq3dQvxNavTreeNode& node)
 {
-    const ZqString count = QVXCore::toUtf16(std::to_string(node.count()));
+    const ZqString count = numberText(node.count());
     const ZqString label = node.isGroup() ? node.name() + u" (" + count + u")" : node.name();
     QVXOpenSegment segment(place, label.c_str());
     if (node.isBlockReference()) { // shown as a single node, without its content

@@ -46,11 +46,13 @@ bool publish::isFolder(ZqText path)
     return std::filesystem::is_directory(zqNativePath(path), ignored);
 }
 
-bool publish::wouldReplaceFile(ZqText path)
+bool publish::isDeviceOrPipe(ZqText path)
 {
     std::error_code ignored;
-    return pathExists(path) && !is_other(zqNativePath(path), ignored);
+    return is_other(zqNativePath(path), ignored);
 }
+
+bool publish::wouldReplaceFile(ZqText path) { return pathExists(path) && !isDeviceOrPipe(path); }
 
 bool publish::isSameFile(ZqText a, ZqText b)
 {

@@ -14,6 +14,7 @@ namespace publish {
 
 bool pathExists(ZqText path);
 bool isFolder(ZqText path);
+bool isDeviceOrPipe(ZqText path);
 bool wouldReplaceFile(ZqText path);  // false for new files, devices and pipes
 bool isSameFile(ZqText a, ZqText b); // like zqIsSameFile, but ignores letter case unless both files exist
 

@@ -378,8 +378,7 @@ bool SheetPlotter::choosePlotFile(ZqPlDSDEntry& entry, const ZqPlPlotConfig& dev
     if (entry.plotToFileName.empty() && !canWriteTo(folder)) return fail(zqMsg::unwritableFolder, folder);
     if (!zqIsPlotFile(file_, device.defaultExtension)) return fail(zqMsg::notAPlotFile, file_);
     if (!device.hidesFilePath) job_.log.field(zqLogPlotFile, file_);
-    std::error_code ignored;
-    if (job_.oneDocument && !is_other(zqNativePath(file_), ignored)) // delivered when it is complete
+    if (job_.oneDocument && !isDeviceOrPipe(file_)) // delivered when it is complete
         target_ = std::exchange(file_, temporary());
     return true;
 }

@@ -2,6 +2,7 @@
 #include "host/api/Editor.h"
 #include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
+#include "publish/base/Files.h"
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
 #include "publish/services/BackgroundPlot.h"
@@ -159,9 +160,8 @@ ZqStatus zqdbDatabaseWblockToTemp(ZqDbDatabase* drawing, ZqText path)
 
 bool publish::readDrawing(ZqDbDatabase& drawing, ZqText path)
 {
-    if (path.empty()) return false; // the host would report an error without a file name
-    std::error_code ignored;
-    if (is_other(zqNativePath(path), ignored)) return false; // reading a pipe might never end
+    if (path.empty()) return false;         // the host would report an error without a file name
+    if (isDeviceOrPipe(path)) return false; // reading a pipe might never end
     return (isInterchangeFile(path) ? drawing.krxIn(path) : drawing.readKrtFile(path)) == zqOk;
 }
 

@@ -87,8 +87,7 @@ void UseFirstSheetKrtForQvx(ZqPlDSDData& list)
 
 ZqString publish::withExtension(ZqText path, ZqText extension)
 {
-    std::error_code ignored;
-    const bool isFile = !path.empty() && path.back() != u'/' && !is_other(zqNativePath(path), ignored);
+    const bool isFile = !path.empty() && path.back() != u'/' && !isDeviceOrPipe(path);
     return isFile ? ZqString(withoutExtension(path)) += extension : ZqString(path);
 }
 

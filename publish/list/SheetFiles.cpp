@@ -1,5 +1,6 @@
 #include "publish/list/SheetFiles.h"
 #include "host/api/Paths.h"
+#include "publish/base/Files.h"
 #include "publish/base/Texts.h"
 #include "publish/list/FolioNames.h"
 #include "qvxcore/Utf.h"
@@ -25,12 +26,6 @@ size_t endOfName(const ZqString& path)
 }
 
 ZqString extensionInPath(const ZqString& path) { return zqLower(path.substr(endOfName(path))); }
-
-bool isDeviceOrPipe(const ZqString& path)
-{
-    std::error_code ignored;
-    return is_other(zqNativePath(path), ignored);
-}
 
 }
 

@@ -71,7 +71,8 @@ void show(const ZqPlDSDData& list)
     for (size_t i = 0; i < list.entries.size(); ++i) {
         const ZqPlDSDEntry& sheet = list.entries[i];
         const ZqString name = nameOf(sheet), setup = sheet.has3dQvxSetup ? u"3D model" : sheet.NPS;
-        const ZqString place = count[name] > 1 ? u": " + sheet.orgSheetPath + u", " + sheet.layout : u"";
+        const ZqString& drawing = sheet.orgSheetPath.empty() ? sheet.krtName : sheet.orgSheetPath;
+        const ZqString place = count[name] > 1 ? u": " + drawing + u", " + sheet.layout : u"";
         printNumbered(i + 1, name + (setup.empty() ? setup : u" (" + setup + u')') + place);
     }
 }

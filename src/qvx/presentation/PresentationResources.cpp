@@ -9,21 +9,6 @@
 using namespace QVXCore;
 
 namespace QVXToolkit {
-namespace {
-
-bool contains(QVXInputStream* stream, std::string_view word)
-{
-    std::string text;
-    char block[16384];
-    while (const std::uint64_t count = stream ? stream->read(block, sizeof block) : 0) {
-        text.append(block, count);
-        if (text.find(word) != text.npos) return true;
-        text.erase(0, text.size() - std::min(text.size(), word.size()));
-    }
-    return false;
-}
-
-}
 
 QVXInputStream* QVXContentPresentationResource::getInputStream(bool cache)
 {
@@ -93,7 +78,8 @@ void QVXContentPresentationResource::gatherContentIDs()
 bool QVXContentPresentationResource::readIfContains(std::string_view text)
 {
     if (isComplete()) return true;
-    if (!stored() || !contains(std::unique_ptr<QVXInputStream>(getInputStream()).get(), text)) return false;
+    const std::unique_ptr<QVXInputStream> stream(stored() ? getInputStream() : nullptr);
+    if (!stream || !contains(*stream, text)) return false;
     try {
         readStored();
         return true;
