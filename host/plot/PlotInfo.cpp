@@ -8,8 +8,7 @@ namespace {
 
 constexpr double maxPaperLength = 100'000; // millimetres
 
-// The reasons why a device cannot use a paper.
-constexpr unsigned noSuchPaper = 0x1, noValidSize = 0x10;
+constexpr unsigned noSuchPaper = 0x1; // one of the bits in ZqPlPlotInfoValidator::notSupported
 
 std::shared_ptr<ZqDbPlotSettings> settingsOf(const ZqPlPlotInfo& info)
 {
@@ -32,7 +31,7 @@ unsigned problems(const ZqDbPlotSettings& settings, const ZqPlPlotConfig& device
 {
     const host::PaperSize paper = host::paperSize(settings);
     const auto isValid = [](double length) { return length > 0 && length <= maxPaperLength; };
-    if (!isValid(paper.width) || !isValid(paper.height)) return noValidSize;
+    if (!isValid(paper.width) || !isValid(paper.height)) return ZqPlPlotInfoValidator::invalidSize;
     const bool takesAny = device.modelName != zqPlModel::postScript; // PDF files and packages do
     return takesAny || host::findPaper(settings.canonicalMediaName) ? 0 : noSuchPaper;
 }

@@ -95,7 +95,7 @@ std::set<ZqString> DeviceCopies::send() const
             }
             if (dialog.isSheetCancelled()) {
                 fail(plot, zqMsg::cancelled);
-                if (!allOrNothing) continue;
+                if (!stopsAtCancelledSheet) continue;
                 log.reportInvalidSheet();
                 log.isCancelled = true;
                 return devices;

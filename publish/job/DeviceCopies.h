@@ -20,7 +20,7 @@ ZqString nameOf(const ZqPlPlotConfig& device); // for messages; includes the fol
 struct DeviceCopies {
     const ZqPlDSDData& list;
     ZqArray<WaitingPlot>& plots;
-    bool allOrNothing; // a cancelled sheet cancels the job
+    bool stopsAtCancelledSheet; // true: a cancelled sheet cancels the job
     JobLog& log;
     PlotProgressHelper& progress;
 

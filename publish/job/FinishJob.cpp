@@ -203,15 +203,16 @@ void logMissingSheets(const JobRun& job)
 ZqPublishJobResult finishPlots(JobRun& job)
 {
     if (!job.plots.empty() && !job.isStopped) {
-        PlotProgressHelper progress(job.data.parent, false, int(job.plots.size()), job.dialog, true, !job.allOrNothing);
-        job.plottedDevices.merge(DeviceCopies{job.list, job.plots, job.allOrNothing, job.log, progress}.send());
+        PlotProgressHelper progress(
+            job.data.parent, false, int(job.plots.size()), job.dialog, true, !job.stopsAtFailure);
+        job.plottedDevices.merge(DeviceCopies{job.list, job.plots, job.stopsAtFailure, job.log, progress}.send());
     }
     if (!job.plottedDevices.empty()) {
         ZqString& place = job.data.place;
         for (const ZqString& device : job.plottedDevices)
             place += (place.empty() ? u"" : u", ") + device;
         print(zqMsg::sentTo, place);
-        if (job.allOrNothing && !job.isComplete()) logMissingSheets(job);
+        if (job.stopsAtFailure && !job.isComplete()) logMissingSheets(job);
     }
     job.log.isPublished = job.hasFile || !job.plottedDevices.empty();
     return job.log.finish();

@@ -54,16 +54,17 @@ ZqStatus newEngine(const JobRun& job, int sheet, std::unique_ptr<ZqPlPlotEngine>
     return ZqPlPlotFactory::createPreviewEngine(engine, navigation);
 }
 
-// If the sheets share a file or a document, a single sheet that fails makes the whole job fail.
+// If the sheets go into one file, or to devices with the same page setup, the job stops at the first sheet that fails.
+// The sheets before it are still delivered.
 void settleCollation(JobRun& job)
 {
     const bool isShared = job.toDevices ? job.list.isHomogeneous : IsMultiSheetDSD(job.list);
-    job.allOrNothing = !job.isPreview && job.entries.size() > 1 && isShared;
-    job.oneDocument = job.allOrNothing && (!job.toDevices || intVariable(u"PUBLISHCOLLATE") == 1);
+    job.stopsAtFailure = !job.isPreview && job.entries.size() > 1 && isShared;
+    job.oneDocument = job.stopsAtFailure && (!job.toDevices || intVariable(u"PUBLISHCOLLATE") == 1);
 }
 
-// Removes sheets that cannot be part of the output: 3D models in PDF files, and layouts that were never set up. The job
-// counts as complete without them.
+// Removes sheets that cannot be part of the output: 3D models in PDF files, and layouts that were never set up. They
+// are reported, but do not count as missing, so the result can still replace an existing file.
 void removeUnsupportedSheets(JobRun& job)
 {
     const bool takesModels = job.toDevices || makesPackages(job.list); // for devices, the validator rejects them
@@ -219,7 +220,7 @@ ZqPublishJobResult ZqPublishJobPlotter::run(JobRun& job, int previewIndex)
     if (makesPackages(job.list) && job.lacksPassword() && !job.isPreview) return refuse(zqMsg::noPassword);
     settleCollation(job);
     sheetInfo = describeSheets(job);
-    if (job.allOrNothing && !canPublishAll(job)) {
+    if (job.stopsAtFailure && !canPublishAll(job)) {
         log_.reportInvalidSheet();
         return endFailedJob();
     }
@@ -275,7 +276,7 @@ void ZqPublishJobPlotter::plotSheets(JobRun& job, std::unique_ptr<ZqPlPlotEngine
         if (outcome != SheetPlotter::failed) log_.error(zqMsg::cancelled);
         log_.endSheet(outcome == SheetPlotter::failed ? zqLogOnError : zqLogCanceled);
         job.isStopped = outcome == SheetPlotter::jobCancelled;
-        if (job.isStopped || (outcome == SheetPlotter::failed && job.allOrNothing)) break;
+        if (job.isStopped || (outcome == SheetPlotter::failed && job.stopsAtFailure)) break;
     }
     plotter.finishDocument();
 }

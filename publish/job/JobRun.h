@@ -38,17 +38,20 @@ struct JobRun {
 
     std::shared_ptr<ZqPlPlotConfig> device; // for all sheets; null: each has its own
     ZqArray<ZqPlDSDEntry> entries;          // a copy of the list's entries, with the state of each sheet
-    bool allOrNothing = false;              // a sheet that fails ends the job
+    bool stopsAtFailure = false;            // no more sheets are plotted after one has failed
     bool oneDocument = false;               // all sheets are plotted as one document
     int pages = 0;                          // finished so far
-    bool embedsList = true;                 // in packages, unless they hold 3D models or are published again
     bool isStopped = false;                 // by the user, or because the host is ending
     ZqArray<WaitingPlot> plots;
 
     bool hasFile = false;              // at least one file has been delivered
     std::set<ZqString> plottedDevices; // the names of the devices that received a plot
 
-    std::optional<EmbeddedList> republishList; // the list to embed if a package is published again
+    // Packages contain the publish list, unless the job has 3D models. If a package is published again, it gets
+    // republishList instead of the list of the job.
+    bool embedsList = true;
+    std::optional<EmbeddedList> republishList;
+
     ZqPlPackageManager package;
     TemporaryFiles temporaryFiles;
     SheetFiles sheetFiles{list};

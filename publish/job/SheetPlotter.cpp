@@ -90,7 +90,7 @@ bool makesUnprotectedPackages(const ZqPlPlotConfig& device)
 SheetPlotter::SheetPlotter(JobRun& job, std::unique_ptr<ZqPlPlotEngine> engine)
     : job_(job),
       progress_(job.data.parent, job.isPreview, job.isPreview ? 1 : int(job.entries.size()), job.dialog, !job.isPreview,
-          !job.allOrNothing),
+          !job.stopsAtFailure),
       documents_(job.log),
       count_(job.isPreview ? 1 : int(std::ranges::count_if(job.entries, job.isPlottable)))
 {
@@ -103,7 +103,7 @@ template<class Reason> bool SheetPlotter::fail(Reason reason, ZqText detail)
     return false;
 }
 
-bool SheetPlotter::isCancelled()
+bool SheetPlotter::recordCancellation()
 {
     ZqPlPlotProgressDialog* const dialog = progress_.get_progdlg();
     if (dialog->isPlotCancelled())
@@ -135,7 +135,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
     }
 
     ++number_;
-    if (isCancelled()) return false;
+    if (recordCancellation()) return false;
     setCurrentPublishedSheet(entry, number_, count_, job_.isPreview);
     progress_.SetProgressInfo(entry.krtName, entry.title, number_ - 1, count_, 2);
     job_.plotter.sheetName = entry.title;
@@ -144,7 +144,7 @@ bool SheetPlotter::plotSheet(ZqPlDSDEntry& entry)
 
     ZqApDocument* const document = documents_.open(entry.krtName);
     if (!document) return fail(zqMsg::unreadableDrawing);
-    if (isCancelled()) return false;
+    if (recordCancellation()) return false;
     document->pushDbmod();
     const ScopeExit restoreDbmod([document] { document->popDbmod(); });
     const ZqAxDocLock lock(document);
@@ -171,7 +171,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
     if (!validate(info) || !chooseFile(entry, info.validatedConfig)) return false;
     if (!job_.toDevices) beginSheet(entry);
     if (job_.plotter.isRepublishing) job_.plotter.origin = originOf(entry, job_.republishList);
-    return !isCancelled() && plotPage(entry, info, drawing);
+    return !recordCancellation() && plotPage(entry, info, drawing);
 }
 
 // Exports the 3D model to a temporary package, and adds it to the job's package from there.
@@ -193,7 +193,7 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
     }
     for (const ZqString& entity : publisher->missing())
         job_.log.warning(zqMsg::entityLeftOut, entity);
-    if (isCancelled()) return false;
+    if (recordCancellation()) return false;
     ZqString reason = publisher->failure;
     try {
         if (isExported) job_.package.addSheetPackage(entry, model, file_);
@@ -322,10 +322,12 @@ bool SheetPlotter::validate(ZqPlPlotInfo& info)
 // and then the nearest paper of the device.
 ZqStatus SheetPlotter::findPaper(ZqPlPlotInfoValidator& validator, ZqPlPlotInfo& info)
 {
+    using Validator = ZqPlPlotInfoValidator;
     constexpr struct {
         unsigned bits, text;
-    } reasons[] = {{0x10, zqMsg::badPaperSize}, {0x4, zqMsg::paperTooWide}, {0x8, zqMsg::paperTooHigh},
-        {0x800, zqMsg::paperTooSmall}, {0x40, zqMsg::noRoomOnPaper}, {0x1723, zqMsg::paperNotSupported}};
+    } reasons[] = {{Validator::invalidSize, zqMsg::badPaperSize}, {Validator::tooWide, zqMsg::paperTooWide},
+        {Validator::tooHigh, zqMsg::paperTooHigh}, {Validator::tooSmall, zqMsg::paperTooSmall},
+        {Validator::noPrintableArea, zqMsg::noRoomOnPaper}, {Validator::notSupported, zqMsg::paperNotSupported}};
     const unsigned problems = validator.customSizeProblems(info);
     for (const auto& [bits, text] : reasons)
         if (problems & bits) job_.log.error(text);
@@ -394,10 +396,10 @@ void SheetPlotter::beginSheet(ZqPlDSDEntry& entry)
     if (entry.finalFilePath != file) entry.finalFilePath = job_.sheetFiles.reassign(file, entry.finalFilePath);
 }
 
-bool SheetPlotter::isDone(ZqStatus stage)
+bool SheetPlotter::checkStage(ZqStatus stage)
 {
     if (stage == zqOk) return true;
-    if (isCancelled()) return false;
+    if (recordCancellation()) return false;
     const bool isNotReady = stage == zqDeviceNotReady;
     return fail(
         zqMsg::plottingFailed, isNotReady ? text(zqMsg::deviceNotReady) + u": " + nameOf(*device_) : ZqString());
@@ -409,13 +411,13 @@ bool SheetPlotter::plotPage(const ZqPlDSDEntry& entry, ZqPlPlotInfo& info, ZqTex
     const auto draw = [this] {
         const ZqStatus status = engine_.beginGenerateGraphics();
         if (status == zqCannotCollate) job_.oneDocument = false;
-        return (status == zqCannotCollate || isDone(status)) && isDone(engine_.endGenerateGraphics());
+        return (status == zqCannotCollate || checkStage(status)) && checkStage(engine_.endGenerateGraphics());
     };
     ZqPlPlotPageInfo page;
     int pageStatus = 0;
     setJobOptions(*info.validatedConfig, job_.plotter);
     const bool isPlotted = (engine_.isDocumentOpen() || beginDocument(info, drawing)) &&
-        isDone(engine_.beginPage(page, info, endsDocument())) && draw() && isDone(engine_.endPage(&pageStatus));
+        checkStage(engine_.beginPage(page, info, endsDocument())) && draw() && checkStage(engine_.endPage(&pageStatus));
     if (isPlotted) ++pages_;
     engine_.leavePage();
     job_.log.wantsExport |= pageStatus == zqPageExport;
@@ -433,19 +435,19 @@ bool SheetPlotter::beginDocument(ZqPlPlotInfo& info, ZqText drawing)
     path.Parse(drawing);
     const ZqString name = intVariable(u"FULLPLOTPATH") == 0 ? path.GetBasename() : path.GetFullPath();
     const bool toFile = !file_.empty() && !job_.isPreview;
-    return isDone(engine_.beginPlot(progress_.get_progdlg())) &&
-        isDone(engine_.beginDocument(info, name, 1, toFile, toFile ? file_ : ZqString()));
+    return checkStage(engine_.beginPlot(progress_.get_progdlg())) &&
+        checkStage(engine_.beginDocument(info, name, 1, toFile, toFile ? file_ : ZqString()));
 }
 
 bool SheetPlotter::finishDocument()
 {
-    const bool isFinished = isDone(engine_.endDocument());
+    const bool isFinished = checkStage(engine_.endDocument());
     if (isFinished && pages_ > 0) {
         job_.pages += pages_;
         if (job_.toDevices && !job_.isPreview) deliverPlot();
     }
     pages_ = 0;
-    return isDone(engine_.endPlot()) && isFinished;
+    return checkStage(engine_.endPlot()) && isFinished;
 }
 
 // Takes care of a finished document for a device or a plot file. A temporary file is sent to its device later, with all

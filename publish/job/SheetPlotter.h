@@ -41,8 +41,10 @@ private:
     void deliverPlot();
     bool beginDocument(ZqPlPlotInfo& info, ZqText drawing);
 
-    bool isDone(ZqStatus stage);
-    bool isCancelled();
+    // Returns whether a stage of the plot engine was successful. If it has failed, logs an error.
+    bool checkStage(ZqStatus stage);
+    // Returns whether the user has cancelled the sheet or the job, and stores which one in outcome_.
+    bool recordCancellation();
     template<class Reason> bool fail(Reason reason, ZqText detail = {});
 
     JobRun& job_;
