@@ -20,8 +20,8 @@ struct Example {
     const char* bytes;
     std::function<std::unique_ptr<BBaseOpcodeHandler>()> make;
 
-    // The same opcode in the text form, without indentation. Given where both forms have different fields, and once for
-    // each kind of field.
+    // The same opcode in the text form, without indentation. Only needed if its fields differ from the binary form, or
+    // if no other example has this kind of field. Null: the text is not compared.
     const char* text = nullptr;
     int version = q3dtk::newest_version; // of the stream
 };

@@ -398,7 +398,8 @@ private:
         if constexpr (writing) return h_.write_array(tk_, v.data, std::size_t(n) * sizeof(T));
         if constexpr (reading) return h_.read_array(tk_, v, std::size_t(n));
     }
-    // In the text form, several elements of T can form one value.
+    // In the text form, several elements of T can form one value. For example, a text in UTF-16 is an array of bytes,
+    // and two of them become one number.
     template<class Shown, class T>
     TK_Status values(const char* tag, const BValues<T>& v, std::int64_t n, const char* error)
     {

@@ -147,7 +147,7 @@ bool AttributeSection::is_written(
         // In the text form, quantised normals have no list. They always belong to the first vertices.
         const bool are_first = !is_listed_ || numbers_.back() + 1 == std::ssize(numbers_);
         const bool full_normals = tk.write_options & tk.full_normals || (tk.ascii_mode && !are_first);
-        // Normals as x, y and z are never written, only read.
+        // Full normals are written as angles. Those with x, y and z are only read.
         return f.coding == normals ? !full_normals : full_normals && f.are_angles;
     }
     const bool full_parameters = tk.write_options & tk.full_parameters && tk.target_version >= 1175;

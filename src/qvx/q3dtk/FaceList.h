@@ -55,7 +55,7 @@ private:
     std::vector<std::int32_t> starts_, seconds_; // index of each vertex's first edge; second vertex of each edge
 };
 
-// The order of edge lists. After a stable sort, keep the first of several equal edges.
+// The order of edges in `Edges`, for callers that sort edges themselves.
 constexpr bool compareIntPair(const Edges::Edge& a, const Edges::Edge& b) { return a < b; }
 
 // The edges around all faces and holes, each from its lower vertex to its higher one.

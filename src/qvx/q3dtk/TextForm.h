@@ -58,7 +58,7 @@ public:
     // Checks whether the next tag is the given one, without consuming it.
     TK_Status find_tag(BStreamFileToolkit& tk, const char* tag, bool& found);
 
-    // An array is n values separated by blanks. An empty array is a single quote.
+    // An array is n values separated by blanks. An empty array is one quotation mark instead of two.
     template<class Value> TK_Status write(BStreamFileToolkit& tk, const char* tag, const void* values, std::int32_t n);
     template<class Value, class T>
     TK_Status read(BStreamFileToolkit& tk, const char* tag, const BValues<T>& to, std::int32_t n)
@@ -130,7 +130,7 @@ TK_Status TextForm::read_while(BStreamFileToolkit& tk, const char* tag, const BV
         else if (!to.owner->append(reinterpret_cast<const T*>(&value), sizeof value / sizeof(T)))
             return tk.Error(no_memory);
     }
-    // Reads the closing tag and, for an empty array, the single quote.
+    // Reads the closing tag and, for an empty array, its only quotation mark.
     if (const TK_Status s = get_tag(tk); s != TK_Ok) return s;
     text_.clear();
     stage_ = index_ = 0;

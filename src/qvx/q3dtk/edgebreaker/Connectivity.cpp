@@ -171,8 +171,12 @@ bool decode_piece(Decoder& d, std::span<const Op> ops, const Piece& piece)
         HalfEdge sides[] = {{a, edges[gate].twin}, {b, none}, {none, none}};
         std::int32_t& c = sides[2].start;
 
-        // Sets c to the vertex where `last` ends. The gate then leads from c to b, and a new edge, which is returned,
-        // from a to c.
+        // Sets c to the vertex where `last` ends, and returns a new edge e from a to c. The gate, which leads from a to
+        // b, becomes the edge from c to b.
+        //
+        //     first <-- c <-- last
+        //           e  / \  gate
+        //   before -> a---b -> after
         const auto connect = [&](std::int32_t last) {
             const std::int32_t e = edges.add(a, triangle + 2), first = edges[last].next;
             c = edges[first].vertex;

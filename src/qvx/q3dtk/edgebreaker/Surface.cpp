@@ -19,8 +19,9 @@ void cut(std::vector<HalfEdge>& half_edges, std::int32_t h)
     if (twin != none) half_edges[twin].twin = none;
 }
 
-// Makes two half-edges twins if they connect the same points in opposite directions. If there are more than two, their
-// triangles are separated from their neighbours, and the result is false.
+// Makes two half-edges twins if they connect the same points in opposite directions. If more than two half-edges
+// connect the same points, and not all in the same direction, their triangles are separated from all neighbours, and
+// the result is false.
 bool match_twins(std::vector<HalfEdge>& half_edges, std::int32_t point_count)
 {
     // Sorts by the lower point first, in linear time, and then by the other point.
@@ -175,7 +176,8 @@ void cut_handles(Surface& surface)
     for (std::int32_t h = 0; h < std::int32_t(half_edges.size()); ++h) {
         if (crossed[h]) continue;
         Ends& e = ends[half_edges[h].start];
-        e.count += half_edges[h].twin == none ? 2 : 1; // 2, so that a boundary is not a dead end
+        // Edges on a boundary count twice, so that a cut that ends at a boundary is not taken for a dead end.
+        e.count += half_edges[h].twin == none ? 2 : 1;
         e.half_edges ^= h;
     }
     for (Ends& end : ends)
