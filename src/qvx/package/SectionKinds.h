@@ -179,7 +179,8 @@ public:
     QVXSignatureSectionDescriptorReader(QVXXMLElementBuilder* builder, QVXPackageReader* package);
 };
 
-// The signatures of a package. The section keeps its name when it is published.
+// The signatures of a package. The section keeps its name when it is published, unless the new package already has a
+// section with this name.
 class QVXSignatureSection : public DescribedSection<QVXSignatureSectionDescriptorReader> {
 public:
     static const QVXCore::QVXString sectionType;

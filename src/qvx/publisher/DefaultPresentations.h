@@ -1,4 +1,5 @@
-// The presentations that a published model gets: its home view to choose from, and a tree of its objects.
+// The presentations that a published model gets: a list of its views, which contains only the home view, and a tree of
+// its objects.
 #pragma once
 
 #include "qvxcore/String.h"
