@@ -1,4 +1,4 @@
-// Creates the 3D publisher for each publish job that can contain models, and announces it to the metadata service.
+// Creates the 3D publisher for each job that makes packages or PDF files, and announces it to the metadata service.
 #pragma once
 
 namespace publish {

@@ -125,7 +125,8 @@ void Commands::refuse(ZqText line)
     stopScript({});
 }
 
-// A person at the terminal can continue. Only the lines that modules have typed are dropped.
+// Ends a script. If a person is at the terminal, the host continues, and only the lines that modules have typed are
+// dropped.
 void Commands::stopScript(ZqText message)
 {
     const bool hasMore = !terminal().typed.empty() || terminal().readsInput;

@@ -243,8 +243,8 @@ public:
     }
 
 private:
-    // Creates or finds the package. Called with the first page and not earlier, because the configuration has the
-    // password of the job only while its first sheet is plotted.
+    // Creates or finds the package. Called with the first page, because the configuration can lose the password of the
+    // job as soon as this page is plotted.
     void begin(const DisplayList& page)
     {
         const bool joins = packages_->isMultiSheet && !packages_->packages.empty();

@@ -20,7 +20,7 @@ public:
     bool includeBlockInfo = false;
     bool promptForFileName = true;
     bool publishOptions = false;     // true: UpdateDSD keeps the list's format
-    bool useRegistrySettings = true; // true: UpdateDSD copies the private sections below into the list
+    bool useRegistrySettings = true; // true: UpdateDSD replaces the list's private sections by those below
     ZqString fileName;
     ZqString password;
     ZqString blockTemplateFile;
