@@ -14,8 +14,9 @@ using namespace QVXToolkit;
 namespace publish {
 namespace {
 
-// The colour of a segment with lines is set for all these kinds of geometry.
-constexpr std::uint32_t anyKind = q3dtk::Geometry::text_contrast | (q3dtk::Geometry::line_contrast - 1);
+// A segment with lines sets its colour for these kinds of geometry: all with lower values than line_contrast, and
+// text_contrast.
+constexpr std::uint32_t coloredKinds = q3dtk::Geometry::text_contrast | (q3dtk::Geometry::line_contrast - 1);
 
 // If two faces share an edge, the first one decides whether it is visible.
 void setEdges(TK_Shell& shell, const Zq3dQvxShellBucket& bucket)
@@ -97,7 +98,7 @@ void writeLines(QVXSegment& parent, const Zq3dQvxLineBucket& bucket, LinePattern
     QVXOpenSegment segment(parent.openSegment());
     const auto& pen = bucket.key;
     TK_Color_RGB& color = segment.getColorRGBHandler();
-    color.set_geometry(anyKind);
+    color.set_geometry(coloredKinds);
     std::ranges::copy(pen.rgb.floats(), color.rgb);
     color.serialize(0);
     TK_Size& weight = segment.getLineWeightHandler();
