@@ -183,8 +183,8 @@ bool CZq3dPublishApp::Publish3dQvx()
     publisher_->inMultiSheetJob = false;
     reactors.SendBeginSheet();
     const bool isExported = Plot3dQvx(reactors.sheetInfo, true);
-    for (const ZqString& entity : publisher_->missing())
-        printDetail(zqMsg::entityLeftOut, entity);
+    for (const auto& [warning, detail] : publisher_->warnings())
+        printDetail(warning, detail);
     if (isExported) {
         offerToOpen(config_.dsdData.destinationName);
         reactors.SendEndNotification();

@@ -11,16 +11,18 @@
 #include "publish/reactors/Metadata.h"
 #include "qvxcore/Utf.h"
 
+#include <algorithm>
+#include <charconv>
+
 using namespace publish;
 
 namespace {
 
 // The user's current view, and the extents. Without a viewport, only the extents are set.
-Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>& picked)
+Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const Box& extents)
 {
     Zq3dQvxInitialView first;
-    drawing.getExtents(first.min, first.max, false);
-    if (picked) first.min = picked->min, first.max = picked->max;
+    first.min = extents.min, first.max = extents.max;
     first.camera = currentView().value_or(first.camera);
 
     // If the user sees the whole drawing, show the whole model. The model may be smaller, since it has no images and
@@ -34,6 +36,21 @@ Zq3dQvxInitialView viewOf(const ZqDbDatabase& drawing, const std::optional<Box>&
     camera.target = target;
     camera.fieldWidth = camera.fieldHeight = size.length();
     return first;
+}
+
+// 3D streams store floats, which are less exact far from the origin. Returns the size below which details are lost, or
+// an empty text if it is too small to be seen in a drawing with these extents.
+ZqString lostDetails(const Box& extents)
+{
+    double farthest = 0;
+    for (const ZqGePoint3d& corner : {extents.min, extents.max})
+        farthest = std::max({farthest, std::abs(corner.x), std::abs(corner.y), std::abs(corner.z)});
+    const float step = std::nextafter(float(farthest), INFINITY) - float(farthest);
+    const double size = (extents.max - extents.min).length();
+    if (size == 0 || step / 2 < size / 100'000) return {};
+    char digits[50];
+    const auto end = std::to_chars(digits, std::end(digits), step, std::chars_format::fixed).ptr;
+    return QVXCore::toUtf16({digits, end});
 }
 
 // Notifies the metadata service of the beginning and end of the sheet with the model.
@@ -69,8 +86,8 @@ void addAttached(
 }
 
 struct Zq3dQvxPublisher::Output {
-    Output(ZqDbDatabase& drawing, const ZqString& file, const ZqString& title, const std::optional<Box>& picked)
-        : package(file, title, drawing, viewOf(drawing, picked)),
+    Output(ZqDbDatabase& drawing, const ZqString& file, const ZqString& title, const Box& extents)
+        : package(file, title, drawing, viewOf(drawing, extents)),
           model(package.model()),
           objects(model),
           entities(drawing, objects),
@@ -91,14 +108,18 @@ Zq3dQvxPublisher::~Zq3dQvxPublisher() = default;
 void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
 {
     output_.reset();
-    missing_.clear();
+    warnings_.clear();
     isEmpty = true;
     if (cancelled) return;
-    output_ = std::make_unique<Output>(*drawing, file, title, picked);
+    Box extents;
+    drawing->getExtents(extents.min, extents.max, false);
+    if (const ZqString size = lostDetails(extents); !size.empty())
+        warnings_.emplace(zqMsg::farFromOrigin, text(zqMsg::detailsAreLost, size));
+    output_ = std::make_unique<Output>(*drawing, file, title, picked.value_or(extents));
     output_->entities.publishMaterials = includeMaterials;
     output_->entities.onSkipped = [this](const ZqDbEntity& entity) { addMissing(entity); };
     output_->model.onUnusableImage = [this](const ZqString& image) {
-        missing_.insert(image);
+        warnings_.emplace(zqMsg::entityLeftOut, image);
         zqedReportIncompleteResult();
     };
     output_->model.checkCancelled = [this] {
@@ -120,9 +141,9 @@ void Zq3dQvxPublisher::addMissing(const ZqDbEntity& entity)
 {
     const auto link = linkedBlockOf(&entity);
     if (!zqrxCast<ZqDbImage>(&entity)) zqedReportIncompleteResult(); // models never have images
-    missing_.insert(link
-            ? link->activePathName
-            : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
+    warnings_.emplace(zqMsg::entityLeftOut,
+        link ? link->activePathName
+             : Zq3dPublishUtils::getClassDisplayName(entity.isA()) + u" [" + entity.objectId().handle() + u"]");
 }
 
 void Zq3dQvxPublisher::publishEntity(const ObjectIdRefPath& reference, const Zq3dQvxConfig::Path& path)

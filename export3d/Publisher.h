@@ -33,8 +33,9 @@ public:
 
     bool isEmpty = true; // none of the entities has drawn anything yet
 
-    // For messages to the user: what is missing from the model, and why no file was written.
-    const std::set<ZqString>& missing() const { return missing_; }
+    // For messages to the user: what is wrong with the model, and why no file was written. A warning is the number of a
+    // message, and a text to show after it.
+    const std::set<std::pair<unsigned, ZqString>>& warnings() const { return warnings_; }
     ZqString failure;
 
     // Neither is owned. Set them to null before they are deleted.
@@ -54,5 +55,5 @@ private:
     std::unique_ptr<Output> output_;
     Zq3dQvxPropertiesPublisher* properties_ = nullptr;
     Zq3dQvxPropNav* navigator_ = nullptr;
-    std::set<ZqString> missing_;
+    std::set<std::pair<unsigned, ZqString>> warnings_;
 };

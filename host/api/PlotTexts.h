@@ -175,6 +175,8 @@ inline constexpr unsigned noTerminal = 6141;
 inline constexpr unsigned layoutsWithoutPaper = 6142;
 inline constexpr unsigned pdfNotProtected = 6143;
 inline constexpr unsigned viewportOutOfDate = 6144;
+inline constexpr unsigned farFromOrigin = 6145;
+inline constexpr unsigned detailsAreLost = 6146;
 inline constexpr unsigned exportingModel = 43003;
 
 }

@@ -268,6 +268,9 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::layoutsWithoutPaper, u"Left out, because no paper is set: %s\n"},
     {zqMsg::pdfNotProtected, u"PDF files cannot be protected with a password. Anybody can open them.\n"},
     {zqMsg::viewportOutOfDate, u"Nothing was exported, because a viewport is out of date. Update it and try again.\n"},
+    {zqMsg::farFromOrigin, u"The model is far from the origin"},
+    {zqMsg::detailsAreLost,
+        u"details below %s are lost. To keep them, link this drawing to a new one, and move it near the origin there."},
     {zqMsg::exportingModel, u"Exporting the model"},
 };
 static_assert(std::ranges::is_sorted(texts, {}, &host::NumberedText::id));

@@ -191,8 +191,8 @@ bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
         beginSheet(entry);
         isExported = app.Plot3dQvx(job_.log.reactors->sheetInfo, false, progress_.get_progdlg());
     }
-    for (const ZqString& entity : publisher->missing())
-        job_.log.warning(zqMsg::entityLeftOut, entity);
+    for (const auto& [warning, detail] : publisher->warnings())
+        job_.log.warning(warning, detail);
     if (recordCancellation()) return false;
     ZqString reason = publisher->failure;
     try {

@@ -391,6 +391,25 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     EXPECT_EQ(shown.size(), 5u) << "Materials with the same name in two drawings must keep their own images";
 }
 
+TEST_F(Model, warnsIfItIsTooFarFromTheOrigin)
+{
+    const struct {
+        const char *line, *warning;
+    } cases[] = {
+        {R"(from="4500000 5400000" to="4500010 5400000")", "details below 0.5 are lost"},
+        {R"(from="0 0" to="4500000 5400000")", ""},
+        {R"(from="0 0" to="0 0")", ""},
+    };
+    for (const auto& [line, warning] : cases) {
+        writeFile(folder / "drawing.krt",
+            std::string(R"(<drawing version="1"><layout name="Model"><line )") + line + "/></layout></drawing>");
+        printed.clear();
+        exported(folder / "drawing.krt");
+        EXPECT_EQ(printed.find("far from the origin") != printed.npos, *warning != 0) << line << printed;
+        EXPECT_NE(printed.find(warning), printed.npos) << line << printed;
+    }
+}
+
 // Entities of other modules can draw things that the host's own entities never contain.
 TEST_F(Model, containsShapesAndPropertiesOfOtherModules)
 {
