@@ -126,16 +126,22 @@ ZqStatus ZqDbDatabase::readKrtFile(ZqText path, int)
 
 ZqStatus ZqDbDatabase::krxIn(ZqText path) { return readKrtFile(path); }
 
-// Restores the current layout and the selected tabs after a drawing was read again, as far as its layouts still exist.
-// Otherwise a command would work on the layout that somebody else has saved as the current one.
+// Restores the current layout and the selected tabs after a drawing was read again. Otherwise a command would work on
+// the layout that somebody else has saved as the current one. If one of these layouts no longer exists, no tab is
+// selected.
 static void restoreView(const ZqDbDatabase& old, ZqDbDatabase& now)
 {
     const auto before = zqdbOpen<ZqDbDictionary>(old.layoutDictionary);
-    for (const auto& [name, id] : zqdbOpen<ZqDbDictionary>(now.layoutDictionary)->entries) {
+    const auto after = zqdbOpen<ZqDbDictionary>(now.layoutDictionary);
+    ZqString& missing = now.contents().missingLayouts = old.contents().missingLayouts;
+    for (const auto& [name, id] : before->entries) {
+        const bool isChosen = id == old.currentLayout || zqdbOpen<ZqDbLayout>(id)->tabSelected;
+        if (isChosen && after->at(name).isNull()) missing += (missing.empty() ? u"" : u", ") + name;
+    }
+    for (const auto& [name, id] : after->entries) {
         const auto layout = zqdbOpen<ZqDbLayout>(before->at(name));
-        if (!layout) continue;
-        now.contents().get<ZqDbLayout>(id).tabSelected = layout->tabSelected;
-        if (layout->objectId() != old.currentLayout) continue;
+        now.contents().get<ZqDbLayout>(id).tabSelected = layout && layout->tabSelected && missing.empty();
+        if (!layout || layout->objectId() != old.currentLayout) continue;
         now.currentLayout = id;
         now.cvport = old.cvport;
     }

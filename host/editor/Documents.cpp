@@ -14,6 +14,7 @@
 #include "qvxcore/Scope.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace host {
 
@@ -28,6 +29,16 @@ ZqStatus OpenDrawing::refresh()
     const ZqStatus status = database_->refresh();
     if (database_->contents().valuesToSave.empty()) applyValuesOfThisRun(*database_); // the drawing was read again
     return status;
+}
+
+ZqStatus OpenDrawing::refreshSelection()
+{
+    if (const ZqStatus status = refresh(); status != zqOk) return status;
+    const ZqString missing = std::exchange(database_->contents().missingLayouts, {});
+    if (missing.empty()) return zqOk;
+    terminal().printError(fileName + u": somebody else has deleted or renamed the selected layout " + missing +
+        u". The current layout is now " + zqdbOpen<ZqDbLayout>(database_->currentLayout)->layoutName + u'.');
+    return zqFailed;
 }
 
 void OpenDrawing::popDbmod()

@@ -13,6 +13,7 @@ public:
     bool isNamedDrawing() const override { return !database_->fileName.empty(); }
     ZqDbDatabase* database() const override { return database_.get(); }
     ZqStatus refresh() override;
+    ZqStatus refreshSelection() override;
     void pushDbmod() override { pushedDbmod_.push_back(database_->dbmod); }
     void popDbmod() override;
 

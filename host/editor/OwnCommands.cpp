@@ -248,6 +248,7 @@ void setLayout()
             if (const auto layout = zqdbOpen<ZqDbLayout>(id, zqForWrite))
                 layout->tabSelected = std::find(selected.begin(), selected.end(), id) != selected.end();
     database->dbmod = changes;
+    database->contents().missingLayouts.clear();
 }
 
 void quit() { commands().stopped = closeAllDrawings(); }

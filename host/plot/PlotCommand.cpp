@@ -125,7 +125,7 @@ ZqStatus plotAll(ZqArray<ZqPlPlotInfo>& sheets, ZqText drawing, ZqText file)
 
 void plotSelectedLayouts(OpenDrawing& drawing)
 {
-    if (drawing.refresh() != zqOk) return commands().fail();
+    if (drawing.refreshSelection() != zqOk) return commands().fail();
     ZqArray<ZqPlPlotInfo> sheets;
     for (const ZqDbObjectId id : selectedLayouts(*drawing.database())) {
         ZqPlPlotInfo& sheet = sheets.emplace_back();

@@ -67,9 +67,8 @@ private:
 ExportList::ExportList(Format format, bool askForFile)
 {
     list.promptForQvxName = askForFile;
-    ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    isComplete = (document || refuseInMessageBox(zqMsg::noOpenDrawing)) && hasWindowIfNeeded() &&
-        buildExportList(list, *document->database(), format, askForFile);
+    ZqApDocument* const document = drawingWithSelection();
+    isComplete = document && hasWindowIfNeeded() && buildExportList(list, *document->database(), format, askForFile);
     if (!isComplete) return;
     document->pushDbmod(); // an export does not count as an unsaved change
     settings().applyExportAreaToOverride();
@@ -223,7 +222,7 @@ void cmdExportCli()
 {
     const TemporaryResourceOverride texts;
     Format format = settings().getExportFormat();
-    if (!askForFormat(format)) return;
+    if (!drawingWithSelection() || !askForFormat(format)) return;
     const auto own = layoutSettings();
     if (!own || !askForArea(*own)) return;
     bool usesPageSetup = false;

@@ -71,6 +71,15 @@ bool mayReplaceSheets(const ZqPlDSDData& list)
 
 }
 
+ZqApDocument* drawingWithSelection()
+{
+    ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
+    if (!document) refuseInMessageBox(zqMsg::noOpenDrawing);
+    if (!document || document->refreshSelection() == zqOk) return document;
+    zqedFailCommand(); // the host has already reported why
+    return nullptr;
+}
+
 bool promptForPassword(ZqPlDSDData& list)
 {
     if (list.pwdProtectPublishedQVX && !makesPackages(list) && !plotsToDevices(list)) print(zqMsg::pdfNotProtected);

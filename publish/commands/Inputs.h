@@ -6,7 +6,13 @@
 #include "host/api/PlotTexts.h"
 #include "host/api/PublishList.h"
 
+class ZqApDocument;
+
 namespace publish {
+
+// Returns the current drawing, to publish the layouts that the user has selected. If that is impossible, tells the user
+// and returns null.
+ZqApDocument* drawingWithSelection();
 
 // Asks for the password of a protected package if the list does not contain it. Call this before every job, because
 // such a package must not be written without a password. If the user gives none, the command fails.

@@ -82,8 +82,9 @@ void ZqPlFolioOptionsDialog(ZqPlDSDData* list, ZqPlPlotConfig** config, ZqString
 void ZqPlPublishSelectedLayouts(bool singleDocumentAllowed)
 {
     const PublishGuard guard(singleDocumentAllowed);
-    ZqApDocument* const document = zqDocManagerPtr()->currentDocument();
-    if (!guard.tookEffect || !(document || refuseInMessageBox(zqMsg::noOpenDrawing))) return;
+    if (!guard.tookEffect) return;
+    ZqApDocument* const document = drawingWithSelection();
+    if (!document) return;
     DirtyKrtHelper copies(document, false);
     if (!copies.isComplete) return;
 

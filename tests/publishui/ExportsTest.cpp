@@ -147,3 +147,24 @@ TEST_F(Exports, canBePreviewedSheetBySheet)
     run({u"EXPORTSETTINGS", u"Preview"});
     EXPECT_TRUE(host::commands().failed);
 }
+
+// Another user renames the selected layout. The next command must not export another one instead.
+TEST_F(Exports, failOnceIfASelectedLayoutNoLongerExists)
+{
+    const std::string before = readFile(house);
+    std::string renamed = before;
+    renamed.replace(renamed.find("Upper"), 5, "Upper floor");
+    for (const ZqText command : {u"PLOT", u"EXPORTPDF"}) {
+        writeFile(house, before);
+        run({u"LAYOUT", u"Upper"});
+        writeFile(house, renamed);
+        printed.clear();
+        run({command, target});
+        EXPECT_TRUE(host::commands().failed);
+        EXPECT_NE(printed.find(" layout Upper. The current layout is now Ground."), printed.npos) << printed;
+        EXPECT_EQ(words("out/export.pdf"), "");
+        run({command, target});
+        EXPECT_EQ(words("out/export.pdf"), "Kitchen") << printed;
+        std::filesystem::remove(folder / "out/export.pdf");
+    }
+}
