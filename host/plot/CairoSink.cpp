@@ -51,7 +51,7 @@ public:
     bool finish() override
     {
         cairo_surface_finish(surface_.get());
-        return works() && written_->close();
+        return check(cairo_surface_status(surface_.get())) && written_->close();
     }
 
 protected:
@@ -93,17 +93,27 @@ protected:
             cairo_paint(cairo.get());
         }
         cairo_show_page(cairo.get());
-        const cairo_status_t status = cairo_status(cairo.get());
-        if (status != CAIRO_STATUS_SUCCESS || shouldStop()) failed_ = true;
-        if (status != CAIRO_STATUS_SUCCESS && status != CAIRO_STATUS_WRITE_ERROR) // the file reports write errors
-            reportPlotFileError(QVXCore::toUtf16(cairo_status_to_string(status)));
-        return works();
+        return check(cairo_status(cairo.get())) && check(cairo_surface_status(surface_.get()));
     }
 
     PlotFile file_;  // the file that the user gets
     PlotFile draft_; // the output of cairo, if it has to be changed afterwards
 
 private:
+    // Returns whether there was no error so far. Reports the first error of cairo, except write errors of the file, which
+    // it has reported itself.
+    bool check(cairo_status_t status)
+    {
+        if (failed_) return false;
+        failed_ = status != CAIRO_STATUS_SUCCESS || shouldStop();
+        if (!failed_ || shouldStop() || written_->bytes.error()) return !failed_;
+        // For PostScript, cairo first writes all pages to a temporary file, which is always in /tmp.
+        const bool isTemporaryFile = status == CAIRO_STATUS_WRITE_ERROR || status == CAIRO_STATUS_TEMP_FILE_ERROR;
+        reportPlotFileError(isTemporaryFile ? u"A temporary file cannot be written to /tmp, which may be full"
+                                            : QVXCore::toUtf16(cairo_status_to_string(status)));
+        return false;
+    }
+
     static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
     {
         auto& self = *static_cast<CairoSink*>(sink);
