@@ -37,8 +37,20 @@ std::vector<bool> findInkedPixels(const std::vector<uint8_t>& ink, size_t width,
     // A quarter is enough for a line. At half the size, a single pixel of the file covers as much, so it takes more.
     const auto enoughInk = uint8_t(255 * std::clamp(1.05 * shareOfOne, 0.25, 0.28));
     const std::vector<bool> lines = findLines(ink, width, enoughInk);
-    const auto isLine = [&](size_t x, size_t y) { // false outside the image, also for -1, which becomes a huge number
-        return x < width && y < lines.size() / width && lines[y * width + x];
+    // The same for lines without ink on large areas of ink, such as black lines if a scan has a broad black margin.
+    std::vector<uint8_t> paper(ink);
+    for (uint8_t& share : paper)
+        share = uint8_t(255 - share);
+    const std::vector<bool> gaps = findLines(paper, width, enoughInk);
+
+    // Whether a pixel has a faint part of a line beside it. Such a part would only make the edge of the line rough.
+    const auto isEdge = [&](const std::vector<bool>& of, uint8_t share, size_t x, size_t y) {
+        // False outside the image, also for -1, which becomes a huge number.
+        const auto isLine = [&](size_t column, size_t row) {
+            return column < width && row < of.size() / width && of[row * width + column];
+        };
+        return share > 0 && share < enoughInk &&
+            (isLine(x - 1, y) || isLine(x + 1, y) || isLine(x, y - 1) || isLine(x, y + 1));
     };
 
     // Elsewhere, each pixel gets the nearer colour, and passes the difference on to the next pixel and the one below.
@@ -51,10 +63,11 @@ std::vector<bool> findInkedPixels(const std::vector<uint8_t>& ink, size_t width,
             const size_t x = y % 2 == 0 ? i : width - 1 - i, pixel = y * width + x;
             const float wanted = float(ink[pixel]) / 255 + next + below[x];
             next = below[x] = 0;
-            // The faint pixels along a line stay without ink, because they would only make its edge rough.
-            const bool isEdge = ink[pixel] > 0 && ink[pixel] < enoughInk &&
-                (isLine(x - 1, y) || isLine(x + 1, y) || isLine(x, y - 1) || isLine(x, y + 1));
-            if (lines[pixel] || isEdge) continue;
+            if (lines[pixel] || gaps[pixel] || isEdge(lines, ink[pixel], x, y)) continue;
+            if (isEdge(gaps, paper[pixel], x, y)) {
+                inked[pixel] = true;
+                continue;
+            }
             inked[pixel] = wanted >= 0.5F;
             next = below[x] = (wanted - float(inked[pixel])) / 2;
         }

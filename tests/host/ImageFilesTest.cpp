@@ -82,13 +82,15 @@ TEST(ImageFiles, thinLinesStayWholeWhenScaledDownInScansAndNegatives)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 400));
     auto* const pixels = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image.get()));
-    for (const uint32_t ink : {0x000000, 0xFFFFFF}) {
-        for (int i = 0; i < 400 * 400; ++i)
-            pixels[i] = i % 40 == 20 ? ink : 0xFFFFFF - ink;
-        const auto smaller = host::readPixels(host::twoColorPng(image.get()), {0, 0, 400, 400}, 200, 200);
-        const auto* const shown = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(smaller.get()));
-        EXPECT_EQ(std::count(shown, shown + 200 * 200, 0xFF000000 | ink), 10 * 200);
-    }
+    for (const uint32_t ink : {0x000000, 0xFFFFFF})
+        for (const int margin : {0, 240}) { // with a broad margin, most of the image has the colour of the lines
+            for (int i = 0; i < 400 * 400; ++i)
+                pixels[i] = i % 400 < margin || i % 40 == 20 ? ink : 0xFFFFFF - ink;
+            const auto smaller = host::readPixels(host::twoColorPng(image.get()), {0, 0, 400, 400}, 200, 200);
+            const auto* const shown = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(smaller.get()));
+            const int lines = (400 - margin) / 40;
+            EXPECT_EQ(std::count(shown, shown + 200 * 200, 0xFF000000 | ink), (margin / 2 + lines) * 200);
+        }
 }
 
 // A damaged image is either rejected or read. Neither may crash the host.
