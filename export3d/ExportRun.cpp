@@ -251,7 +251,7 @@ bool CZq3dPublishApp::cmd3dQvxOutImp(const ZqString& file, ZqPlPlotProgressDialo
         }
         return publisher.end();
     } catch (const std::exception& error) {
-        publisher.failure = QVXCore::toUtf16(error.what());
+        if (!zqedIsInterrupted()) publisher.failure = QVXCore::toUtf16(error.what());
     }
     return false;
 }

@@ -138,7 +138,9 @@ bool deliver(JobRun& job, const ZqString& source, const ZqString& target, bool m
         if (!upload(source, target, mayReplace)) return fail(isPdf ? zqMsg::pdfNotSent : zqMsg::fileNotSent, target);
     } else {
         if (!zqIsPlotFile(target, {})) return fail(zqMsg::notAPlotFile, target); // possible if it is a link
-        if (const int error = copy(source, target))
+        const int error = copy(source, target);
+        if (error == EINTR) return fail(zqMsg::cancelled, {}); // the user did not wait for the reader of a pipe
+        if (error != 0)
             return fail(isPdf ? zqMsg::pdfNotMoved : zqMsg::fileNotMoved,
                 target + u": " + QVXCore::toUtf16(std::strerror(error)));
     }
