@@ -27,8 +27,8 @@ ZqString inFolder(ZqString folder, const ZqString& name)
     return folder + name;
 }
 
-// Asks until the user gives a file that may be written. A file that the user does not want to replace is no longer the
-// default; otherwise, pressing Enter would repeat the same questions forever.
+// Asks until the user gives a file that may be written. Only the first question has a default, which is `path`.
+// Otherwise, a user who does not want to replace that file could press Enter and get the same questions forever.
 template<class Complete> void askForFile(Form& form, ZqString& path, const Complete& complete)
 {
     for (bool isOffered = true;; isOffered = false) {
