@@ -26,9 +26,10 @@ public:
 
     // Null for an empty string.
     operator const char16_t*() const { return text_.empty() ? nullptr : text_.c_str(); }
-    // Without these two, such conversions would use the pointer above and fail for an empty string.
-    explicit operator std::u16string_view() const { return text_; }
-    explicit operator std::u16string() const { return text_; }
+    // Without these two, a std::u16string would be made from the pointer above, which fails for an empty string. They
+    // are not explicit, because g++ 14 prefers the pointer to explicit conversions.
+    operator std::u16string_view() const { return text_; }
+    operator std::u16string() const { return text_; }
     std::u16string_view view() const { return text_; }
     std::size_t length() const { return text_.size(); }
     std::size_t bytes() const { return 2 * text_.size(); }
