@@ -14,6 +14,9 @@
 #include <pango/pangocairo.h>
 #include <thread>
 
+#define POINTERHOLDER_TRANSITION 4
+#include <qpdf/QPDF.hh>
+
 namespace {
 
 constexpr const char* twoSheets = R"(
@@ -90,8 +93,11 @@ TEST_F(PlotEngine, plotsSheetsOfSeveralDrawingsToOneDocument)
     }
     EXPECT_EQ(events, "begins ready ready ended ");
     EXPECT_EQ(pdfText(file), "Ground\n\fFirst\n\f");
-    for (const char* const option : {"(Renamed)", "/OCProperties"}) // a bookmark and layers, as the listener requested
-        EXPECT_NE(readFile(file).find(option), std::string::npos) << option;
+    // A bookmark and layers, as the listener requested.
+    QPDF pdf;
+    pdf.processFile(file.c_str());
+    EXPECT_EQ(pdf.getRoot().getKey("/Outlines").getKey("/First").getKey("/Title").getUTF8Value(), "Renamed");
+    EXPECT_TRUE(pdf.getRoot().hasKey("/OCProperties"));
     EXPECT_NEAR(pageSizes(file).at(1).first, 420, 0.01);
     EXPECT_EQ(zqplPlotConfigManagerPtr()->currentConfig(), nullptr);
 }
