@@ -5,6 +5,9 @@
 #include <string>
 #include <sys/wait.h>
 
+// The name of 7-Zip in shell commands. Debian 12 calls the program 7zz, later releases call it 7z.
+inline const std::string sevenZip = "$(command -v 7zz || echo 7z)";
+
 // Returns the output of the command, including its errors, followed by the exit code if that is not 0.
 inline std::string shell(const std::string& command)
 {

@@ -132,7 +132,8 @@ TEST(ZipArchive, canBeReadByOtherPrograms)
         EXPECT_EQ(compareInPython(path, c.key), expected);
         if (c.plain) {
             EXPECT_EQ(shell("unzip -tqq -P '" + c.password + "' " + path), "");
-            EXPECT_NE(shell("7zz t -p'" + c.password + "' " + path).find("Everything is Ok\n"), std::string::npos);
+            EXPECT_NE(
+                shell(sevenZip + " t -p'" + c.password + "' " + path).find("Everything is Ok\n"), std::string::npos);
             EXPECT_EQ(shell("python3 -c 'import sys, time, zipfile\n"
                             "made = zipfile.ZipFile(sys.argv[1]).infolist()[0].date_time + (0, 0, -1)\n"
                             "print(abs(time.mktime(made) - time.time()) < 60)' " +
