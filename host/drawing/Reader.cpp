@@ -17,6 +17,9 @@
 #include <expat.h>
 #include <set>
 
+// Since version 2.9, Expat deprecates the functions that return positions. Debian 12 does not have their successors.
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+
 namespace host {
 namespace {
 

@@ -10,6 +10,9 @@
 #include <utility>
 #include <vector>
 
+// Since version 2.9, Expat deprecates the functions that return positions. Debian 12 does not have their successors.
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+
 namespace QVXCore {
 namespace {
 
