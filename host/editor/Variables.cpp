@@ -270,7 +270,7 @@ ZqString host::variableNames()
         names += ZqString(variable.name) + u", ";
     for (const DrawingVariable& variable : drawingVariables)
         names += ZqString(variable.name) + u", ";
-    names.resize(names.size() - 2);
+    names.erase(names.size() - 2);
     return names;
 }
 

@@ -10,7 +10,7 @@ namespace QVXCore {
 template<class T> class QVXPointer : public QVXCoreMemory {
 public:
     // `array` selects delete[] instead of delete, also for all pointers that are assigned later.
-    explicit QVXPointer(T* pointer = nullptr, bool array = false) : held_(pointer, Delete{array}) {}
+    explicit QVXPointer(T* pointer = nullptr, bool array = false) : held_(pointer, array ? deleteArray : deleteOne) {}
     QVXPointer& operator=(T* pointer)
     {
         held_.reset(pointer);
@@ -21,17 +21,10 @@ public:
     T* operator->() const { return held_.get(); }
 
 private:
-    struct Delete {
-        bool array;
-        void operator()(T* pointer) const
-        {
-            if (array)
-                delete[] pointer;
-            else
-                delete pointer;
-        }
-    };
-    std::unique_ptr<T, Delete> held_;
+    static void deleteOne(T* pointer) { delete pointer; }
+    static void deleteArray(T* pointer) { delete[] pointer; }
+
+    std::unique_ptr<T, void (*)(T*)> held_;
 };
 
 }
