@@ -3,7 +3,7 @@
 BUILD_TOOLS := g++ cmake ninja-build pkg-config zlib1g-dev libexpat1-dev libjpeg-dev libpng-dev libcairo2-dev \
                libfontconfig-dev libpango1.0-dev libharfbuzz-dev libqpdf-dev fonts-dejavu-core
 TEST_TOOLS  := libgtest-dev python3 zip unzip 7zip libxml2-utils poppler-utils mupdf-tools glmark2-data
-FUZZ_TOOLS  := clang libclang-rt-14-dev
+FUZZ_TOOLS  := clang libclang-rt-dev
 BENCH_TOOLS := libxml2-dev libzip-dev libsqlite3-dev draco glmark2-data
 
 PRESET ?= release
