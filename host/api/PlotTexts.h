@@ -95,6 +95,7 @@ inline constexpr unsigned entityMissing = 4231;
 inline constexpr unsigned imageIncomplete = 4232;
 inline constexpr unsigned moduleFailed = 4233;
 inline constexpr unsigned notPublished = 4234;
+inline constexpr unsigned imageReduced = 4235;
 inline constexpr unsigned paperTooWide = 5013;
 inline constexpr unsigned paperTooHigh = 5014;
 inline constexpr unsigned noRoomOnPaper = 5015;

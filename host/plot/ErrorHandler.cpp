@@ -50,7 +50,7 @@ void host::warnMissing(Missing what, ZqText name)
     if (what != Missing::font) commands().isResultIncomplete = true; // a missing font is replaced by another one
     if (!singleton<Warnings>().given.emplace(what, name).second) return;
     constexpr unsigned texts[] = {zqMsg::imageMissing, zqMsg::linkedDrawingMissing, zqMsg::fontMissing,
-        zqMsg::charactersMissing, zqMsg::entityMissing, zqMsg::imageIncomplete};
+        zqMsg::charactersMissing, zqMsg::entityMissing, zqMsg::imageIncomplete, zqMsg::imageReduced};
     const ZqModule library = zqLoadResourceLibrary(u"ZqPlotTexts");
     const unsigned text = texts[size_t(what)];
     if (current())

@@ -8,7 +8,7 @@ namespace host {
 void reportPlotFileError(ZqText reason); // why a plot file cannot be written
 
 // What can be missing on a sheet.
-enum class Missing { image, linkedDrawing, font, characters, entity, partOfImage };
+enum class Missing { image, linkedDrawing, font, characters, entity, partOfImage, resolution };
 
 // Warns that something is missing. An error handler gets the same warning once for each sheet, because it belongs in
 // the log of each. Without a handler, the user sees it only once for each plot.

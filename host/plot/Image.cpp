@@ -29,6 +29,11 @@ constexpr int plotQuality = 85; // the JPEG quality of photos that are scaled do
 // pixels that are wanted: it would be slow to show, however small the file is.
 constexpr uint64_t maxPixelRatio = 4;
 
+constexpr double maxSide = 32'767; // pixels of a cairo image, each way
+
+// How many pixels of an image are shown at most. With two colours, each pixel takes one bit instead of 32.
+uint64_t maxShown(const ImageHeader& header) { return maxPixels * (header.hasTwoColors() ? 32 : 1); }
+
 std::string readFile(const std::filesystem::path& path)
 {
     std::error_code ignored;
@@ -51,29 +56,59 @@ PlaneMatrix upright(int orientation)
     return turns[orientation - 1];
 }
 
-// Draws the pixels into the unit square, after transforming it by the matrix.
-void paint(cairo_t* cairo, cairo_surface_t* pixels, const PlaneMatrix& m, double opacity)
+// Draws an image with two colours. As a mask, cairo stores it with one bit per pixel.
+void paintTwoColors(cairo_t* cairo, cairo_surface_t* pixels, const ImageHeader& header, double opacity)
+{
+    const auto use = [cairo](uint32_t color) {
+        const auto part = [color](int shift) { return (color >> shift & 0xFF) / 255.0; };
+        cairo_set_source_rgb(cairo, part(16), part(8), part(0));
+    };
+    const int width = cairo_image_surface_get_width(pixels), height = cairo_image_surface_get_height(pixels);
+    if (opacity < 1) { // draw both colours in a group, so that the paper is not visible through the ink
+        cairo_rectangle(cairo, 0, 0, width, height);
+        cairo_clip(cairo);
+        cairo_push_group(cairo);
+    }
+    if (header.paper != 0) {
+        use(header.paper);
+        cairo_rectangle(cairo, 0, 0, width, height);
+        cairo_fill(cairo);
+    }
+    use(header.ink);
+    cairo_mask_surface(cairo, pixels, 0, 0);
+    if (opacity < 1) {
+        cairo_pop_group_to_source(cairo);
+        cairo_paint_with_alpha(cairo, opacity);
+    }
+}
+
+// Draws the pixels into the unit square, after transforming it by the matrix. The header is that of their file.
+void paint(cairo_t* cairo, cairo_surface_t* pixels, const ImageHeader& header, const PlaneMatrix& m, double opacity)
 {
     const cairo_matrix_t place{m.xx, m.yx, m.xy, m.yy, m.x0, m.y0};
     cairo_transform(cairo, &place);
     cairo_translate(cairo, 0, 1);
     cairo_scale(cairo, 1.0 / cairo_image_surface_get_width(pixels), -1.0 / cairo_image_surface_get_height(pixels));
+    if (cairo_image_surface_get_format(pixels) == CAIRO_FORMAT_A1) {
+        paintTwoColors(cairo, pixels, header, opacity);
+        return;
+    }
     cairo_set_source_surface(cairo, pixels, 0, 0);
     cairo_paint_with_alpha(cairo, opacity);
 }
 
 // Turns a photo upright.
-CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, int orientation)
+CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, const ImageHeader& header)
 {
-    if (!photo || orientation == 1) return photo;
-    const PlaneMatrix turn = upright(orientation);
+    if (!photo || header.orientation == 1) return photo;
+    const PlaneMatrix turn = upright(header.orientation);
     int width = cairo_image_surface_get_width(photo.get()), height = cairo_image_surface_get_height(photo.get());
     if (turn.xx == 0) std::swap(width, height);
     CairoPtr<cairo_surface_t> whole(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height));
     const CairoPtr<cairo_t> cairo(cairo_create(whole.get()));
     cairo_translate(cairo.get(), 0, height);
     cairo_scale(cairo.get(), width, -height);
-    paint(cairo.get(), photo.get(), turn, 1);
+    paint(cairo.get(), photo.get(), header, turn, 1);
     return cairo_status(cairo.get()) ? nullptr : std::move(whole);
 }
 
@@ -118,7 +153,7 @@ public:
         const uint64_t passed = uint64_t(header(path).width) * uint64_t(area.top + area.height);
         if (passed > toRead) return nullptr;
         toRead -= passed;
-        size_t bytes = 4 * size_t(width) * size_t(height);
+        size_t bytes = size_t(width) * size_t(height) * (header(path).hasTwoColors() ? 1 : 32) / 8;
         for (auto kept = kept_.begin(); kept != kept_.end();) { // makes room before the image is read
             bytes += bytesOf(kept->pixels.get());
             kept = bytes > cacheSize ? kept_.erase(kept) : std::next(kept);
@@ -140,19 +175,22 @@ private:
         ImageHeader& header = headers_.at(ZqString(path));
         const PixelArea all{0, 0, header.width, header.height};
         std::string file = readFile(zqNativePath(path));
-        CairoPtr<cairo_surface_t> pixels = readPixels(file, area, width, height, &header.isIncomplete);
+        const auto decode = [&](const PixelArea& part, int newWidth, int newHeight) {
+            return header.hasTwoColors() ? readInk(file, part, newWidth, newHeight)
+                                         : readPixels(file, part, newWidth, newHeight, &header.isIncomplete);
+        };
+        CairoPtr<cairo_surface_t> pixels = decode(area, width, height);
         if (!pixels) return nullptr;
         // An incomplete file is written anew, because viewers differ in what they show of it.
         if (header.isIncomplete || width < header.width || height < header.height) {
             std::string encoded = header.isPhoto ? jpegFile(pixels.get(), plotQuality)
-                : header.bitsPerPixel == 1       ? twoColorPng(pixels.get())
+                : header.hasTwoColors()          ? twoColorPng(pixels.get(), header.paper, header.ink)
                                                  : pngFile(pixels.get());
             if (encoded.empty()) return nullptr;
-            const uint64_t most = std::min(maxPixels, maxPixelRatio * uint64_t(width) * uint64_t(height));
+            const uint64_t most = std::min(maxShown(header), maxPixelRatio * uint64_t(width) * uint64_t(height));
             const bool usesOriginal = !header.isIncomplete && area == all && encoded.size() >= file.size() &&
                 uint64_t(all.width) * uint64_t(all.height) <= most;
-            if (CairoPtr<cairo_surface_t> whole =
-                    usesOriginal ? readPixels(file, all, all.width, all.height) : nullptr) {
+            if (CairoPtr<cairo_surface_t> whole = usesOriginal ? decode(all, all.width, all.height) : nullptr) {
                 pixels = std::move(whole);
                 width = all.width; // all sizes for which the original is used share one id
                 height = all.height;
@@ -202,7 +240,7 @@ Picture readPicture(const std::filesystem::path& path)
     if (header.width == 0 || uint64_t(header.width) * uint64_t(header.height) > maxPixels) return {};
     CairoPtr<cairo_surface_t> pixels =
         readPixels(file, {0, 0, header.width, header.height}, header.width, header.height);
-    return {turned(std::move(pixels), header.orientation), header.bitsPerPixel};
+    return {turned(std::move(pixels), header), header.bitsPerPixel};
 }
 
 void forgetImages() { singleton<ImageCache>() = {}; }
@@ -237,24 +275,27 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const PlaneMatrix part{
         right, 0, 0, up, double(area.left) / header.width, 1 - double(area.top) / header.height - up};
 
-    const int limit = header.bitsPerPixel == 1 ? page_.monochromeLimit : page_.rasterLimit;
+    const int limit = header.hasTwoColors() ? page_.monochromeLimit : page_.rasterLimit;
     const double perMillimetre = limit > 0 ? limit / 25.4 : std::numeric_limits<double>::max();
     const double across = std::clamp(std::ceil(width * right * perMillimetre), 1.0, double(area.width));
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
-    const double portion = std::min(std::sqrt(double(maxPixels) / (across * down)), 1.0);
+    const double portion =
+        std::min({std::sqrt(double(maxShown(header)) / (across * down)), maxSide / across, maxSide / down, 1.0});
     cairo_surface_t* const pixels = singleton<ImageCache>().pixels(
         image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
     if (!pixels)
         warnMissing(Missing::image, image.path);
     else if (header.isIncomplete)
         warnMissing(Missing::partOfImage, image.path);
+    else if (limit == 0 && portion < 1)
+        warnMissing(Missing::resolution, image.path);
     return {pixels, turned * part};
 }
 
 void Images::draw(cairo_t* cairo, const DisplayList::Image& image, int clip, double opacity)
 {
     const auto [pixels, place] = load(image, clip);
-    if (pixels) paint(cairo, pixels, place, opacity);
+    if (pixels) paint(cairo, pixels, singleton<ImageCache>().header(image.path), place, opacity);
 }
 
 }

@@ -3,6 +3,7 @@
 #include "host/plot/TwoColors.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <numeric>
 #include <string_view>
@@ -15,23 +16,26 @@ namespace {
 
 constexpr uint64_t maxPixelsInFile = 1'000'000'000; // pixels of a file: an A0 sheet at 800 dpi
 constexpr int maxScans = 100;                       // of a progressive JPEG; no camera makes so many
+constexpr bool isLittleEndian = std::endian::native == std::endian::little;
 
 bool isSane(uint64_t width, uint64_t height, uint64_t most)
 {
     return width > 0 && height > 0 && width * height <= most;
 }
 
-// Scales an image down while it is read. Takes its rows one after another, with pixels in cairo's format. After the
-// last one, finish() must be called.
+constexpr uint32_t inked = 0xFFFFFFFF; // a pixel with ink, while an image with two colours is read; 0: without
+
+// Scales an image down while it is read. Takes its rows one after another, with pixels in cairo's format, or with
+// `inked` pixels if the surface has one bit per pixel. After the last one, finish() must be called.
 class Shrinker {
 public:
-    Shrinker(const PixelArea& area, cairo_surface_t* to, bool hasTwoColors)
+    Shrinker(const PixelArea& area, cairo_surface_t* to)
         : area_(area),
           row_(cairo_image_surface_get_data(to)),
           stride_(cairo_image_surface_get_stride(to)),
           width_(cairo_image_surface_get_width(to)),
           height_(cairo_image_surface_get_height(to)),
-          hasTwoColors_(hasTwoColors),
+          hasTwoColors_(cairo_image_surface_get_format(to) == CAIRO_FORMAT_A1),
           columns_(size_t(area.width)),
           line_(4 * (size_t(width_) + 1)),
           sums_(line_.size())
@@ -48,21 +52,23 @@ public:
         if (y < 0 || y >= area_.height) return;
         pixels += area_.left;
         if (area_.width == width_ && area_.height == height_) {
-            std::memcpy(row_, pixels, 4 * size_t(width_));
+            if (hasTwoColors_)
+                setInk([pixels](int x) { return pixels[x] == inked; });
+            else
+                std::memcpy(row_, pixels, 4 * size_t(width_));
             row_ += stride_;
             return;
         }
-        if (y == 0) colors_[0] = colors_[1] = *pixels;
         std::ranges::fill(line_, 0.0F);
         for (const Share& column : columns_) {
+            const uint32_t pixel = *pixels++;
+            if (pixel == 0) continue; // like most pixels of a scan
             float* const sum = &line_[4 * size_t(column.to)];
-            const uint32_t pixel = hasTwoColors_ ? secondColorIn(*pixels) : *pixels;
             for (int i = 0; i < 4; ++i) {
                 const auto value = float(pixel >> 8 * i & 0xFF);
                 sum[i] += column.here * value;
                 sum[i + 4] += column.next * value;
             }
-            ++pixels;
         }
         const Share row = shareOf(y, area_.height, height_);
         for (size_t i = 0; i < line_.size(); ++i)
@@ -75,18 +81,16 @@ public:
 
     void finish()
     {
-        if (secondColor_.empty()) return;
-        // Make the second colour the ink. That is the rarer one: black in most scans, but white in those of blueprints.
-        if (std::accumulate(secondColor_.begin(), secondColor_.end(), uint64_t(0)) > 255 * secondColor_.size() / 2) {
-            std::swap(colors_[0], colors_[1]);
-            for (uint8_t& share : secondColor_)
+        if (ink_.empty()) return;
+        // Lines have the rarer colour: the darker one in most scans, but the lighter one in those of blueprints.
+        const bool isNegative = std::accumulate(ink_.begin(), ink_.end(), uint64_t(0)) > 255 * ink_.size() / 2;
+        if (isNegative)
+            for (uint8_t& share : ink_)
                 share = uint8_t(255 - share);
-        }
         const double shareOfOne = double(width_) * height_ / (double(area_.width) * area_.height);
-        const std::vector<bool> hasInk = findInkedPixels(secondColor_, size_t(width_), shareOfOne);
-        for (size_t i = 0; i < hasInk.size(); row_ += stride_)
-            for (int x = 0; x < width_; ++x)
-                std::memcpy(row_ + 4 * x, &colors_[hasInk[i++]], sizeof colors_[0]);
+        const std::vector<bool> isLine = findInkedPixels(ink_, size_t(width_), shareOfOne);
+        for (size_t start = 0; start < isLine.size(); start += size_t(width_), row_ += stride_)
+            setInk([&](int x) { return isLine[start + size_t(x)] != isNegative; });
     }
 
 private:
@@ -104,22 +108,21 @@ private:
         return {int(to), end >= edge, float(here) / float(count), float(newCount - here) / float(count)};
     }
 
-    // Converts a pixel of an image with two colours: each byte says how much of it has the second colour.
-    uint32_t secondColorIn(uint32_t pixel)
+    void setInk(const auto& hasInk) // in a row with one bit per pixel
     {
-        if (pixel == colors_[0]) return 0;
-        colors_[1] = pixel;
-        return 0xFFFFFFFF;
+        for (int x = 0; x < width_; ++x)
+            if (hasInk(x)) row_[x / 8] |= uint8_t(isLittleEndian ? 1 << x % 8 : 0x80 >> x % 8);
     }
 
     void finishRow()
     {
+        if (hasTwoColors_ && ink_.empty()) ink_.reserve(size_t(width_) * size_t(height_));
         for (int x = 0; x < width_; ++x) {
             uint32_t pixel = 0;
             for (int i = 0; i < 4; ++i)
                 pixel |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
             if (hasTwoColors_)
-                secondColor_.push_back(uint8_t(pixel));
+                ink_.push_back(uint8_t(pixel));
             else
                 std::memcpy(row_ + 4 * x, &pixel, sizeof pixel);
         }
@@ -134,10 +137,7 @@ private:
     std::vector<float> line_, sums_; // four values for each pixel, and for one after the last
     int y_ = 0;
 
-    // Only for images with two colours: that of the first pixel and the other one, and how much of each pixel the
-    // second colour covers, from 0 to 255.
-    uint32_t colors_[2]{};
-    std::vector<uint8_t> secondColor_;
+    std::vector<uint8_t> ink_; // only for images with two colours: how much of each pixel has ink, from 0 to 255
 };
 
 // Copies the next bytes of the file. Returns false if there are too few left.
@@ -162,9 +162,11 @@ uint32_t pixelOf(unsigned red, unsigned green, unsigned blue, unsigned alpha = 2
 // longjmp, which must not skip a destructor.
 struct Rows {
     ImageHeader header;
+    int inkIndex = 0; // the value of pixels with ink, in the file of an image with two colours
     bool hasAlpha = false;
     bool isInterlaced = false; // all rows must be decoded together
     bool isIncomplete = false; // some pixels are missing, and have become grey
+    bool isInkOnly = false;    // the pixels are read as `inked` or 0
     std::vector<unsigned char> bytes;
     std::vector<uint32_t> pixels;
     Shrinker* shrinker = nullptr; // null: only the header is read
@@ -240,6 +242,29 @@ bool readJpeg(const std::string& file, Rows& rows)
     return true;
 }
 
+// Finds the colours of an image with one bit per pixel.
+void readTwoColors(png_structp png, png_infop info, Rows& rows)
+{
+    uint32_t colors[] = {pixelOf(0, 0, 0), pixelOf(255, 255, 255)};
+    png_colorp palette = nullptr;
+    png_bytep alphas = nullptr;
+    png_color_16p transparent = nullptr;
+    int count = 0, alphaCount = 0;
+    png_get_PLTE(png, info, &palette, &count);
+    png_get_tRNS(png, info, &alphas, &alphaCount, &transparent);
+    for (int i = 0; i < std::min(count, 2); ++i) {
+        const unsigned alpha = alphas && i < alphaCount ? alphas[i] : 255;
+        if (alpha > 0 && alpha < 255) return;
+        colors[i] = pixelOf(palette[i].red, palette[i].green, palette[i].blue, alpha);
+    }
+    if (!palette && transparent) colors[transparent->gray & 1] = 0;
+
+    const auto lightness = [](uint32_t color) { return (color >> 16 & 0xFF) + (color >> 8 & 0xFF) + (color & 0xFF); };
+    rows.inkIndex = colors[0] == 0 || (colors[1] != 0 && lightness(colors[1]) < lightness(colors[0])) ? 1 : 0;
+    rows.header.ink = colors[rows.inkIndex];
+    rows.header.paper = colors[1 - rows.inkIndex];
+}
+
 bool readPng(std::string_view file, Rows& rows)
 {
     png_structp png = png_create_read_struct(
@@ -260,16 +285,25 @@ bool readPng(std::string_view file, Rows& rows)
     rows.header = {int(width), int(height), png_get_bit_depth(png, info) * png_get_channels(png, info)};
     rows.hasAlpha =
         (png_get_color_type(png, info) & PNG_COLOR_MASK_ALPHA) != 0 || png_get_valid(png, info, PNG_INFO_tRNS) != 0;
-    png_set_expand(png);
-    png_set_scale_16(png);
-    png_set_gray_to_rgb(png);
-    png_set_filler(png, 0xFF, PNG_FILLER_AFTER);
+    if (rows.header.bitsPerPixel == 1) readTwoColors(png, info, rows);
+    if (rows.isInkOnly) {
+        png_set_packing(png); // one byte for each pixel
+    } else {
+        png_set_expand(png);
+        png_set_scale_16(png);
+        png_set_gray_to_rgb(png);
+        png_set_filler(png, 0xFF, PNG_FILLER_AFTER);
+    }
     png_read_update_info(png, info);
     while (rows.shrinker && !rows.shrinker->isDone()) {
         png_read_row(png, rows.bytes.data(), nullptr);
         const unsigned char* pixel = rows.bytes.data();
-        for (size_t x = 0; x < rows.pixels.size(); ++x, pixel += 4)
-            rows.pixels[x] = pixelOf(pixel[0], pixel[1], pixel[2], pixel[3]);
+        if (rows.isInkOnly)
+            for (uint32_t& to : rows.pixels)
+                to = *pixel++ == rows.inkIndex ? inked : 0;
+        else
+            for (size_t x = 0; x < rows.pixels.size(); ++x, pixel += 4)
+                rows.pixels[x] = pixelOf(pixel[0], pixel[1], pixel[2], pixel[3]);
         rows.shrinker->add(rows.pixels.data());
     }
     png_destroy_read_struct(&png, &info, nullptr);
@@ -283,7 +317,7 @@ bool read(const std::string& file, Rows& rows)
 }
 
 // For interlaced files, whose rows are not stored one after another: cairo decodes the whole image first.
-bool readInterlacedPng(std::string_view file, Shrinker& shrinker)
+bool readInterlacedPng(std::string_view file, Rows& rows)
 {
     const auto read = [](void* from, unsigned char* to, unsigned count) {
         return take(*static_cast<std::string_view*>(from), to, count) ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_READ_ERROR;
@@ -291,9 +325,37 @@ bool readInterlacedPng(std::string_view file, Shrinker& shrinker)
     const CairoPtr<cairo_surface_t> whole(cairo_image_surface_create_from_png_stream(read, &file));
     if (cairo_surface_status(whole.get())) return false;
     const unsigned char* row = cairo_image_surface_get_data(whole.get());
-    for (; !shrinker.isDone(); row += cairo_image_surface_get_stride(whole.get()))
-        shrinker.add(reinterpret_cast<const uint32_t*>(row));
+    for (; !rows.shrinker->isDone(); row += cairo_image_surface_get_stride(whole.get())) {
+        std::memcpy(rows.pixels.data(), row, 4 * rows.pixels.size());
+        if (rows.isInkOnly)
+            for (uint32_t& pixel : rows.pixels)
+                pixel = pixel == rows.header.ink ? inked : 0;
+        rows.shrinker->add(rows.pixels.data());
+    }
     return true;
+}
+
+// With inkOnly, the surface gets one bit per pixel, and null is returned unless the image has two colours.
+CairoPtr<cairo_surface_t> readSurface(
+    const std::string& file, const PixelArea& area, int width, int height, bool inkOnly, bool* isIncomplete)
+{
+    Rows rows;
+    if (!read(file, rows) || area.left + area.width > rows.header.width || area.top + area.height > rows.header.height)
+        return nullptr;
+    if (inkOnly && !rows.header.hasTwoColors()) return nullptr; // the file may have changed since its header was read
+    const cairo_format_t format = inkOnly ? CAIRO_FORMAT_A1 : rows.hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24;
+    CairoPtr<cairo_surface_t> surface(cairo_image_surface_create(format, width, height));
+    if (cairo_surface_status(surface.get())) return nullptr;
+    Shrinker shrinker(area, surface.get());
+    rows.shrinker = &shrinker;
+    rows.isInkOnly = inkOnly;
+    rows.resize();
+    if (!(rows.isInterlaced ? readInterlacedPng(file, rows) : read(file, rows))) return nullptr;
+    shrinker.finish();
+    if (rows.isIncomplete && !isIncomplete) return nullptr;
+    if (rows.isIncomplete) *isIncomplete = true;
+    cairo_surface_mark_dirty(surface.get());
+    return surface;
 }
 
 }
@@ -307,21 +369,12 @@ ImageHeader readHeader(const std::string& file)
 CairoPtr<cairo_surface_t> readPixels(
     const std::string& file, const PixelArea& area, int width, int height, bool* isIncomplete)
 {
-    Rows rows;
-    if (!read(file, rows) || area.left + area.width > rows.header.width || area.top + area.height > rows.header.height)
-        return nullptr;
-    CairoPtr<cairo_surface_t> surface(
-        cairo_image_surface_create(rows.hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24, width, height));
-    if (cairo_surface_status(surface.get())) return nullptr;
-    Shrinker shrinker(area, surface.get(), rows.header.bitsPerPixel == 1);
-    rows.shrinker = &shrinker;
-    rows.resize();
-    if (!(rows.isInterlaced ? readInterlacedPng(file, shrinker) : read(file, rows))) return nullptr;
-    shrinker.finish();
-    if (rows.isIncomplete && !isIncomplete) return nullptr;
-    if (rows.isIncomplete) *isIncomplete = true;
-    cairo_surface_mark_dirty(surface.get());
-    return surface;
+    return readSurface(file, area, width, height, false, isIncomplete);
+}
+
+CairoPtr<cairo_surface_t> readInk(const std::string& file, const PixelArea& area, int width, int height)
+{
+    return readSurface(file, area, width, height, true, nullptr);
 }
 
 }

@@ -1,6 +1,7 @@
 #include "host/plot/ImageWriter.h"
 #include "host/plot/Jpeg.h"
 
+#include <bit>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -44,31 +45,7 @@ bool encodeJpeg(cairo_surface_t* image, unsigned char* row, int quality, std::FI
     return true;
 }
 
-// Finds the two colours of an image, and for each pixel the index of its colour. Returns false if there are more
-// colours.
-bool findColors(cairo_surface_t* image, uint32_t (&colors)[2], std::vector<unsigned char>& indices)
-{
-    const auto width = size_t(cairo_image_surface_get_width(image));
-    const auto height = size_t(cairo_image_surface_get_height(image));
-    const unsigned char* row = cairo_image_surface_get_data(image);
-    const uint32_t opaque = cairo_image_surface_get_format(image) == CAIRO_FORMAT_RGB24 ? 0xFF000000 : 0;
-    indices.resize(width * height);
-    std::memcpy(&colors[0], row, sizeof colors[0]);
-    colors[0] |= opaque;
-    colors[1] = colors[0];
-    for (auto index = indices.begin(); index != indices.end(); row += cairo_image_surface_get_stride(image))
-        for (size_t x = 0; x < width; ++x) {
-            uint32_t pixel;
-            std::memcpy(&pixel, row + 4 * x, sizeof pixel);
-            pixel |= opaque;
-            if (colors[0] == colors[1]) colors[1] = pixel;
-            if (pixel != colors[0] && pixel != colors[1]) return false;
-            *index++ = pixel != colors[0];
-        }
-    return true;
-}
-
-bool encodeTwoColors(int width, int height, const uint32_t (&colors)[2], unsigned char* indices, std::string& to)
+bool encodeTwoColors(cairo_surface_t* image, const uint32_t (&colors)[2], std::string& to)
 {
     png_structp png = png_create_write_struct(
         PNG_LIBPNG_VER_STRING, nullptr, [](png_structp failed, png_const_charp) { png_longjmp(failed, 1); },
@@ -84,8 +61,9 @@ bool encodeTwoColors(int width, int height, const uint32_t (&colors)[2], unsigne
             static_cast<std::string*>(png_get_io_ptr(writer))->append(reinterpret_cast<const char*>(bytes), count);
         },
         nullptr);
-    png_set_IHDR(png, info, png_uint_32(width), png_uint_32(height), 1, PNG_COLOR_TYPE_PALETTE, PNG_INTERLACE_NONE,
-        PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    const int height = cairo_image_surface_get_height(image);
+    png_set_IHDR(png, info, png_uint_32(cairo_image_surface_get_width(image)), png_uint_32(height), 1,
+        PNG_COLOR_TYPE_PALETTE, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
     png_color palette[2];
     png_byte alphas[2];
     for (int i = 0; i < 2; ++i) {
@@ -95,9 +73,11 @@ bool encodeTwoColors(int width, int height, const uint32_t (&colors)[2], unsigne
     png_set_PLTE(png, info, palette, 2);
     if ((alphas[0] & alphas[1]) != 0xFF) png_set_tRNS(png, info, alphas, 2, nullptr);
     png_write_info(png, info);
-    png_set_packing(png);
-    for (int y = 0; y < height; ++y)
-        png_write_row(png, indices + ptrdiff_t(y) * width);
+    if (std::endian::native == std::endian::little)
+        png_set_packswap(png); // cairo has the first pixel in the lowest bit
+    const unsigned char* row = cairo_image_surface_get_data(image);
+    for (int y = 0; y < height; ++y, row += cairo_image_surface_get_stride(image))
+        png_write_row(png, row);
     png_write_end(png, info);
     png_destroy_write_struct(&png, &info);
     return true;
@@ -116,15 +96,10 @@ std::string pngFile(cairo_surface_t* image)
     return status == CAIRO_STATUS_SUCCESS ? bytes : std::string();
 }
 
-std::string twoColorPng(cairo_surface_t* image)
+std::string twoColorPng(cairo_surface_t* image, uint32_t paper, uint32_t ink)
 {
-    uint32_t colors[2];
-    std::vector<unsigned char> indices;
     std::string file;
-    const int width = cairo_image_surface_get_width(image), height = cairo_image_surface_get_height(image);
-    const bool done =
-        findColors(image, colors, indices) && encodeTwoColors(width, height, colors, indices.data(), file);
-    return done ? file : std::string();
+    return encodeTwoColors(image, {paper, ink}, file) ? file : std::string();
 }
 
 std::string jpegFile(cairo_surface_t* image, int quality)

@@ -3,12 +3,15 @@
 
 #include "host/plot/Cairo.h"
 
+#include <cstdint>
 #include <string>
 
 namespace host {
 
 std::string pngFile(cairo_surface_t* image);
-std::string twoColorPng(cairo_surface_t* image);                // one bit per pixel; empty if there are more colours
 std::string jpegFile(cairo_surface_t* image, int quality = 75); // transparent areas become black
+
+// For images of the format CAIRO_FORMAT_A1. The colours are pixels in cairo's format; `ink` is that of the set pixels.
+std::string twoColorPng(cairo_surface_t* image, uint32_t paper, uint32_t ink);
 
 }

@@ -7,7 +7,6 @@
 #include "host/runtime/Terminal.h"
 
 #include <algorithm>
-#include <limits>
 #include <map>
 
 namespace host {
@@ -109,10 +108,9 @@ Placement place(const Part& part, const ZqDbPlotSettings& settings, const PaperS
 
 DisplayList emptyPage(const PaperSize& paper, const ZqDbPlotSettings& settings, const ZqPlPlotConfig& config)
 {
-    const int most = settings.rasterDPI > 0 ? settings.rasterDPI : std::numeric_limits<int>::max();
-    const auto limit = [&config, most](ZqText name) {
-        const int own = optionOf(config, name, 0); // 0: none
-        return own > 0 ? std::min(own, most) : most;
+    const auto limit = [&config, &settings](ZqText name) { // 0: none
+        const int own = std::max(optionOf(config, name, 0), 0), most = std::max(settings.rasterDPI, 0);
+        return own > 0 && most > 0 ? std::min(own, most) : std::max(own, most);
     };
     DisplayList page;
     page.width = paper.width;

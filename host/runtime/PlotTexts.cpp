@@ -138,6 +138,8 @@ constexpr host::NumberedText texts[] = {
     {zqMsg::imageIncomplete, u"An image file ends too early, so a part of the image is missing"},
     {zqMsg::moduleFailed, u"Another module failed when it was notified of the end of the job"},
     {zqMsg::notPublished, u"Not published: %s\n"},
+    {zqMsg::imageReduced,
+        u"An image has too many pixels (more than 150 million, or 32,767 on a side), so its resolution was reduced"},
     {zqMsg::paperTooWide, u"The paper is too wide for the plot device"},
     {zqMsg::paperTooHigh, u"The paper is too high for the plot device"},
     {zqMsg::noRoomOnPaper, u"The margins leave no room on the paper"},

@@ -7,6 +7,35 @@
 
 #include <gtest/gtest.h>
 
+#include <bit>
+#include <numeric>
+
+namespace {
+
+// A square PNG with one bit per pixel.
+std::string scan(int size, const std::function<bool(int x, int y)>& hasInk)
+{
+    const host::CairoPtr<cairo_surface_t> ink(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, size, size));
+    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_A1, size, size));
+    auto* const pixels = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(ink.get()));
+    for (int i = 0; i < size * size; ++i)
+        pixels[i] = hasInk(i % size, i / size) ? 0xFF000000 : 0;
+    cairo_surface_mark_dirty(ink.get());
+    const host::CairoPtr<cairo_t> cairo(cairo_create(image.get()));
+    cairo_set_source_surface(cairo.get(), ink.get(), 0, 0);
+    cairo_paint(cairo.get());
+    return host::twoColorPng(image.get(), 0xFFFFFFFF, 0xFF000000);
+}
+
+int inkedPixels(const host::CairoPtr<cairo_surface_t>& scan)
+{
+    const unsigned char* const bytes = cairo_image_surface_get_data(scan.get());
+    const int count = cairo_image_surface_get_stride(scan.get()) * cairo_image_surface_get_height(scan.get());
+    return std::accumulate(bytes, bytes + count, 0, [](int sum, uint8_t byte) { return sum + std::popcount(byte); });
+}
+
+}
+
 TEST(ImageFiles, areConvertedBetweenFormats)
 {
     const TempFolder folder;
@@ -63,33 +92,23 @@ TEST(ImageFiles, truncatedImagesAreRejectedByDefault)
 
 TEST(ImageFiles, ditheredImagesKeepTheirGreyWhenScaledDown)
 {
-    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 800, 800));
-    auto* const pixels = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image.get()));
     for (const int tenths : {1, 4, 6, 9}) {
-        for (int i = 0; i < 800 * 800; ++i)
-            pixels[i] = (i % 800 * 3 + i / 800) % 10 < tenths ? 0 : 0xFFFFFF;
-        const std::string file = host::twoColorPng(image.get());
+        const std::string file = scan(800, [tenths](int x, int y) { return (x * 3 + y) % 10 < tenths; });
         for (const int size : {530, 400, 200, 130}) {
-            const auto smaller = host::readPixels(file, {0, 0, 800, 800}, size, size);
-            const auto* const shown = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(smaller.get()));
-            const auto dark = std::count(shown, shown + size * size, 0xFF000000);
-            EXPECT_NEAR(double(dark) / (size * size), tenths / 10.0, 0.05) << size;
+            const auto smaller = host::readInk(file, {0, 0, 800, 800}, size, size);
+            EXPECT_NEAR(double(inkedPixels(smaller)) / (size * size), tenths / 10.0, 0.05) << size;
         }
     }
 }
 
 TEST(ImageFiles, thinLinesStayWholeWhenScaledDownInScansAndNegatives)
 {
-    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 400, 400));
-    auto* const pixels = reinterpret_cast<uint32_t*>(cairo_image_surface_get_data(image.get()));
-    for (const uint32_t ink : {0x000000, 0xFFFFFF})
+    for (const bool isNegative : {false, true})
         for (const int margin : {0, 240}) { // with a broad margin, most of the image has the colour of the lines
-            for (int i = 0; i < 400 * 400; ++i)
-                pixels[i] = i % 400 < margin || i % 40 == 20 ? ink : 0xFFFFFF - ink;
-            const auto smaller = host::readPixels(host::twoColorPng(image.get()), {0, 0, 400, 400}, 200, 200);
-            const auto* const shown = reinterpret_cast<const uint32_t*>(cairo_image_surface_get_data(smaller.get()));
-            const int lines = (400 - margin) / 40;
-            EXPECT_EQ(std::count(shown, shown + 200 * 200, 0xFF000000 | ink), (margin / 2 + lines) * 200);
+            const std::string file = scan(400, [=](int x, int) { return (x < margin || x % 40 == 20) != isNegative; });
+            const auto smaller = host::readInk(file, {0, 0, 400, 400}, 200, 200);
+            const int shown = (margin / 2 + (400 - margin) / 40) * 200;
+            EXPECT_EQ(inkedPixels(smaller), isNegative ? 200 * 200 - shown : shown);
         }
 }
 
@@ -97,8 +116,8 @@ TEST(ImageFiles, thinLinesStayWholeWhenScaledDownInScansAndNegatives)
 TEST(ImageFiles, damagedImagesAreReadOrRejected)
 {
     const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 40, 20));
-    const std::string files[] = {
-        withOrientation(6, host::jpegFile(image.get())), host::pngFile(image.get()), host::twoColorPng(image.get())};
+    const std::string files[] = {withOrientation(6, host::jpegFile(image.get())), host::pngFile(image.get()),
+        scan(40, [](int x, int y) { return x == y; })};
     Damage damage;
     for (const std::string& file : files) {
         int read = 0;
@@ -107,7 +126,9 @@ TEST(ImageFiles, damagedImagesAreReadOrRejected)
             const host::ImageHeader header = host::readHeader(damaged);
             if (header.width == 0 || header.width > 10'000 || header.height > 10'000) continue;
             ASSERT_TRUE(header.orientation >= 1 && header.orientation <= 8);
-            const auto pixels = host::readPixels(damaged, {0, 0, header.width, header.height}, 7, 5);
+            const host::PixelArea all{0, 0, header.width, header.height};
+            const auto pixels =
+                header.hasTwoColors() ? host::readInk(damaged, all, 7, 5) : host::readPixels(damaged, all, 7, 5);
             read += pixels != nullptr;
         }
         EXPECT_GT(read, 0);

@@ -11,6 +11,7 @@
 
 #include <cstdio>
 #include <jpeglib.h>
+#include <png.h>
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
@@ -384,26 +385,93 @@ TEST(PageSink, photosAreRotatedByTheirExifOrientation)
 TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
 {
     const TempFolder folder;
-    const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 800, 400));
+    const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_A1, 800, 400));
     const host::CairoPtr<cairo_t> cairo(cairo_create(scan.get()));
-    cairo_set_source_rgb(cairo.get(), 1, 1, 1);
-    cairo_paint(cairo.get());
-    cairo_set_source_rgb(cairo.get(), 0, 0, 0);
     for (int x = 10; x < 800; x += 57)
         cairo_rectangle(cairo.get(), x, 0, 1, 400);
     cairo_fill(cairo.get());
-    writeFile(folder / "scan.png", host::twoColorPng(scan.get()));
+    writeFile(folder / "scan.png", host::twoColorPng(scan.get(), 0xFFFFFFFF, 0xFF000000));
     DisplayList page = a4();
     addImage(page, folder / "scan.png", 50);
     page.monochromeLimit = 254; // a quarter of the scan's resolution
     const std::string file = pdfOf(page, folder / "page.pdf");
-    EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 200   100  gray    1   1 "), std::string::npos);
+    EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 200   100  -       1   1 "), std::string::npos);
     const PdfPage rendered(file);
     for (int x = 10; x < 800; x += 57)
         expectInk(rendered, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
             {50 + x / 4 * 0.1, 20, 50 + x / 4 * 0.1 + 0.1, 30}, 0.15);
     const host::PageMarkup markup = host::createPageMarkup(page, false);
     EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bit depth in the PNG header
+}
+
+TEST(PageSink, twoColorImagesKeepTheirColors)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_A1, 40, 20));
+    const host::CairoPtr<cairo_t> cairo(cairo_create(image.get()));
+    cairo_rectangle(cairo.get(), 0, 0, 20, 20);
+    cairo_fill(cairo.get());
+    constexpr uint32_t background = 0x00FF00;
+    const struct {
+        uint32_t paper, ink; // 0: transparent
+        float opacity;
+        uint32_t left, right; // as they are shown
+    } cases[] = {
+        {0xFFFFFF00, 0xFF0000FF, 1, 0x0000FF, 0xFFFF00},
+        {0xFF000000, 0xFFFF00FF, 1, 0xFF00FF, 0x000000}, // the paper is darker
+        {0, 0xFFFFFFFF, 1, 0xFFFFFF, background},
+        {0xFF000000, 0, 1, background, 0x000000},
+        {0xFFFFFFFF, 0xFF000000, 0.5, 0x008000, 0x80FF80},
+        {0, 0xFF000000, 0.5, 0x008000, background},
+    };
+    DisplayList page = a4();
+    add(page, DisplayList::fill, {.color = background}, {{0, 0}, {297, 0}, {297, 210}, {0, 210}});
+    for (const auto& [paper, ink, opacity, left, right] : cases) {
+        const std::string path = folder / (std::to_string(page.images.size()) + ".png");
+        writeFile(path, host::twoColorPng(image.get(), paper, ink));
+        addImage(page, path, 30.0 * double(page.images.size()));
+        page.items.back().pen.opacity = opacity;
+    }
+    for (const std::string& output : writeAllFormats(page, folder)) {
+        const PdfPage rendered(output);
+        double x = 0;
+        for (const auto& [paper, ink, opacity, left, right] : cases) {
+            EXPECT_NEAR(rendered.color(x + 5, 25), left, 0x010101) << output << ", " << x;
+            EXPECT_NEAR(rendered.color(x + 15, 25), right, 0x010101) << output << ", " << x;
+            x += 30;
+        }
+    }
+}
+
+TEST(PageSink, largeScansKeepTheirResolution)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_A1, 18'000, 9'000));
+    writeFile(folder / "scan.png", host::twoColorPng(scan.get(), 0xFFFFFFFF, 0xFF000000));
+    DisplayList page = a4();
+    addImage(page, folder / "scan.png", 50);
+    const std::string file = pdfOf(page, folder / "page.pdf");
+    EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 18000  9000 "), std::string::npos);
+}
+
+TEST(PageSink, largestImagesAreScaledDownWithAWarning)
+{
+    const TempFolder folder;
+    png_image strip{};
+    strip.version = PNG_IMAGE_VERSION;
+    strip.width = 40'000;
+    strip.height = 10;
+    const std::vector<unsigned char> pixels(size_t(strip.width) * strip.height);
+    ASSERT_TRUE(png_image_write_to_file(&strip, (folder / "strip.png").c_str(), 0, pixels.data(), 0, nullptr));
+    DisplayList page = a4();
+    addImage(page, folder / "strip.png", 50);
+    std::string messages;
+    host::beginWarnings(true);
+    host::terminal().record = &messages;
+    const std::string file = pdfOf(page, folder / "page.pdf");
+    host::terminal().record = nullptr;
+    EXPECT_NE(messages.find("its resolution was reduced: " + (folder / "strip.png\n")), std::string::npos) << messages;
+    expectInk(PdfPage(file), {0, 0, 297, 210}, {50, 20, 70, 30}, pixelTolerance);
 }
 
 TEST(PageSink, largeImagesAreCroppedToThePage)
