@@ -9,7 +9,11 @@ namespace {
 
 class PageDrawer {
 public:
-    PageDrawer(cairo_t* cairo, const DisplayList& page, bool blends) : cairo_(cairo), page_(page), blends_(blends)
+    PageDrawer(cairo_t* cairo, const DisplayList& page, bool blends)
+        : cairo_(cairo),
+          page_(page),
+          images_(page, !blends),
+          blends_(blends)
     {
         cairo_save(cairo_);
     }
@@ -141,7 +145,7 @@ private:
 
     cairo_t* cairo_;
     const DisplayList& page_;
-    Images images_{page_};
+    Images images_;
     std::set<ZqText> shown_; // the images so far
     bool blends_;
     const DisplayList::Pen* used_ = nullptr;

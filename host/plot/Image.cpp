@@ -31,6 +31,9 @@ constexpr uint64_t maxPixelRatio = 4;
 
 constexpr double maxSide = 32'767; // pixels of a cairo image, each way
 
+// Cairo copies the file of a photo to a PDF. So only thumbnails need its pixels, and this many each way are enough.
+constexpr double previewSide = 2'000;
+
 // How many pixels of an image are shown at most. With two colours, each pixel takes one bit instead of 32.
 uint64_t maxShown(const ImageHeader& header) { return maxPixels * (header.hasTwoColors() ? 32 : 1); }
 
@@ -46,6 +49,20 @@ std::string readFile(const std::filesystem::path& path)
 size_t bytesOf(cairo_surface_t* image)
 {
     return image ? size_t(cairo_image_surface_get_stride(image)) * size_t(cairo_image_surface_get_height(image)) : 0;
+}
+
+// Returns whether cairo can copy this file to a PDF. It must be a JPEG without stray bytes between its segments, which
+// libjpeg would skip. Of other files, cairo writes the pixels.
+bool canBeCopied(std::string_view photo)
+{
+    constexpr uint8_t firstFrame = 0xC0, lastFrame = 0xCF, notFrames[] = {0xC4, 0xC8, 0xCC};
+    for (size_t at = 2; at + 4 <= photo.size() && uint8_t(photo[at]) == 0xFF;) {
+        const auto type = uint8_t(photo[at + 1]);
+        if (type < firstFrame || type == 0xFF) return false;
+        if (type <= lastFrame && std::ranges::find(notFrames, type) == std::end(notFrames)) return true;
+        at += 2 + (size_t(uint8_t(photo[at + 2])) << 8 | uint8_t(photo[at + 3]));
+    }
+    return false;
 }
 
 // Maps the unit square of the pixels in the file to that of the upright image. The orientation is the Exif number.
@@ -141,10 +158,12 @@ public:
 
     // Returns an area of the image, scaled to this width and height. Subtracts what had to be read from toRead, which
     // is in pixels. Returns null if the file cannot be read, or if toRead is too small.
-    cairo_surface_t* pixels(ZqText path, const PixelArea& area, int width, int height, uint64_t& toRead)
+    cairo_surface_t* pixels(
+        ZqText path, const PixelArea& area, int width, int height, bool needsAllPixels, uint64_t& toRead)
     {
         const auto known = std::ranges::find_if(kept_, [&](const Kept& kept) {
-            return kept.path == path && kept.area == area && kept.width == width && kept.height == height;
+            return kept.path == path && kept.area == area && kept.width == width && kept.height == height &&
+                kept.hasAllPixels == needsAllPixels;
         });
         if (known != kept_.end()) {
             kept_.splice(kept_.begin(), kept_, known);
@@ -158,7 +177,8 @@ public:
             bytes += bytesOf(kept->pixels.get());
             kept = bytes > cacheSize ? kept_.erase(kept) : std::next(kept);
         }
-        kept_.push_front({ZqString(path), area, width, height, read(path, area, width, height)});
+        kept_.push_front(
+            {ZqString(path), area, width, height, needsAllPixels, read(path, area, width, height, needsAllPixels)});
         return kept_.front().pixels.get();
     }
 
@@ -167,17 +187,25 @@ private:
         ZqString path;
         PixelArea area;
         int width, height;
+        bool hasAllPixels;
         CairoPtr<cairo_surface_t> pixels;
     };
 
-    CairoPtr<cairo_surface_t> read(ZqText path, const PixelArea& area, int width, int height)
+    CairoPtr<cairo_surface_t> read(ZqText path, const PixelArea& area, int width, int height, bool needsAllPixels)
     {
         ImageHeader& header = headers_.at(ZqString(path));
         const PixelArea all{0, 0, header.width, header.height};
         std::string file = readFile(zqNativePath(path));
         const auto decode = [&](const PixelArea& part, int newWidth, int newHeight) {
-            return header.hasTwoColors() ? readInk(file, part, newWidth, newHeight)
-                                         : readPixels(file, part, newWidth, newHeight, &header.isIncomplete);
+            if (header.hasTwoColors()) return readInk(file, part, newWidth, newHeight);
+            const bool isUnchanged = newWidth == header.width && newHeight == header.height;
+            const double portion = previewSide / std::max(newWidth, newHeight);
+            if (portion < 1 && isUnchanged && !needsAllPixels && !header.isIncomplete && canBeCopied(file)) {
+                CairoPtr<cairo_surface_t> preview = readPixels(file, part, std::max(int(newWidth * portion), 1),
+                    std::max(int(newHeight * portion), 1), &header.isIncomplete);
+                if (!header.isIncomplete) return preview;
+            }
+            return readPixels(file, part, newWidth, newHeight, &header.isIncomplete);
         };
         CairoPtr<cairo_surface_t> pixels = decode(area, width, height);
         if (!pixels) return nullptr;
@@ -281,8 +309,8 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
     const double portion =
         std::min({std::sqrt(double(maxShown(header)) / (across * down)), maxSide / across, maxSide / down, 1.0});
-    cairo_surface_t* const pixels = singleton<ImageCache>().pixels(
-        image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), toRead_);
+    cairo_surface_t* const pixels = singleton<ImageCache>().pixels(image.path, area, std::max(int(across * portion), 1),
+        std::max(int(down * portion), 1), needsAllPixels_, toRead_);
     if (!pixels)
         warnMissing(Missing::image, image.path);
     else if (header.isIncomplete)

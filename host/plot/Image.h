@@ -29,11 +29,15 @@ struct ShownImage {
 
 class Images {
 public:
-    explicit Images(const DisplayList& page) : page_(page) {}
+    // Set needsAllPixels to true for PostScript, because cairo turns the surroundings of transparent items into images.
+    explicit Images(const DisplayList& page, bool needsAllPixels = false) : page_(page), needsAllPixels_(needsAllPixels)
+    {
+    }
 
     bool isCancelled() const; // see stopDrawingWhen
 
-    // Warns if an image cannot be read. The returned pixels have a unique id and their PNG or JPEG file attached.
+    // Warns if an image cannot be read. The returned pixels have a unique id and their PNG or JPEG file attached, which
+    // may have more pixels.
     ShownImage load(const DisplayList::Image& image, int clip);
 
     // Draws the image into the unit square. The caller must have applied the image's matrix.
@@ -41,6 +45,7 @@ public:
 
 private:
     const DisplayList& page_;
+    const bool needsAllPixels_;
 
     // How many pixels of image files may still be read for the page: enough for ten of the largest images. An image
     // that is shown in several sizes counts for each of them.

@@ -319,6 +319,22 @@ TEST(PageSink, jpegFilesAreEmbeddedUnchanged)
     EXPECT_EQ(PdfPage(pdfOf(page, file)).color(60, 25) >> 8, 0x00FFu);
 }
 
+TEST(PageSink, largePhotosKeepTheirResolution)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 3'000, 1'500));
+    const std::string bytes = host::jpegFile(photo.get());
+    for (const char* const stray : {"", "\xFF"}) { // some cameras write more bytes than necessary
+        writeFile(folder / "photo.jpg", bytes.substr(0, 2) + stray + bytes.substr(2));
+        DisplayList page = a4();
+        addImage(page, folder / "photo.jpg", 50);
+        host::forgetImages();
+        for (const std::string& output : writeAllFormats(page, folder))
+            expectInk(PdfPage(output), {0, 0, 297, 210}, {50, 20, 70, 30}, pixelTolerance);
+        EXPECT_NE(outputOf("pdfimages -list '" + (folder / "page.pdf") + "'").find(" 3000  1500 "), std::string::npos);
+    }
+}
+
 TEST(PageSink, jpegFilesInSeveralSizesAreStoredOnce)
 {
     const TempFolder folder;
