@@ -61,6 +61,7 @@ void QVXSectionContentResource::setObjectID(const QVXString& id)
 void QVXSectionContentResource::setInputStream(QVXInputStream* stream, std::uint64_t size)
 {
     if (content_) content_->unloadResourceInstances(objectID(), false);
+    hasOriginalIds_ = content_ && !content_->hasFormerIds();
     QVXResource::setInputStream(stream, size);
 }
 
@@ -84,14 +85,14 @@ void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
     const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream());
     if (!stream) return;
     content_->complete();
-    content_->readInstances(*stream, objectID(), filter);
+    content_->readInstances(*stream, objectID(), filter, !stored() && !hasOriginalIds_);
 }
 
 bool QVXSectionContentResource::isGeneratedFromLibrary() const
 {
-    // The document in the package still has the former ids. With an entry in the library, its instances are read from
-    // the package and written with the new ids.
-    if (content_ && stored() && content_->hasFormerIds()) content_->_addResourceObjectID(objectID());
+    // The document may still have the former ids. With an entry in the library, its instances are read from the document
+    // and written with the new ids.
+    if (content_ && content_->hasFormerIds()) content_->_addResourceObjectID(objectID());
     return content_ && content_->_hasResourceObjectID(objectID());
 }
 
