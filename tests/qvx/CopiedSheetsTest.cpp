@@ -425,28 +425,37 @@ TEST(CopiedSheets, newInstancesFollowChangedIds)
         writer->addSection(fullSheet(*writer, 5));
         write(*writer);
     }
+    struct : QVXContentResourceReader {
+        QVXInstance* provideInstance(QVXInstance* instance, const QVXString&, const QVXString&) override
+        {
+            delete instance;
+            return nullptr;
+        }
+    } dropAll;
     const std::string instances = "<SectionContent><Instances><Instance id=\"i\" renderableRef=\"first\" node=\"7\"/>"
                                   "</Instances></SectionContent>";
     enum Renaming { none, before, after };
-    for (const Renaming renaming : {none, before, after}) {
-        SCOPED_TRACE("renaming " + std::to_string(renaming));
-        QVXPackageReader reader(fileOf(folder / "1"), {});
-        QVXSection& section = *reader.getManifest()->sections().at(0);
-        QVXResource* const definition = definitionOf(section);
-        QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
-        const auto passIdOn = [&] {
-            library.complete();
-            library.all<QVXObject>().find(u"first")->setId(u"front");
-            library.all<QVXObject>().find(u"second")->setId(u"first");
-        };
-        if (renaming == before) passIdOn();
-        definition->setInputStream(streamOf(instances), instances.size());
-        if (renaming == after) passIdOn();
-        CopiedSection next(false, folder / "2", &section);
-        const std::string written = readAll(next.resource(roles::contentDefinition)->getInputStream());
-        const std::string id = renaming == after ? "front" : "first";
-        EXPECT_NE(written.find("renderableRef=\"" + id + "\" node=\"7\""), written.npos) << written;
-    }
+    for (const Renaming renaming : {none, before, after})
+        for (const bool isFiltered : {false, true}) {
+            SCOPED_TRACE("renaming " + std::to_string(renaming) + ", filtered " + std::to_string(isFiltered));
+            QVXPackageReader reader(fileOf(folder / "1"), {});
+            QVXSection& section = *reader.getManifest()->sections().at(0);
+            QVXResource* const definition = definitionOf(section);
+            QVXContent& library = *reader.getManifest()->contentManager()->getContent({});
+            const auto passIdOn = [&] {
+                library.complete();
+                library.all<QVXObject>().find(u"first")->setId(u"front");
+                library.all<QVXObject>().find(u"second")->setId(u"first");
+            };
+            if (renaming == before) passIdOn();
+            definition->setInputStream(streamOf(instances), instances.size());
+            if (renaming == after) passIdOn();
+            if (isFiltered) section.getContentDefinition(definition, &dropAll, true);
+            CopiedSection next(false, folder / "2", &section);
+            const std::string written = readAll(next.resource(roles::contentDefinition)->getInputStream());
+            const std::string id = renaming == after ? "front" : "first";
+            EXPECT_NE(written.find("renderableRef=\"" + id + "\" node=\"7\""), written.npos) << written;
+        }
 }
 
 TEST(CopiedSheets, librariesWithEqualIdsAreNotMixedUp)
