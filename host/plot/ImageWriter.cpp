@@ -2,6 +2,7 @@
 #include "host/plot/Jpeg.h"
 
 #include <bit>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
