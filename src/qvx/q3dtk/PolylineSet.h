@@ -38,7 +38,7 @@ private:
         varies,     // from point to point
         is_zero,    // it is always 0
         is_shared,  // it is the same for all points
-        is_constant // it is the same for all points of a polyline, but other polylines have other values
+        is_constant // it is the same for all points of a polyline, but not for all polylines
     };
     enum Scheme : std::uint8_t { trivial = 1, plain = 4, line_extend = 6 };
 

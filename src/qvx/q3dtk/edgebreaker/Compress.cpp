@@ -15,8 +15,8 @@ namespace {
 
 // Most vertices per point that a shell may have after it was cut open and its holes were closed.
 constexpr float max_vertices_per_point = 1.5f;
-// How many points must belong to several triangles, relative to the largest number of vertices. Multiplied by 1.5, this
-// is 30 % of the points.
+// A shell is compressed only if more than 30 % of its points belong to several triangles. The ratio is 0.2, because it
+// refers to the largest number of vertices, which is 1.5 per point.
 constexpr float min_shared_ratio = 0.2f;
 // The index of a half-edge has 32 bits, and closing holes can add three triangles for each triangle.
 constexpr std::size_t max_triangles = INT32_MAX / 12;

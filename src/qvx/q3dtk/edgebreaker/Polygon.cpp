@@ -8,8 +8,8 @@ namespace q3dtk::edgebreaker {
 
 namespace {
 
-// Concave polygons with more corners are not cut, because that would take too long. At this limit, a polygon that is
-// shaped like a comb takes three times as long to write as a convex one.
+// Concave polygons with more corners are not cut into triangles, because that would take too long. At this limit, a
+// polygon that is shaped like a comb takes three times as long to write as a convex one.
 constexpr std::size_t max_concave_corners = 300;
 
 void append_fan(std::span<const std::int32_t> corners, std::vector<std::int32_t>& triangles)

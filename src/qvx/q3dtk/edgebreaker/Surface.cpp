@@ -176,7 +176,8 @@ void cut_handles(Surface& surface)
     for (std::int32_t h = 0; h < std::int32_t(half_edges.size()); ++h) {
         if (crossed[h]) continue;
         Ends& e = ends[half_edges[h].start];
-        // Edges on a boundary count twice, so that a cut that ends at a boundary is not taken for a dead end.
+        // Two boundary edges meet at each vertex of a boundary, but only one of them starts there. It counts twice, so
+        // that the boundary is not taken for a dead end.
         e.count += half_edges[h].twin == none ? 2 : 1;
         e.half_edges ^= h;
     }
