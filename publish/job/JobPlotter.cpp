@@ -54,8 +54,8 @@ ZqStatus newEngine(const JobRun& job, int sheet, std::unique_ptr<ZqPlPlotEngine>
     return ZqPlPlotFactory::createPreviewEngine(engine, navigation);
 }
 
-// If the sheets go into one file, or to devices with the same page setup, the job stops at the first sheet that fails.
-// The sheets before it are still delivered.
+// If the sheets go into one file, or to devices with the same page setup, the job does not start unless all of them can
+// be plotted, and stops at the first sheet that fails. The sheets before it are still delivered.
 void settleCollation(JobRun& job)
 {
     const bool isShared = job.toDevices ? job.list.isHomogeneous : IsMultiSheetDSD(job.list);

@@ -47,8 +47,8 @@ struct JobRun {
     bool hasFile = false;              // at least one file has been delivered
     std::set<ZqString> plottedDevices; // the names of the devices that received a plot
 
-    // Packages contain the publish list, unless the job has 3D models. If a package is published again, it gets
-    // republishList instead of the list of the job.
+    // False if packages do not contain the list of the job, because it has exported a 3D model or publishes a package
+    // again. In the second case, packages with plotted sheets contain republishList instead.
     bool embedsList = true;
     std::optional<EmbeddedList> republishList;
 

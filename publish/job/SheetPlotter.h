@@ -41,7 +41,7 @@ private:
     void deliverPlot();
     bool beginDocument(ZqPlPlotInfo& info, ZqText drawing);
 
-    // Returns whether a stage of the plot engine was successful. If it has failed, logs an error.
+    // Returns whether a stage of the plot engine was successful. If not, records a cancellation or logs an error.
     bool checkStage(ZqStatus stage);
     // Returns whether the user has cancelled the sheet or the job, and stores which one in outcome_.
     bool recordCancellation();
