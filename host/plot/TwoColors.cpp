@@ -1,30 +1,33 @@
 #include "host/plot/TwoColors.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace host {
 namespace {
 
 // Finds the pixels of lines and letters: they have enough ink, and a third of their surroundings is plain paper. In a
 // dithered photo, there is some ink nearly everywhere.
-std::vector<bool> findLines(const std::vector<uint8_t>& ink, size_t width, uint8_t enoughInk)
+//
+// `paper` is the value of a pixel without ink: 0, or 255 to find lines without ink on large areas of ink.
+std::vector<bool> findLines(const std::vector<uint8_t>& ink, size_t width, uint8_t enoughInk, uint8_t paper)
 {
     constexpr size_t reach = 3, side = 2 * reach + 1; // of the square around a pixel
     const size_t height = ink.size() / width;
     std::vector<bool> lines(ink.size());
-    std::vector<int> paper(width); // the number of pixels without ink in each column, in the last `side` rows
+    std::vector<int> empty(width); // the number of pixels without ink in each column, in the last `side` rows
     for (size_t y = 0; y < height + reach; ++y) {
         for (size_t x = 0; x < width; ++x) {
-            if (y < height) paper[x] += ink[y * width + x] == 0;
-            if (y >= side) paper[x] -= ink[(y - side) * width + x] == 0;
+            if (y < height) empty[x] += ink[y * width + x] == paper;
+            if (y >= side) empty[x] -= ink[(y - side) * width + x] == paper;
         }
         int around = 0;
         for (size_t x = 0; y >= reach && x < width + reach; ++x) {
-            if (x < width) around += paper[x];
-            if (x >= side) around -= paper[x - side];
+            if (x < width) around += empty[x];
+            if (x >= side) around -= empty[x - side];
             if (x < reach) continue;
             const size_t center = (y - reach) * width + x - reach;
-            lines[center] = ink[center] >= enoughInk && around >= int(side * side / 3);
+            lines[center] = std::abs(ink[center] - paper) >= enoughInk && around >= int(side * side / 3);
         }
     }
     return lines;
@@ -36,12 +39,9 @@ std::vector<bool> findInkedPixels(const std::vector<uint8_t>& ink, size_t width,
 {
     // A quarter is enough for a line. At half the size, a single pixel of the file covers as much, so it takes more.
     const auto enoughInk = uint8_t(255 * std::clamp(1.05 * shareOfOne, 0.25, 0.28));
-    const std::vector<bool> lines = findLines(ink, width, enoughInk);
-    // The same for lines without ink on large areas of ink, such as black lines if a scan has a broad black margin.
-    std::vector<uint8_t> paper(ink);
-    for (uint8_t& share : paper)
-        share = uint8_t(255 - share);
-    const std::vector<bool> gaps = findLines(paper, width, enoughInk);
+    const std::vector<bool> lines = findLines(ink, width, enoughInk, 0);
+    // Black lines are such gaps if a scan has a broad black margin, because ink is the rarer colour.
+    const std::vector<bool> gaps = findLines(ink, width, enoughInk, 255);
 
     // Whether a pixel has a faint part of a line beside it. Such a part would only make the edge of the line rough.
     const auto isEdge = [&](const std::vector<bool>& of, uint8_t share, size_t x, size_t y) {
@@ -64,7 +64,7 @@ std::vector<bool> findInkedPixels(const std::vector<uint8_t>& ink, size_t width,
             const float wanted = float(ink[pixel]) / 255 + next + below[x];
             next = below[x] = 0;
             if (lines[pixel] || gaps[pixel] || isEdge(lines, ink[pixel], x, y)) continue;
-            if (isEdge(gaps, paper[pixel], x, y)) {
+            if (isEdge(gaps, uint8_t(255 - ink[pixel]), x, y)) {
                 inked[pixel] = true;
                 continue;
             }
