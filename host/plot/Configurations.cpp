@@ -151,14 +151,16 @@ ZqText applyLine(ZqText line, std::unique_ptr<ZqPlPlotConfig>& config)
 std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* why)
 {
     std::unique_ptr<ZqPlPlotConfig> found;
-    const bool fails = shouldFail("plotConfig");
-    if (!fails) found = builtIn(name);
-    if (!fails && !found) {
+    if (!shouldFail("plotConfig")) {
         const auto names = userNames();
         auto own = std::ranges::find(names, name);
         if (own == names.end())
             own = std::ranges::find_if(names, [name](const ZqString& other) { return zqStricmp(other, name) == 0; });
-        if (own != names.end()) found = load(QVXCore::toUtf16((folder() / zqNativePath(*own)).native()));
+        std::unique_ptr<ZqPlPlotConfig> standard = builtIn(name);
+        found =
+            own == names.end() ? std::move(standard) : load(QVXCore::toUtf16((folder() / zqNativePath(*own)).native()));
+        // Standard configurations are recognised by their name, so the letter case of the file must not matter.
+        if (found && standard) found->name = standard->name;
     }
     if (why) *why = found ? zqOk : zqNoPlotConfig;
     return found;
@@ -170,6 +172,7 @@ ZqArray<ZqString> Configurations::names() const
     for (const BuiltIn& known : builtIns)
         names.emplace_back(known.name);
     std::ranges::sort(names);
+    names.erase(std::ranges::unique(names).begin(), names.end());
     return names;
 }
 

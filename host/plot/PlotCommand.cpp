@@ -38,7 +38,9 @@ bool hasOtherPlotter(const ZqPlPlotInfo& sheet)
 
 ZqString configurationProblem(ZqDbObjectId id)
 {
-    const ZqString missing = configurationOf(id);
+    ZqString missing = configurationOf(id);
+    // A layout without a device is plotted as a PDF.
+    if (missing.empty()) missing = configurations().standardName(ZqPlPlotConfigManager::pdfFiles);
     ZqString reason = u": its plot configuration was not found: " + missing;
     ZqText divider = u". There are ";
     for (const ZqString& name : configurations().names()) {

@@ -48,6 +48,17 @@ TEST_F(PlotConfig, canBeWrittenByHand)
     EXPECT_EQ(*config->option(u"Hardcopy_Resolution"), ZqPlOption(300));
 }
 
+TEST_F(PlotConfig, standardOnesCanBeReplaced)
+{
+    const ZqString name = configs.standardName(configs.pdfFiles);
+    writeFile(host::folder() / "krt to pdf.kpc", "base=KRT To PDF.kpc\nMonochrome_Raster_Limit=0\n");
+    const auto config = configs.config(name);
+    ASSERT_TRUE(config) << printed;
+    EXPECT_EQ(config->name, name);
+    EXPECT_EQ(*config->option(u"Monochrome_Raster_Limit"), ZqPlOption(0));
+    EXPECT_EQ(*config->option(u"Raster_Limit"), ZqPlOption(400));
+}
+
 TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
 {
     struct Case {
