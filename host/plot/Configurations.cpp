@@ -156,11 +156,7 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::config(ZqText name, ZqStatus* wh
         auto own = std::ranges::find(names, name);
         if (own == names.end())
             own = std::ranges::find_if(names, [name](const ZqString& other) { return zqStricmp(other, name) == 0; });
-        std::unique_ptr<ZqPlPlotConfig> standard = builtIn(name);
-        found =
-            own == names.end() ? std::move(standard) : load(QVXCore::toUtf16((folder() / zqNativePath(*own)).native()));
-        // Standard configurations are recognised by their name, so the letter case of the file must not matter.
-        if (found && standard) found->name = standard->name;
+        found = own == names.end() ? builtIn(name) : load(QVXCore::toUtf16((folder() / zqNativePath(*own)).native()));
     }
     if (why) *why = found ? zqOk : zqNoPlotConfig;
     return found;
@@ -191,16 +187,22 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     if (std::filesystem::is_regular_file(file, ignored) && std::filesystem::file_size(file, ignored) <= maxFileSize)
         in.open(file);
 
+    const ZqString name = QVXCore::toUtf16(file.filename().native());
+    const std::unique_ptr<ZqPlPlotConfig> standard = builtIn(name); // null unless this file replaces one of them
     ZqText wrong;
     int number = 0;
-    for (std::string line; wrong.empty() && nextLine(in, line); ++number)
+    for (std::string line; wrong.empty() && nextLine(in, line); ++number) {
         if (!line.empty() && line.front() != ';') wrong = applyLine(QVXCore::toUtf16(line), config);
+        const bool isOther = standard && config && config->modelName != standard->modelName;
+        if (wrong.empty() && isOther) wrong = u"the base must have the same name as this file";
+    }
     if (wrong.empty() && !config) wrong = u"this is not a plot configuration";
     if (!wrong.empty()) {
         terminal().printError(ZqString(path) + u":" + toText(std::max(number, 1)) + u": " + ZqString(wrong));
         return nullptr;
     }
-    config->name = QVXCore::toUtf16(file.filename().native());
+    // Standard configurations are recognised by their name, so the letter case of the file must not matter.
+    config->name = standard ? standard->name : name;
     config->resolution[0] = config->resolution[1] = float(std::get<int32_t>(*config->option(u"Hardcopy_Resolution")));
     config->plotsToFile = deviceFolder(*config).empty();
     if (!config->plotsToFile) config->deviceName = QVXCore::toUtf16(file.stem().native()); // the user's name for it

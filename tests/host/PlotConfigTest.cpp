@@ -57,6 +57,11 @@ TEST_F(PlotConfig, standardOnesCanBeReplaced)
     EXPECT_EQ(config->name, name);
     EXPECT_EQ(*config->option(u"Monochrome_Raster_Limit"), ZqPlOption(0));
     EXPECT_EQ(*config->option(u"Raster_Limit"), ZqPlOption(400));
+
+    printed.clear();
+    writeFile(host::folder() / "krt to pdf.kpc", "; a plot file with the name of a PDF\nbase=PostScript.kpc\n");
+    EXPECT_EQ(configs.config(name), nullptr);
+    EXPECT_NE(printed.find(":2: the base must have the same name as this file"), printed.npos) << printed;
 }
 
 TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
