@@ -266,8 +266,17 @@ TEST(CopiedSheets, keepChangesMadeBeforeReading)
                       .size(),
             3u);
         QVXPackageReader last(fileOf(folder / "1"), {});
-        last.getManifest()->sections().at(0)->setLabel({});
-        EXPECT_EQ(CopiedSection(toXps, folder / "4", last.getManifest()->sections().at(0)).section->label(), u"");
+        auto& stripped = dynamic_cast<QVXFolioSection&>(*last.getManifest()->sections().at(0));
+        QVXResource* const image = stripped.findResourcesByRole(roles::rasterOverlay).get();
+        stripped.setLabel({});
+        stripped.setPaper(nullptr);
+        stripped.removeProperty(stripped.addProperty(u"Scale", u"1:50", {}, {}, {}), true);
+        image->removeProperty(image->addProperty(u"Scan", u"2", {}, {}, {}), true);
+        CopiedSection rest(toXps, folder / "4", &stripped);
+        EXPECT_EQ(rest.section->label(), u"");
+        EXPECT_FALSE(dynamic_cast<QVXFolioSection&>(*rest.section).paper());
+        EXPECT_FALSE(rest.section->findProperty(u"Scale", {}));
+        EXPECT_FALSE(rest.resource(roles::rasterOverlay)->findProperty(u"Scan", {}));
     }
 }
 

@@ -91,11 +91,15 @@ public:
         const QVXSource& source, const QVXPaper* paper)
         : DescribedSection(nullptr, sectionType, title, objectId, 1.21f, plotOrder, source)
     {
-        setPaper(paper);
+        if (paper) setPaper(paper);
     }
 
     const QVXPaper* paper() const { return paper_.get(); }
-    virtual void setPaper(const QVXPaper* paper) { paper_ = paper ? std::make_unique<QVXPaper>(*paper) : nullptr; }
+    virtual void setPaper(const QVXPaper* paper)
+    {
+        paper_ = paper ? std::make_unique<QVXPaper>(*paper) : nullptr;
+        hasOwnPaper_ = true;
+    }
     std::uint32_t color() const { return color_; } // 0xRRGGBB
     QVXInterface* buildInterface() override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
@@ -105,11 +109,12 @@ private:
     QVXPaper* providePaper(QVXPaper* paper) override
     {
         std::unique_ptr<QVXPaper> read(paper);
-        if (read && !keepsEarlierValue(paper_ != nullptr)) paper_ = std::move(read);
+        if (read && !keepsEarlierValue(hasOwnPaper_)) paper_ = std::move(read);
         return paper_.get();
     }
 
     std::unique_ptr<QVXPaper> paper_;
+    bool hasOwnPaper_ = false; // set or removed by the caller
     std::uint32_t color_ = 0;
 };
 

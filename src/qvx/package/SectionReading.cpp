@@ -15,7 +15,9 @@ QVXProperty* QVXSection::storeProperty(QVXProperty* property)
 {
     if (!property) return nullptr;
     QVXProperty* const known = findProperty(property->name(), property->category());
-    if (reading_.setBefore.contains(known)) {
+    const bool wasRemoved =
+        reading_.isFirst && removedProperties().contains({&property->category(), &property->name()});
+    if (wasRemoved || reading_.setBefore.contains(known)) {
         delete property;
         return known;
     }
@@ -140,6 +142,7 @@ template<class T> T* QVXSection::matchKnownResource(T* resource, const char** at
     const std::unique_ptr<QVXIterator<QVXProperty*>> set(known->getPropertiesInOrder({}));
     for (; set->valid(); set->next())
         previous_.properties.push_back(*set->get());
+    previous_.removed = known->removedProperties();
     const bool isSame = typeid(*known) == typeid(T), isNeeded = known == leaving_ || !owns(*known);
     if (isSame || isNeeded) known->parseDetails(attributes);
     if (isSame && owns(*known)) { // the reader owns it until it is complete
@@ -175,6 +178,9 @@ bool QVXSection::storeCompleted(QVXResource* resource)
         read.reset();
         resource = previous.original;
     }
+    for (const auto& [category, name] : previous.removed)
+        if (QVXProperty* const property = resource->findProperty(*name, *category))
+            resource->removeProperty(property, true);
     for (const QVXProperty& property : previous.properties)
         resource->QVXPropertyContainer::addProperty(new QVXProperty(property), true);
     const auto isDescriptor = [&, descriptor = reading_.descriptor] {
