@@ -84,7 +84,7 @@ std::unique_ptr<QVXInputStream> QVXSectionContentResource::openDocument(bool rea
     std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream());
     if (!stream || stored() || !readsAgain) return stream;
     const auto copy = [](QVXInputStream& from) {
-        return streamOf([&](QVXOutputStream& out) { copyBytes(from, out); }, false);
+        return streamOf([&](QVXOutputStream& out) { copyBytes(from, out); }, true);
     };
     stream = copy(*stream);
     QVXResource::setInputStream(copy(*stream).release(), size());
@@ -103,8 +103,8 @@ void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
 
 bool QVXSectionContentResource::isGeneratedFromLibrary() const
 {
-    // The document may still have the former ids. With an entry in the library, its instances are read from the document
-    // and written with the new ids.
+    // The document may still have the former ids. With an entry in the library, its instances are read from the
+    // document and written with the new ids.
     if (content_ && content_->hasFormerIds()) content_->_addResourceObjectID(objectID());
     return content_ && content_->_hasResourceObjectID(objectID());
 }
