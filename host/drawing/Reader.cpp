@@ -73,6 +73,7 @@ private:
     template<class T> static Element elementOf(const EntityElement<T>& entity);
 
     void parse(const std::string& bytes);
+    std::string syntaxError(std::string_view bytes) const; // why the parser has stopped
     void startElement(const char* name, const char** attributes);
     void endElement();
     void characters(std::string_view some);
@@ -260,9 +261,18 @@ void Reader::parse(const std::string& bytes)
     });
 
     if (XML_Parse(parser_, bytes.data(), int(bytes.size()), true) != XML_STATUS_OK)
-        throw ReadError(
-            problem_.empty() ? at(line()) + "not valid XML: " + XML_ErrorString(XML_GetErrorCode(parser_)) : problem_);
+        throw ReadError(problem_.empty() ? at(line()) + syntaxError(bytes) : problem_);
     parser_ = nullptr; // warnings after this have no line
+}
+
+std::string Reader::syntaxError(std::string_view bytes) const
+{
+    const XML_Error error = XML_GetErrorCode(parser_);
+    if (error == XML_ERROR_INVALID_TOKEN) { // the parser has stopped at the invalid character
+        const std::string_view rest = bytes.substr(size_t(XML_GetCurrentByteIndex(parser_)));
+        if (!isText(rest.substr(0, rest.find_first_of("\r\n")))) return "not UTF-8 text";
+    }
+    return std::string("not valid XML: ") + XML_ErrorString(error);
 }
 
 void Reader::startElement(const char* name, const char** attributes)

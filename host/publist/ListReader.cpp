@@ -21,12 +21,6 @@ constexpr int maxCopies = 9999;
 
 using ReadError = std::runtime_error;
 
-bool isText(std::string_view line)
-{
-    const bool isPlain = std::ranges::none_of(line, [](char c) { return uint8_t(c) < ' ' && c != '\t'; });
-    return isPlain && QVXCore::toUtf8(QVXCore::toUtf16(line)) == line;
-}
-
 // A name must not contain a zero byte. The file system would ignore the rest of it, including the extension.
 ZqString fileName(std::string_view text)
 {

@@ -1,7 +1,9 @@
 #include "host/runtime/TextFiles.h"
 #include "host/api/Paths.h"
 #include "host/runtime/Text.h"
+#include "qvxcore/Utf.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <cstring>
@@ -41,6 +43,12 @@ void normalizeLine(std::string& line)
     constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
     if (line.ends_with('\r')) line.pop_back();
     if (line.starts_with(byteOrderMark)) line.erase(0, byteOrderMark.size());
+}
+
+bool isText(std::string_view line)
+{
+    const bool isPlain = std::ranges::none_of(line, [](char c) { return uint8_t(c) < ' ' && c != '\t'; });
+    return isPlain && QVXCore::toUtf8(QVXCore::toUtf16(line)) == line;
 }
 
 std::string escaped(char character)

@@ -16,6 +16,9 @@ std::string wholeFile(ZqText path, uint64_t maxBytes);
 bool nextLine(std::istream& in, std::string& line);
 void normalizeLine(std::string& line); // removes the same from a line that was not read by nextLine()
 
+// Whether a line is UTF-8, without control characters except tabs.
+bool isText(std::string_view line);
+
 // Characters that have a special meaning in a file are written as "%" and two hexadecimal digits.
 std::string escaped(char character);
 std::string unescape(std::string_view text);
