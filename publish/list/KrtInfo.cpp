@@ -102,7 +102,8 @@ const ZqPublishKrtInfo::DrawingInfo* ZqPublishKrtInfo::getDrawingInfo(ZqText pat
 
 std::optional<ZqPublishKrtInfo::DrawingInfo> ZqPublishKrtInfo::read(ZqText path) const
 {
-    const ZqApDocument* document = zqDocManagerPtr()->document(path);
+    ZqApDocument* const document = zqDocManagerPtr()->document(path);
+    if (document && document->refresh() != zqOk) return {}; // the host has already reported why
     const bool isChanged =
         document && (!document->isNamedDrawing() || publish::isDrawingModified(document->database()));
     ZqDbDatabase file;
