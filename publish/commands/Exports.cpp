@@ -28,13 +28,11 @@ using Format = ZqPlDSDData::FolioFormat;
 
 ZqPlPageSetupOverrideManager& settings() { return *zqplPageSetupOverrideManagerPtr(); }
 
-// Returns a copy of the current layout's export settings, to be changed and saved. If no drawing is open, tells the
+// Returns a copy of the current layout's export settings, to be changed and saved. If that is impossible, tells the
 // user and returns null.
 ZqDbPtr<ZqDbPlotSettings> layoutSettings()
 {
-    auto own = settings().getOverrideSettings();
-    if (!own) refuseInMessageBox(zqMsg::noOpenDrawing);
-    return own;
+    return drawingWithSelection() ? settings().getOverrideSettings() : nullptr;
 }
 
 bool hasWindow(const ZqDbPlotSettings& own)
@@ -222,7 +220,7 @@ void cmdExportCli()
 {
     const TemporaryResourceOverride texts;
     Format format = settings().getExportFormat();
-    if (!drawingWithSelection() || !askForFormat(format)) return;
+    if (!askForFormat(format)) return;
     const auto own = layoutSettings();
     if (!own || !askForArea(*own)) return;
     bool usesPageSetup = false;

@@ -167,4 +167,11 @@ TEST_F(Exports, failOnceIfASelectedLayoutNoLongerExists)
         EXPECT_EQ(words("out/export.pdf"), "Kitchen") << printed;
         std::filesystem::remove(folder / "out/export.pdf");
     }
+
+    writeFile(house, before);
+    run({u"LAYOUT", u"Upper"});
+    writeFile(house, renamed);
+    printed.clear();
+    run({u"EXPORTSETTINGS", u"PAgesetup"}); // would change the settings of another layout
+    EXPECT_NE(printed.find(" layout Upper. The current layout is now Ground."), printed.npos) << printed;
 }
