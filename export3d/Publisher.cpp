@@ -111,11 +111,11 @@ void Zq3dQvxPublisher::begin(ZqDbDatabase* drawing, const ZqString& file)
     warnings_.clear();
     isEmpty = true;
     if (cancelled) return;
-    Box extents;
-    drawing->getExtents(extents.min, extents.max, false);
+    Box extents = picked.value_or(Box());
+    if (!picked) drawing->getExtents(extents.min, extents.max, false);
     if (const ZqString size = lostDetails(extents); !size.empty())
         warnings_.emplace(zqMsg::farFromOrigin, text(zqMsg::detailsAreLost, size));
-    output_ = std::make_unique<Output>(*drawing, file, title, picked.value_or(extents));
+    output_ = std::make_unique<Output>(*drawing, file, title, extents);
     output_->entities.publishMaterials = includeMaterials;
     output_->entities.onSkipped = [this](const ZqDbEntity& entity) { addMissing(entity); };
     output_->model.onUnusableImage = [this](const ZqString& image) {

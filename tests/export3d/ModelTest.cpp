@@ -8,6 +8,7 @@
 #include "export3d/ObjectStream.h"
 #include "export3d/PackageOutput.h"
 #include "publish/PublishFixture.h"
+#include "publish/base/Lifetime.h"
 
 #include <functional>
 #include <set>
@@ -408,6 +409,19 @@ TEST_F(Model, warnsIfItIsTooFarFromTheOrigin)
         EXPECT_EQ(printed.find("far from the origin") != printed.npos, *warning != 0) << line << printed;
         EXPECT_NE(printed.find(warning), printed.npos) << line << printed;
     }
+
+    // Only a small object of a large drawing is exported.
+    writeFile(
+        folder / "drawing.krt", R"(<drawing version="1"><layout name="Model"><line from="0 0" to="4500000 5400000"/>
+        <line handle="A" from="4500000 5400000" to="4500010 5400000"/></layout></drawing>)");
+    exported(folder / "drawing.krt");
+    Zq3dQvxConfig& selection = singleton<CZq3dPublishApp>().get3dQvxPublishOptions();
+    selection.allObjects = false;
+    selectPicked(selection, {{zqdbHostApplicationServices()->workingDatabase()->objectByHandle(u"A"), {}}});
+    printed.clear();
+    answer({u"No"});
+    export3dQVX(false, path(name), false);
+    EXPECT_NE(printed.find("details below 0.5 are lost"), printed.npos) << printed;
 }
 
 // Entities of other modules can draw things that the host's own entities never contain.
