@@ -110,6 +110,9 @@ public:
     bool isPreview() const override { return previewFlags_.has_value(); }
 
 private:
+    // If the user cancels before the first page is complete, no file is written. After that, the file is finished with
+    // the pages that it has.
+    bool isCancelled() const { return document_ && document_->pages == 0 && progress_ && progress_->isPlotCancelled(); }
     int preview(const DisplayList& page);
 
     const std::optional<int> previewFlags_;
@@ -166,13 +169,9 @@ ZqStatus Engine::beginDocument(ZqPlPlotInfo& info, ZqText name, int copies, bool
         const std::string path = document.device ? document.device->file->path : std::string(zqNativePath(file));
         document.sink = newSink(*document.config, path, info.publishing);
         if (!document.sink) return zqPlotFileError;
-        // If the user cancels before the first page is complete, no file is written. After that, the file is finished
-        // with the pages that it has.
-        document.sink->isCancelled = [this] {
-            return document_ && document_->pages == 0 && progress_ && progress_->isPlotCancelled();
-        };
-        stopDrawingWhen(document.sink->isCancelled);
+        document.sink->isCancelled = [this] { return isCancelled(); };
     }
+    stopDrawingWhen([this] { return isCancelled(); });
     configurations().current = document.config;
     document_ = std::move(document);
     return zqOk;
@@ -245,7 +244,9 @@ int Engine::preview(const DisplayList& page)
 {
     previewed_.emplace(u"pdf");
     const auto sink = newPdfSink(previewed_->path);
-    if (!sink || !sink->addPage(page) || !sink->finish()) return -1;
+    if (!sink) return -1;
+    sink->isCancelled = [this] { return isCancelled(); };
+    if (!sink->addPage(page) || !sink->finish()) return -1;
     terminal().print(u"Preview: " + QVXCore::toUtf16(previewed_->path) + u"\n");
 
     ZqString keywords;

@@ -328,6 +328,15 @@ TEST_F(PlotEngine, previewShowsThePageAndAsksWhatToDoNext)
         EXPECT_EQ(engine->endPlot(), zqOk);
         EXPECT_FALSE(std::filesystem::exists(file));
     }
+
+    ASSERT_EQ(ZqPlPlotFactory::createPreviewEngine(engine, 0), zqOk);
+    ZqPlPlotInfo info = validInfo(u"Ground");
+    ASSERT_EQ(engine->beginPlot(&user), zqOk);
+    ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, false, u""), zqOk);
+    printed.clear();
+    user.plotCancelled = true;
+    EXPECT_EQ(addPage(info), zqPlotFileError);
+    EXPECT_EQ(printed, "");
 }
 
 TEST_F(PlotEngine, doesNotAddPlotsToThePackageOfARunningJob)
