@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
+#include <cstdio>
 #include <cstring>
 #include <optional>
 #include <utility>
@@ -96,10 +97,6 @@ protected:
         return check(cairo_status(cairo.get())) && check(cairo_surface_status(surface_.get()));
     }
 
-    PlotFile file_;  // the file that the user gets
-    PlotFile draft_; // the output of cairo, if it has to be changed afterwards
-
-private:
     // Returns whether there was no error so far. Reports the first error of cairo, except write errors of the file, which
     // it has reported itself.
     bool check(cairo_status_t status)
@@ -114,6 +111,10 @@ private:
         return false;
     }
 
+    PlotFile file_;  // the file that the user gets
+    PlotFile draft_; // the output of cairo, if it has to be changed afterwards
+
+private:
     static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
     {
         auto& self = *static_cast<CairoSink*>(sink);
@@ -139,6 +140,14 @@ public:
         const CairoPtr<cairo_t> cairo = newPage();
         drawItems(cairo.get(), page, withOpaqueLines(page.items), false);
         return show(cairo);
+    }
+
+    // The end of cairo's temporary file may still be in memory. If it cannot be written, cairo leaves out the pages and
+    // reports success. So this writes it first, together with all other open files.
+    bool finish() override
+    {
+        const bool isWritten = std::fflush(stdout) != 0 || std::fflush(nullptr) == 0; // errors of stdout do not matter
+        return check(isWritten ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR) && CairoSink::finish();
     }
 
 private:

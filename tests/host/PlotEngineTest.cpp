@@ -177,6 +177,22 @@ TEST_F(PlotEngine, keepsTheOldFileWhenAnyStepFails)
     EXPECT_EQ(folder.files(), filesBefore);
 }
 
+// cairo first collects the pages in a temporary file.
+TEST_F(PlotEngine, failsIfATemporaryFileForPostScriptCannotBeCompleted)
+{
+    std::string lines;
+    for (int i = 0; i < 150; ++i)
+        lines += R"(<line from="0 0" to="9 )" + std::to_string(i) + R"("/>)";
+    open(R"(<layout name="Lines" config="PostScript.kpc" media="A4">)" + lines + "</layout>");
+    ZqPlPlotInfo info = validInfo(u"Lines");
+    ASSERT_EQ(engine->beginPlot(nullptr), zqOk);
+    ASSERT_EQ(engine->beginDocument(info, u"plan.krt", 1, true, path("plan.ps")), zqOk);
+    EXPECT_EQ(addPage(info), zqOk);
+    const WriteLimit limit(4500); // enough for the plot without its page
+    EXPECT_EQ(engine->endDocument(), zqPlotFileError);
+    EXPECT_NE(printed.find("A temporary file cannot be written to /tmp"), printed.npos) << printed;
+}
+
 TEST_F(PlotEngine, leavesOutCancelledSheets)
 {
     std::string lines;
