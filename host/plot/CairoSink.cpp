@@ -32,7 +32,7 @@ public:
         return bytes.open(path) || fail();
     }
     bool write(const void* data, size_t size) { return bytes.write(data, size) || fail(); }
-    bool close() { return bytes.close() || fail(); }
+    bool close() { return !bytes.error() && (bytes.close() || fail()); } // write() has reported earlier errors
     bool fail() const
     {
         if (bytes.error() == EINTR) return false; // the user has cancelled, which the command reports
