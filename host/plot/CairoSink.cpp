@@ -97,13 +97,13 @@ protected:
         return check(cairo_status(cairo.get())) && check(cairo_surface_status(surface_.get()));
     }
 
-    // Returns whether there was no error so far. Reports the first error of cairo, except write errors of the file, which
-    // it has reported itself.
+    // Returns whether there was no error so far. Reports the first error of cairo, except write errors of the plot file,
+    // which were reported before.
     bool check(cairo_status_t status)
     {
-        if (failed_) return false;
-        failed_ = status != CAIRO_STATUS_SUCCESS || shouldStop();
-        if (!failed_ || shouldStop() || written_->bytes.error()) return !failed_;
+        if (failed_ || (status == CAIRO_STATUS_SUCCESS && !shouldStop())) return !failed_;
+        failed_ = true;
+        if (shouldStop() || written_->bytes.error()) return false;
         // For PostScript, cairo first writes all pages to a temporary file, which is always in /tmp.
         const bool isTemporaryFile = status == CAIRO_STATUS_WRITE_ERROR || status == CAIRO_STATUS_TEMP_FILE_ERROR;
         reportPlotFileError(isTemporaryFile ? u"A temporary file cannot be written to /tmp, which may be full"
@@ -146,7 +146,8 @@ public:
     // reports success. So this writes it first, together with all other open files.
     bool finish() override
     {
-        const bool isWritten = std::fflush(stdout) != 0 || std::fflush(nullptr) == 0; // errors of stdout do not matter
+        std::fflush(stdout); // separately, because its errors do not matter here
+        const bool isWritten = std::fflush(nullptr) == 0;
         return check(isWritten ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR) && CairoSink::finish();
     }
 
