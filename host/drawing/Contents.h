@@ -64,8 +64,8 @@ struct ZqDbDatabase::Contents {
     // fails without another error message. Each command resets this.
     std::optional<ZqFileState> unreadable;
 
-    // The names of selected layouts that no longer existed when the drawing was read again. Empty once the user has been
-    // told or has selected other layouts.
+    // The names of selected layouts that no longer existed when the drawing was read again. Empty once the user has
+    // been told or has selected other layouts.
     ZqString missingLayouts;
 
     // The values to save for variables that have another value during this run only.

@@ -193,8 +193,8 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     int number = 0;
     for (std::string line; wrong.empty() && nextLine(in, line); ++number) {
         if (!line.empty() && line.front() != ';') wrong = applyLine(QVXCore::toUtf16(line), config);
-        const bool isOther = standard && config && config->modelName != standard->modelName;
-        if (wrong.empty() && isOther) wrong = u"the base must have the same name as this file";
+        const bool hasOtherBase = standard && config && config->modelName != standard->modelName;
+        if (wrong.empty() && hasOtherBase) wrong = u"the base must have the same name as this file";
     }
     if (wrong.empty() && !config) wrong = u"this is not a plot configuration";
     if (!wrong.empty()) {

@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <bit>
+#include <functional>
 #include <numeric>
 
 namespace {

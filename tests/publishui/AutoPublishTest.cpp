@@ -158,7 +158,9 @@ TEST_F(AutoPublish, writesAnErrorLogToTheCloudFolder)
     writeFile(house, "damaged");
     const ZqString out = path("out");
     run({u"AUTOPUBLISH", u"Cloud", out});
-    EXPECT_EQ(printed.find("not valid XML"), printed.rfind("not valid XML")) << "Reported twice:\n" << printed;
+    const size_t error = printed.find("not valid XML");
+    EXPECT_NE(error, printed.npos) << printed;
+    EXPECT_EQ(error, printed.rfind("not valid XML")) << "Reported twice:\n" << printed;
     EXPECT_NE(readFile(folder / "out/publishLog" + std::to_string(getpid()) + ".xml").find("<LogMessage>"),
         std::string::npos);
     EXPECT_EQ(ZqPublishJobPlotter::msRequiredCloudLogFileName, u"");
