@@ -485,6 +485,38 @@ TEST(Content, writesTheSameDocumentEachTime)
     EXPECT_NE(text.find("label=\"1\""), text.npos);
     EXPECT_EQ(text.find("label=\"2\""), text.npos);
     EXPECT_EQ(written(content, contentFormat), text);
+    EXPECT_FALSE(content.findByFormerId({}, false)) << "References without an id must stay empty";
+
+    package.entries["nested.content.xml"] =
+        libraryOf("<Entities><Entity id=\"e\"/></Entities><Objects>"
+                  "<Object entityRef=\"e\"><Object entityRef=\"e\" label=\"1\"/><Object entityRef=\"e\" "
+                  "label=\"2\"/></Object></Objects>");
+    QVXContent nested(&package, u"nested");
+    nested.load(nullptr, QVXContentReader::allParts);
+    QVXRenderable* const withoutId = nested.all<QVXObject>().find({});
+    const std::string objects = written(nested, contentFormat);
+    EXPECT_NE(objects.find("label=\"1\""), objects.npos);
+    EXPECT_NE(objects.find("label=\"2\""), objects.npos);
+    EXPECT_EQ(written(nested, contentFormat), objects);
+    readInstances(nested, "<SectionContent><Instances><Instance id=\"i\"/></Instances></SectionContent>");
+    EXPECT_EQ(nested.all<QVXInstance>().find(u"i")->renderable, withoutId) << "Stored instances do not know its new id";
+}
+
+// An object keeps its entity even if another entity with the same id has replaced that one in the library.
+TEST(Content, containsReplacedElementsAgainAfterTheyAreRenamed)
+{
+    Package package;
+    package.entries["library.content.xml"] =
+        libraryOf("<Entities><Entity id=\"e\"/></Entities><Objects><Object id=\"o\" entityRef=\"e\"/></Objects>"
+                  "<Entities><Entity id=\"e\"/></Entities>");
+    QVXContent content(&package, u"library");
+    content.load(nullptr, QVXContentReader::allParts);
+    QVXEntity* const replaced = content.all<QVXObject>().find(u"o")->entity();
+    ASSERT_NE(content.findElement(u"e"), replaced);
+    replaced->setId(u"renamed");
+    EXPECT_EQ(content.findElement(u"renamed"), replaced);
+    EXPECT_NE(written(content, contentFormat).find("<qvx:Entity id=\"renamed\""), std::string::npos);
+    EXPECT_THROW(content.findElement(u"e")->setId(u"renamed"), QVXInvalidArgumentException);
 }
 
 TEST(Content, readsAllInstancesOfASectionOrNone)

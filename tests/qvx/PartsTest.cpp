@@ -209,6 +209,7 @@ TEST(Parts, canBeWrittenWithoutAPackageWriter)
     const auto section = sheet(1);
     section->rename(u"1");
     manifest.provideInterface(section->buildInterface());
+    section->findResourcesByRole(u"thumbnail").get()->setHRef({}); // the name of its part is then generated
     {
         QVXXPackage package;
         package.setQVXDocumentSequence(new QVXXQVXDocumentSequence);
