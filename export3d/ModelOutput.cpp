@@ -22,13 +22,14 @@ constexpr std::uint32_t coloredKinds = q3dtk::Geometry::text_contrast | (q3dtk::
 void setEdges(TK_Shell& shell, const Zq3dQvxShellBucket& bucket)
 {
     const q3dtk::Edges& edges = shell.edges();
-    std::vector<char> shown(edges.size(), -1);
+    constexpr char unknown = 2;
+    std::vector<char> shown(edges.size(), unknown);
     const uint8_t* next = bucket.edges.data();
     for (size_t i = 0; i < bucket.faces.size(); i += bucket.faces[i] + 1)
         for (int j = 0, count = bucket.faces[i]; j < count; ++j, ++next) {
             const auto [from, to] = std::minmax(bucket.faces[i + 1 + j], bucket.faces[i + 1 + (j + 1) % count]);
             char& edge = shown[edges.find(from, to)];
-            if (edge < 0) edge = char(*next != 0);
+            if (edge == unknown) edge = char(*next != 0);
         }
     must(shell.set_edge_visibilities(shown.data()));
 }

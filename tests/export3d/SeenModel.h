@@ -196,8 +196,8 @@ private:
                     shape.normals.push_back(toDrawing<ZqGeVector3d>(&shell.vertex_normals.floats[point]));
                 if (const auto& shown = shell.edge_visibilities; !shown.empty()) {
                     const int next = list[i + size_t(j % list[i]) + 1] * 3;
-                    const int edge = edges.find(std::min(point, next) / 3, std::max(point, next) / 3);
-                    shape.edges += shown.bytes[size_t(edge)] ? '1' : '0';
+                    const auto edge = size_t(edges.find(std::min(point, next) / 3, std::max(point, next) / 3));
+                    shape.edges += !shown.has(edge) || shown.bytes[edge] ? '1' : '0';
                 }
                 if (const auto& places = shell.vertex_parameters; !places.empty())
                     shape.textureCoordinates.push_back({places.floats[point], places.floats[point + 1], 0});
