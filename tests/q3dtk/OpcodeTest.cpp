@@ -90,10 +90,12 @@ TEST_P(Opcode, dependsOnTheVersionButNotOnTheAreaSize)
 }
 
 // Earlier writers had an end tag for the box of a shell, none for opcodes among attributes, and a field for every bit.
-TEST(TextForm, readsStreamsOfEarlierWriters)
+// Other programs may write all bits or the whole length in the first field, and numbers as printf does.
+TEST(TextForm, readsStreamsOfOtherWriters)
 {
+    const std::string longText(300, 'x');
     const struct {
-        const char *text, *bytes; // of the last opcode
+        std::string text, bytes; // of the last opcode
         int opcodes = 1;
     } cases[] = {
         {"<TKE_Shell>\n<SubOptions> \"0x00000030\" </SubOptions>\n<LOD_Level> \"1\" </LOD_Level>\n"
@@ -116,6 +118,11 @@ TEST(TextForm, readsStreamsOfEarlierWriters)
          "<Simple_Shadow_Bit9> \"67.000000\" </Simple_Shadow_Bit9>\n<Rendo_First_Bit16> \"85\" </Rendo_First_Bit16>\n"
          "</TKE_Rendering_Options>\n",
             "'R' 00 00 01 80 i131328 i65536 i131328 i10 80 02 67.0 55"},
+        {"<TKE_Visibility>\n<Mask> \"0x00002001\" </Mask>\n<Value> \"0x00002001\" </Value>\n</TKE_Visibility>\n",
+            "'V' 81 01 20 00 20 00"},
+        {"<TKE_URL>\n<Length> \"300\" </Length>\n<String> \"" + longText + "\" </String>\n</TKE_URL>\n",
+            "15 FE s300 '" + longText + "'"},
+        {"<TKE_Window>\n<Window> \"+1.5 1e-60 -1e-60 2\" </Window>\n</TKE_Window>\n", "'W' 1.5 0.0 -0.0 2.0"},
     };
     for (const auto& c : cases)
         for (const std::size_t piece : {1, 4096}) {

@@ -188,6 +188,12 @@ TEST(Stream, reportsInvalidElementsInText)
         {"<" + std::string(2000, 'x'), "an element is too long"},
         {"<TKE_Reopen_Segment>\n<index> \"1\" </index>\n", "expected Index not found"},
         {"<TKE_Reopen_Segment>\n<Index> \"1 2\" </Index>\n</TKE_Reopen_Segment>\n", ""},
+        {"<TKE_Reopen_Segment>\n<Index> \"+-1\" </Index>\n</TKE_Reopen_Segment>\n", ""},
+        {"<TKE_Mesh>\n<SubOptions> \"0x00000008\" </SubOptions>\n<Rows> \"1\" </Rows>\n<Columns> \"2\" </Columns>\n"
+         "<Points> \"1 2 3 4 5 6\" </Points>\n<Optional_Opcode> \"0x0000001A\" </Optional_Opcode>\n"
+         "<Vertex_Marker_Sizes>\n<Compression_Scheme> \"4\" </Compression_Scheme>\n<Size_Count> \"1\" </Size_Count>\n"
+         "<Progress> \"256\" </Progress>\n",
+            "invalid vertex index during read vertex marker sizes"},
     };
     for (const auto& [stream, message] : cases) {
         TestToolkit tk({newest_version, true});

@@ -281,7 +281,7 @@ public:
         BSF_STEP(how == Length::i32                            ? i32(tag, h_.code_)
                 : how == Length::u16 || how == Length::u16_i32 ? u16(tag, h_.code_)
                                                                : u8(tag, h_.code_));
-        if (h_.code_ < escape) {
+        if (h_.code_ < escape || (text && h_.code_ > (how == Length::u16_i32 ? 65535 : 255))) {
             n = h_.code_;
         } else if (h_.code_ == 254 && !text) {
             BSF_STEP(u16(second, n));
@@ -427,8 +427,11 @@ private:
             s = h_.text_.template read<Shown, char>(tk_, tag, {bytes(h_.number_), 4}, 1);
             wire = Wire(h_.number_);
         }
-        if constexpr (reading)
-            if (s == TK_Ok) word = Word((shift ? word : Word(0)) | Word(wire) << shift);
+        if constexpr (reading) {
+            // In the text form, the first field can hold the whole word.
+            const auto read = text && !shift ? Word(h_.number_) : Word(Word(wire) << shift);
+            if (s == TK_Ok) word = Word((shift ? word : Word(0)) | read);
+        }
         return s;
     }
 

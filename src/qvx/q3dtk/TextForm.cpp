@@ -25,6 +25,7 @@ void append_hex(std::string& to, std::uint32_t v, int digits)
 
 bool parse_number(std::string_view word, auto& v, auto... how)
 {
+    if (word.starts_with('+') && !word.starts_with("+-")) word.remove_prefix(1);
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), v, how...);
     return error == std::errc{} && end == word.data() + word.size();
 }
@@ -45,7 +46,13 @@ void append_text(std::string& to, HexByte v) { append_hex(to, std::uint32_t(v), 
 void append_text(std::string& to, HexWord v) { append_hex(to += "0x", std::uint32_t(v), 8); }
 
 bool parse_text(std::string_view word, std::int32_t& v) { return parse_number(word, v); }
-bool parse_text(std::string_view word, float& v) { return parse_number(word, v); }
+bool parse_text(std::string_view word, float& v)
+{
+    double wide = 0; // so that numbers that are too small for a float become 0
+    if (!parse_number(word, wide)) return false;
+    v = float(wide);
+    return std::isfinite(v) || !std::isfinite(wide);
+}
 bool parse_text(std::string_view word, HexByte& v)
 {
     std::uint8_t byte = 0;
