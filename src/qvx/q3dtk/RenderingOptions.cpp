@@ -109,7 +109,7 @@ template<class Ar> TK_Status TK_Rendering_Options::lock_fields(Ar& ar)
             for (std::uint32_t* kinds : {&lock_color_mask, &lock_color_value})
                 if (*kinds & old_text_contrast) *kinds |= Geometry::text_contrast;
         if (ar.since(1106)) {
-            if (locked & old_text_contrast && ar.version() >= 1555) ar.needs(1555);
+            if ((specified | locked) & old_text_contrast && ar.version() >= 1555) ar.needs(1555);
             for (ar.progress() = 0; ar.progress() < lock_kinds; ++ar.progress()) {
                 if (!(locked & lock_bits(ar.progress(), ar.version()))) continue;
                 if (!ar.since(locks[ar.progress()].since)) {

@@ -163,6 +163,11 @@ static const Examples rendering({
         "FC 02 58.0 59.0 60.0 61.0 62.0 63.0 64.0 FF 00 00 41 s66 67.0 0C s68 45 "
         "CC 01 70.0 71.0 72.0 73.0 74.0 75.0 76.0 77.0 01 78.0 00 FF 00 i79 i80 81.0 82.0 83.0 84.0 55",
         filled<TK_Rendering_Options>(fill_all), all_as_text.c_str()},
+    {"unlocked edges of cuts", "'R' i1048576 i1048576 i4 i4 i1048576 i0", filled<TK_Rendering_Options>([](auto& h) {
+         h.mask[0] = h.value[0] = 0x100000;
+         h.lock_mask = h.lock_value = 4;
+         h.lock_color_mask = 0x100000;
+     })},
     // In old versions, there is only one bit for each kind of geometry.
     {"colour locks of old streams", "'R' i1048576 i1048576 i4 i4 i3 i1", filled<TK_Rendering_Options>([](auto& h) {
          h.mask[0] = h.value[0] = 0x100000;
