@@ -360,7 +360,8 @@ bool SheetPlotter::chooseSheetFile(ZqPlDSDEntry& entry, bool isLogged)
         if (!zqIsPlotFile(entry.finalFilePath, extension)) return fail(zqMsg::notAPlotFile, entry.finalFilePath);
         file_ = entry.tempQvxPath = job_.temporaryFiles.add(u"QVX", u"Temp" + ZqString(extension));
     }
-    if (isLogged) job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
+    if (isLogged && !job_.isPreview)
+        job_.log.field(zqLogPlotFile, isMultiSheet ? job_.list.destinationName : entry.finalFilePath);
     return true;
 }
 
