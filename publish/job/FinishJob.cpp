@@ -87,7 +87,8 @@ bool writePackages(JobRun& job)
         list.emplace(job.log, std::move(embedded), u"dsd for markup.dsd");
     }
     std::vector<QVXGlobalSectionMetadata> metadata;
-    if (!job.plotter.isRepublishing) metadata = describePackages(job, list ? list->path : ZqString());
+    if (!job.plotter.isRepublishing || !IsMultiSheetDSD(job.list))
+        metadata = describePackages(job, list ? list->path : ZqString());
     job.package.write(metadata);
     return true;
 }
@@ -158,7 +159,7 @@ void announceMove(JobRun& job, const ZqString& source, const ZqString& target)
 
 void deliverSheets(JobRun& job)
 {
-    const bool isAnnounced = !job.list.password.empty() || (job.package.makesPackages() && !job.plotter.isRepublishing);
+    const bool isAnnounced = !job.list.password.empty() || job.package.makesPackages();
     if (isAnnounced) beginAggregation(job);
     try {
         if (!writePackages(job)) return;

@@ -215,6 +215,9 @@ TEST_F(PackageJob, containsMetadataOfOtherModules)
         EXPECT_FALSE(again.shared()->bookmark());
         EXPECT_EQ(again.text(u"metadata"), "");
     }
+    list.sheetType = list.qvxFiles; // packages with one sheet always contain it
+    ASSERT_EQ(publish(), zqPublished) << log();
+    EXPECT_EQ(Package(folder / "out/Ground.qvx").text(u"metadata"), "note.txt\nto be checked");
     ZqGlobRemoveBookmarkReactor(&other);
     ZqGlobRemovePublishReactor(&other);
 }
