@@ -72,6 +72,7 @@ void Commands::run(ZqText line)
     running_ = *command;
     renewFonts();
     cancelled_ = false;
+    reported_.clear();
     const bool failedBefore = std::exchange(failed, false);
     {
         const QVXCore::ValueOverride context(
@@ -99,6 +100,11 @@ void Commands::guard(ZqText name, const std::function<void()>& work)
         terminal().printError(ZqString(name) + u" failed: " + currentExceptionMessage());
     }
     fail();
+}
+
+void Commands::reportOnce(const ZqString& error)
+{
+    if (reported_.insert(error).second) terminal().printError(error);
 }
 
 void Commands::list() const

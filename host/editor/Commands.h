@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace host {
@@ -38,6 +39,8 @@ public:
     // name is for the message.
     void guard(ZqText name, const std::function<void()>& work);
 
+    void reportOnce(const ZqString& error); // does nothing if the current command has already reported the same error
+
     bool failed = false;             // a command has failed: the host will exit with status 1
     bool isResultIncomplete = false; // a result is incomplete: the host will exit with status 1, but scripts continue
     bool stopped = false;            // no more commands are run
@@ -67,6 +70,7 @@ private:
     std::vector<Queued> queued_;
     ZqString typedLine_; // the last command that was typed by the user and not by a module
     bool cancelled_ = false;
+    std::set<ZqString> reported_; // the errors for reportOnce()
 };
 Commands& commands();
 

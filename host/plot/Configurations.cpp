@@ -1,10 +1,10 @@
 #include "host/plot/Configurations.h"
 #include "host/api/Paths.h"
+#include "host/editor/Commands.h"
 #include "host/plot/FolioPackages.h"
 #include "host/runtime/FailPoint.h"
 #include "host/runtime/Folders.h"
 #include "host/runtime/Singleton.h"
-#include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "host/runtime/TextFiles.h"
 #include "qvxcore/SavedFile.h"
@@ -198,7 +198,8 @@ std::unique_ptr<ZqPlPlotConfig> Configurations::load(ZqText path)
     }
     if (wrong.empty() && !config) wrong = u"this is not a plot configuration";
     if (!wrong.empty()) {
-        terminal().printError(ZqString(path) + u":" + toText(std::max(number, 1)) + u": " + ZqString(wrong));
+        // Many layouts can have the same configuration, and a job needs it several times.
+        commands().reportOnce(ZqString(path) + u":" + toText(std::max(number, 1)) + u": " + ZqString(wrong));
         return nullptr;
     }
     // Standard configurations are recognised by their name, so the letter case of the file must not matter.

@@ -62,6 +62,9 @@ TEST_F(PlotConfig, standardOnesCanBeReplaced)
     writeFile(host::folder() / "krt to pdf.kpc", "; a plot file with the name of a PDF\nbase=PostScript.kpc\n");
     EXPECT_EQ(configs.config(name), nullptr);
     EXPECT_NE(printed.find(":2: the base must have the same name as this file"), printed.npos) << printed;
+    printed.clear();
+    EXPECT_EQ(configs.config(name), nullptr);
+    EXPECT_EQ(printed, "") << "The same command has reported this before";
 }
 
 TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
@@ -71,7 +74,7 @@ TEST_F(PlotConfig, errorsAreReportedWithTheirLine)
     };
     for (const Case& expected : {Case{"", ":1: this is not a plot configuration"},
              {"folder=/srv", ":1: base=... must come first"}, {"base=Nothing.kpc", ":1: unknown base"},
-             {"base=PostScript.kpc\n\nHardcopy_Resolution=-5", ":3: a whole number from 1 to 10000 is expected"},
+             {"base=PostScript.kpc\n\n\nHardcopy_Resolution=-5", ":4: a whole number from 1 to 10000 is expected"},
              {"base=KRT To PDF.kpc\nRaster_Limit=0\nHardcopy_Resolution=0",
                  ":3: a whole number from 1 to 10000 is expected"},
              {"base=KRT To PDF.kpc\nInclude_Layer=on", ":2: yes or no is expected"},
