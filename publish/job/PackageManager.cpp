@@ -10,9 +10,10 @@ using namespace QVXToolkit;
 
 void ZqPlPackageManager::open(const ZqPlDSDData& list)
 {
+    if (publish::plotsToDevices(list)) return;
     const ZqString name = zqplGetQvxConfigName(list);
     const auto config = zqplPlotConfigManagerPtr()->config(name);
-    if (publish::plotsToDevices(list) || !config) return;
+    if (!config) return;
     defaultConfigName_.emplace(ZqPlGetHostAppServices()->internalServices()->defaultConfigName, name);
     const ZqPlOption* const option = config->option(ZqFolioPackages::option);
     if (!option) return;
