@@ -219,7 +219,7 @@ bool publishSheets(ZqApPublishDialogParams& params)
             zqedFailCommand();
             return false;
         }
-        if (!form || action == u"Close") return false;
+        if (!form || action == u"Close" || zqedIsInterrupted()) return false;
     }
     if (!hasSheets(list)) return false; // the user may have removed all
     zqplPublishExecute(
