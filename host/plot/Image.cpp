@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 #include <limits>
@@ -73,6 +74,26 @@ PlaneMatrix upright(int orientation)
     return turns[orientation - 1];
 }
 
+// Fills the area of the ink with its paper. This is a mask like the ink, and so covers the same pixels: Ghostscript fills
+// every pixel that a rectangle touches, which left white lines between images side by side.
+void fillPaper(cairo_t* cairo, int width, int height)
+{
+    constexpr int side = 8; // cairo draws a mask of a single pixel as a rectangle
+    static const CairoPtr<cairo_surface_t> mask = [] {
+        CairoPtr<cairo_surface_t> full(cairo_image_surface_create(CAIRO_FORMAT_A1, side, side));
+        std::memset(cairo_image_surface_get_data(full.get()), 0xFF, bytesOf(full.get()));
+        cairo_surface_mark_dirty(full.get());
+        attach(full.get(), CAIRO_MIME_TYPE_UNIQUE_ID, "paper");
+        return full;
+    }();
+    const CairoPtr<cairo_pattern_t> pattern(cairo_pattern_create_for_surface(mask.get()));
+    cairo_matrix_t scale;
+    cairo_matrix_init_scale(&scale, double(side) / width, double(side) / height);
+    cairo_pattern_set_matrix(pattern.get(), &scale);
+    cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
+    cairo_mask(cairo, pattern.get());
+}
+
 // Draws an image with two colours. As a mask, cairo stores it with one bit per pixel.
 void paintTwoColors(cairo_t* cairo, cairo_surface_t* pixels, const ImageHeader& header, double opacity)
 {
@@ -88,8 +109,7 @@ void paintTwoColors(cairo_t* cairo, cairo_surface_t* pixels, const ImageHeader& 
     }
     if (header.paper != 0) {
         use(header.paper);
-        cairo_rectangle(cairo, 0, 0, width, height);
-        cairo_fill(cairo);
+        fillPaper(cairo, width, height);
     }
     use(header.ink);
     cairo_mask_surface(cairo, pixels, 0, 0);
