@@ -181,6 +181,25 @@ TEST_F(Entities, hatchesStayWithinTheirOutline)
     EXPECT_EQ(dense.recording.corners, 8); // so dense that it is drawn as a filled area
 }
 
+// Here, corners lie on lines of the hatch. Both sides of a corner must agree on which side of the line it is.
+TEST_F(Entities, hatchesWithCornersOnTheirLinesAreComplete)
+{
+    ZqDbHatch hatch;
+    hatch.angle = 0.75 * std::numbers::pi;
+    hatch.spacing = std::sqrt(0.5);
+    const double area = 100 + 12.5 * std::numbers::pi; // a square and half a circle
+    for (double x = 0; x < 10; ++x)
+        for (double y = 0; y < 10; ++y) {
+            hatch.boundary = {{x, y}, {x + 10, y, 1}, {x + 10, y + 10}, {x, y + 10}};
+            DrawRecorder recorder;
+            hatch.worldDraw(&recorder);
+            double length = 0;
+            for (const auto& [fromX, fromY, toX, toY] : recorder.recording.lines)
+                length += std::hypot(toX - fromX, toY - fromY);
+            EXPECT_NEAR(length * hatch.spacing, area, 0.1) << x << ' ' << y;
+        }
+}
+
 TEST_F(Entities, shellsAreDrawnAsEdgesOfFacesAndHoles)
 {
     const ZqGePoint3d points[] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {3, 1, 0}, {1, 3, 0}};
