@@ -409,15 +409,25 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
     writeFile(folder / "scan.png", host::twoColorPng(scan.get(), 0xFFFFFFFF, 0xFF000000));
     DisplayList page = a4();
     addImage(page, folder / "scan.png", 50);
-    page.monochromeLimit = 254; // a quarter of the scan's resolution
-    const std::string file = pdfOf(page, folder / "page.pdf");
-    EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(" 200   100  -       1   1 "), std::string::npos);
-    const PdfPage rendered(file);
-    for (int x = 10; x < 800; x += 57)
-        expectInk(rendered, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
-            {50 + x / 4 * 0.1, 20, 50 + x / 4 * 0.1 + 0.1, 30}, 0.15);
-    const host::PageMarkup markup = host::createPageMarkup(page, false);
-    EXPECT_EQ(markup.parts.at(0).bytes[24], 1); // bit depth in the PNG header
+    const struct {
+        int limit; // 254: a quarter of the scan's resolution
+        const char* image;
+        int bitDepth;
+    } cases[] = {{254, " 200   100  -       1   1 ", 1}, {127, " 100    50  gray    1   8 ", 8}};
+    for (const auto& [limit, image, bitDepth] : cases) {
+        page.monochromeLimit = limit;
+        const std::string file = pdfOf(page, folder / "page.pdf");
+        EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(image), std::string::npos) << limit;
+        const PdfPage rendered(file);
+        const double pixel = 25.4 / limit;
+        for (int x = 10; x < 800; x += 57) {
+            const double left = 50 + int(x / 40.0 / pixel) * pixel;
+            expectInk(rendered, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30}, {left, 20, left + pixel, 30},
+                1.5 * pixel);
+        }
+        const host::PageMarkup markup = host::createPageMarkup(page, false);
+        EXPECT_EQ(markup.parts.at(0).bytes[24], bitDepth); // in the PNG header
+    }
 }
 
 TEST(PageSink, twoColorImagesKeepTheirColors)
