@@ -513,10 +513,12 @@ TEST(Content, containsReplacedElementsAgainAfterTheyAreRenamed)
     content.load(nullptr, QVXContentReader::allParts);
     QVXEntity* const replaced = content.all<QVXObject>().find(u"o")->entity();
     ASSERT_NE(content.findElement(u"e"), replaced);
+    content.findElement(u"e")->setId(u"other");
+    EXPECT_THROW(written(content, contentFormat), QVXInvalidArgumentException) << "The object could not be read again";
     replaced->setId(u"renamed");
     EXPECT_EQ(content.findElement(u"renamed"), replaced);
     EXPECT_NE(written(content, contentFormat).find("<qvx:Entity id=\"renamed\""), std::string::npos);
-    EXPECT_THROW(content.findElement(u"e")->setId(u"renamed"), QVXInvalidArgumentException);
+    EXPECT_THROW(content.findElement(u"other")->setId(u"renamed"), QVXInvalidArgumentException);
 }
 
 TEST(Content, readsAllInstancesOfASectionOrNone)
