@@ -84,19 +84,19 @@ PlaneMatrix upright(int orientation)
 
 // Fills the area of the ink with its paper. This is a mask like the ink, and so covers the same pixels: Ghostscript fills
 // every pixel that a rectangle touches, which left white lines between images side by side.
-void fillPaper(cairo_t* cairo, int width, int height)
+void fillPaper(cairo_t* cairo, cairo_surface_t* ink)
 {
     constexpr int side = 8; // cairo draws a mask of a single pixel as a rectangle
-    static const CairoPtr<cairo_surface_t> mask = [] {
-        CairoPtr<cairo_surface_t> full(cairo_image_surface_create(CAIRO_FORMAT_A1, side, side));
-        std::memset(cairo_image_surface_get_data(full.get()), 0xFF, bytesOf(full.get()));
-        cairo_surface_mark_dirty(full.get());
-        attach(full.get(), CAIRO_MIME_TYPE_UNIQUE_ID, "paper");
-        return full;
-    }();
+    const CairoPtr<cairo_surface_t> mask(cairo_image_surface_create(CAIRO_FORMAT_A1, side, side));
+    std::memset(cairo_image_surface_get_data(mask.get()), 0xFF, bytesOf(mask.get()));
+    cairo_surface_mark_dirty(mask.get());
+    // Each image has its own mask. Cairo would list a shared one several times among the resources of a PDF page, under
+    // the same name.
+    attach(mask.get(), CAIRO_MIME_TYPE_UNIQUE_ID, std::string(attached(ink, CAIRO_MIME_TYPE_UNIQUE_ID)) + ":paper");
     const CairoPtr<cairo_pattern_t> pattern(cairo_pattern_create_for_surface(mask.get()));
     cairo_matrix_t scale;
-    cairo_matrix_init_scale(&scale, double(side) / width, double(side) / height);
+    cairo_matrix_init_scale(
+        &scale, double(side) / cairo_image_surface_get_width(ink), double(side) / cairo_image_surface_get_height(ink));
     cairo_pattern_set_matrix(pattern.get(), &scale);
     cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
     cairo_mask(cairo, pattern.get());
@@ -117,7 +117,7 @@ void paintTwoColors(cairo_t* cairo, cairo_surface_t* pixels, const ImageHeader& 
     }
     if (header.paper != 0) {
         use(header.paper);
-        fillPaper(cairo, width, height);
+        fillPaper(cairo, pixels);
     }
     use(header.ink);
     cairo_mask_surface(cairo, pixels, 0, 0);

@@ -458,7 +458,9 @@ TEST(PageSink, twoColorImagesKeepTheirColors)
         addImage(page, path, 30.0 * double(page.images.size()));
         page.items.back().pen.opacity = opacity;
     }
-    for (const std::string& output : writeAllFormats(page, folder)) {
+    std::vector<std::string> outputs = writeAllFormats(page, folder);
+    outputs.push_back(pdfOf(page, folder / "layers.pdf", true)); // fails if cairo lists an image several times
+    for (const std::string& output : outputs) {
         const PdfPage rendered(output);
         double x = 0;
         for (const auto& [paper, ink, opacity, left, right] : cases) {
