@@ -38,12 +38,12 @@ constexpr double previewSide = 2'000;
 // How many pixels of an image are shown at most. With two colours, each pixel takes one bit instead of 32.
 uint64_t maxShown(const ImageHeader& header) { return maxPixels * (header.hasTwoColors() ? 32 : 1); }
 
-// Whether an area keeps its two colours at this width. Thin lines would disappear if it is scaled down further, so it
+// Whether an area keeps its two colours at this size. Thin lines would disappear if it is scaled down further, so it
 // gets the shades between the colours, too.
-bool keepsTwoColors(const ImageHeader& header, const PixelArea& area, int width)
+bool keepsTwoColors(const ImageHeader& header, const PixelArea& area, int width, int height)
 {
     constexpr int maxRatio = 4;
-    return header.hasTwoColors() && area.width <= maxRatio * width;
+    return header.hasTwoColors() && area.width <= maxRatio * width && area.height <= maxRatio * height;
 }
 
 std::string readFile(const std::filesystem::path& path)
@@ -200,7 +200,8 @@ public:
         const uint64_t passed = uint64_t(header(path).width) * uint64_t(area.top + area.height);
         if (passed > toRead) return nullptr;
         toRead -= passed;
-        size_t bytes = size_t(width) * size_t(height) * (keepsTwoColors(header(path), area, width) ? 1 : 32) / 8;
+        const int bitsPerPixel = keepsTwoColors(header(path), area, width, height) ? 1 : 32;
+        size_t bytes = size_t(width) * size_t(height) * bitsPerPixel / 8;
         for (auto kept = kept_.begin(); kept != kept_.end();) { // makes room before the image is read
             bytes += bytesOf(kept->pixels.get());
             kept = bytes > cacheSize ? kept_.erase(kept) : std::next(kept);
@@ -223,9 +224,10 @@ private:
     {
         ImageHeader& header = headers_.at(ZqString(path));
         const PixelArea all{0, 0, header.width, header.height};
+        const bool hasTwoColors = keepsTwoColors(header, area, width, height);
         std::string file = readFile(zqNativePath(path));
         const auto decode = [&](const PixelArea& part, int newWidth, int newHeight) {
-            if (keepsTwoColors(header, part, newWidth)) return readInk(file, part, newWidth, newHeight);
+            if (hasTwoColors) return readInk(file, part, newWidth, newHeight);
             const bool isUnchanged = newWidth == header.width && newHeight == header.height;
             const double portion = previewSide / std::max(newWidth, newHeight);
             if (portion < 1 && isUnchanged && !needsAllPixels && !header.isIncomplete && canBeCopied(file)) {
@@ -239,9 +241,9 @@ private:
         if (!pixels) return nullptr;
         // An incomplete file is written anew, because viewers differ in what they show of it.
         if (header.isIncomplete || width < header.width || height < header.height) {
-            std::string encoded = header.isPhoto      ? jpegFile(pixels.get(), plotQuality)
-                : keepsTwoColors(header, area, width) ? twoColorPng(pixels.get(), header.paper, header.ink)
-                                                      : pngFile(pixels.get());
+            std::string encoded = header.isPhoto ? jpegFile(pixels.get(), plotQuality)
+                : hasTwoColors                   ? twoColorPng(pixels.get(), header.paper, header.ink)
+                                                 : pngFile(pixels.get());
             if (encoded.empty()) return nullptr;
             const uint64_t most = std::min(maxShown(header), maxPixelRatio * uint64_t(width) * uint64_t(height));
             const bool usesOriginal = !header.isIncomplete && area == all && encoded.size() >= file.size() &&

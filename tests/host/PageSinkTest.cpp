@@ -410,20 +410,23 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
     DisplayList page = a4();
     addImage(page, folder / "scan.png", 50);
     const struct {
-        int limit; // 254: a quarter of the scan's resolution
+        int limit; // 254: a quarter of the scan's resolution, at a height of 10 mm
+        double height;
         const char* image;
         int bitDepth;
-    } cases[] = {{254, " 200   100  -       1   1 ", 1}, {127, " 100    50  gray    1   8 ", 8}};
-    for (const auto& [limit, image, bitDepth] : cases) {
+    } cases[] = {{254, 10, " 200   100  -       1   1 ", 1}, {127, 10, " 100    50  gray    1   8 ", 8},
+        {254, 5, " 200    50  gray    1   8 ", 8}};
+    for (const auto& [limit, height, image, bitDepth] : cases) {
         page.monochromeLimit = limit;
+        page.images[0].matrix.yy = height;
         const std::string file = pdfOf(page, folder / "page.pdf");
         EXPECT_NE(outputOf("pdfimages -list '" + file + "'").find(image), std::string::npos) << limit;
         const PdfPage rendered(file);
         const double pixel = 25.4 / limit;
         for (int x = 10; x < 800; x += 57) {
             const double left = 50 + int(x / 40.0 / pixel) * pixel;
-            expectInk(rendered, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30}, {left, 20, left + pixel, 30},
-                1.5 * pixel);
+            expectInk(rendered, {50 + (x - 20) / 40.0, 20, 50 + (x + 20) / 40.0, 30},
+                {left, 20, left + pixel, 20 + height}, 1.5 * pixel);
         }
         const host::PageMarkup markup = host::createPageMarkup(page, false);
         EXPECT_EQ(markup.parts.at(0).bytes[24], bitDepth); // in the PNG header
