@@ -39,11 +39,13 @@ constexpr double previewSide = 2'000;
 uint64_t maxShown(const ImageHeader& header) { return maxPixels * (header.hasTwoColors() ? 32 : 1); }
 
 // Whether an area keeps its two colours at this size. Thin lines would disappear if it is scaled down further, so it
-// gets the shades between the colours, too.
-bool keepsTwoColors(const ImageHeader& header, const PixelArea& area, int width, int height)
+// gets the shades between the colours, too. In PostScript, images with transparent paper keep their two colours at any
+// size, because cairo would turn everything around translucent shades into an image.
+bool keepsTwoColors(const ImageHeader& header, const PixelArea& area, int width, int height, bool isPostScript)
 {
     constexpr int maxRatio = 4;
-    return header.hasTwoColors() && area.width <= maxRatio * width && area.height <= maxRatio * height;
+    const bool isLarge = area.width <= maxRatio * width && area.height <= maxRatio * height;
+    return header.hasTwoColors() && (isLarge || (isPostScript && header.paper == 0));
 }
 
 std::string readFile(const std::filesystem::path& path)
@@ -187,11 +189,11 @@ public:
     // Returns an area of the image, scaled to this width and height. Subtracts what had to be read from toRead, which
     // is in pixels. Returns null if the file cannot be read, or if toRead is too small.
     cairo_surface_t* pixels(
-        ZqText path, const PixelArea& area, int width, int height, bool needsAllPixels, uint64_t& toRead)
+        ZqText path, const PixelArea& area, int width, int height, bool isPostScript, uint64_t& toRead)
     {
         const auto known = std::ranges::find_if(kept_, [&](const Kept& kept) {
             return kept.path == path && kept.area == area && kept.width == width && kept.height == height &&
-                kept.hasAllPixels == needsAllPixels;
+                kept.isForPostScript == isPostScript;
         });
         if (known != kept_.end()) {
             kept_.splice(kept_.begin(), kept_, known);
@@ -200,14 +202,14 @@ public:
         const uint64_t passed = uint64_t(header(path).width) * uint64_t(area.top + area.height);
         if (passed > toRead) return nullptr;
         toRead -= passed;
-        const int bitsPerPixel = keepsTwoColors(header(path), area, width, height) ? 1 : 32;
+        const int bitsPerPixel = keepsTwoColors(header(path), area, width, height, isPostScript) ? 1 : 32;
         size_t bytes = size_t(width) * size_t(height) * bitsPerPixel / 8;
         for (auto kept = kept_.begin(); kept != kept_.end();) { // makes room before the image is read
             bytes += bytesOf(kept->pixels.get());
             kept = bytes > cacheSize ? kept_.erase(kept) : std::next(kept);
         }
         kept_.push_front(
-            {ZqString(path), area, width, height, needsAllPixels, read(path, area, width, height, needsAllPixels)});
+            {ZqString(path), area, width, height, isPostScript, read(path, area, width, height, isPostScript)});
         return kept_.front().pixels.get();
     }
 
@@ -216,21 +218,21 @@ private:
         ZqString path;
         PixelArea area;
         int width, height;
-        bool hasAllPixels;
+        bool isForPostScript;
         CairoPtr<cairo_surface_t> pixels;
     };
 
-    CairoPtr<cairo_surface_t> read(ZqText path, const PixelArea& area, int width, int height, bool needsAllPixels)
+    CairoPtr<cairo_surface_t> read(ZqText path, const PixelArea& area, int width, int height, bool isPostScript)
     {
         ImageHeader& header = headers_.at(ZqString(path));
         const PixelArea all{0, 0, header.width, header.height};
-        const bool hasTwoColors = keepsTwoColors(header, area, width, height);
+        const bool hasTwoColors = keepsTwoColors(header, area, width, height, isPostScript);
         std::string file = readFile(zqNativePath(path));
         const auto decode = [&](const PixelArea& part, int newWidth, int newHeight) {
             if (hasTwoColors) return readInk(file, part, newWidth, newHeight);
             const bool isUnchanged = newWidth == header.width && newHeight == header.height;
             const double portion = previewSide / std::max(newWidth, newHeight);
-            if (portion < 1 && isUnchanged && !needsAllPixels && !header.isIncomplete && canBeCopied(file)) {
+            if (portion < 1 && isUnchanged && !isPostScript && !header.isIncomplete && canBeCopied(file)) {
                 CairoPtr<cairo_surface_t> preview = readPixels(file, part, std::max(int(newWidth * portion), 1),
                     std::max(int(newHeight * portion), 1), &header.isIncomplete);
                 if (!header.isIncomplete) return preview;
@@ -339,8 +341,8 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const double down = std::clamp(std::ceil(height * up * perMillimetre), 1.0, double(area.height));
     const double portion =
         std::min({std::sqrt(double(maxShown(header)) / (across * down)), maxSide / across, maxSide / down, 1.0});
-    cairo_surface_t* const pixels = singleton<ImageCache>().pixels(image.path, area, std::max(int(across * portion), 1),
-        std::max(int(down * portion), 1), needsAllPixels_, toRead_);
+    cairo_surface_t* const pixels = singleton<ImageCache>().pixels(
+        image.path, area, std::max(int(across * portion), 1), std::max(int(down * portion), 1), isPostScript_, toRead_);
     if (!pixels)
         warnMissing(Missing::image, image.path);
     else if (header.isIncomplete)

@@ -29,10 +29,9 @@ struct ShownImage {
 
 class Images {
 public:
-    // Set needsAllPixels to true for PostScript, because cairo turns the surroundings of transparent items into images.
-    explicit Images(const DisplayList& page, bool needsAllPixels = false) : page_(page), needsAllPixels_(needsAllPixels)
-    {
-    }
+    // Images are loaded differently for PostScript, because cairo turns everything around translucent items into an
+    // image there.
+    explicit Images(const DisplayList& page, bool isPostScript = false) : page_(page), isPostScript_(isPostScript) {}
 
     bool isCancelled() const; // see stopDrawingWhen
 
@@ -45,7 +44,7 @@ public:
 
 private:
     const DisplayList& page_;
-    const bool needsAllPixels_;
+    const bool isPostScript_;
 
     // How many pixels of image files may still be read for the page: enough for ten of the largest images. An image
     // that is shown in several sizes counts for each of them.

@@ -433,6 +433,26 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
     }
 }
 
+TEST(PageSink, postScriptKeepsTextsBelowTransparentScans)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_A1, 800, 400));
+    const host::CairoPtr<cairo_t> cairo(cairo_create(scan.get()));
+    cairo_rectangle(cairo.get(), 10, 0, 1, 400);
+    cairo_fill(cairo.get());
+    writeFile(folder / "scan.png", host::twoColorPng(scan.get(), 0, 0xFF000000));
+    DisplayList page = a4();
+    addText(page, u"Hall", 50, 20);
+    addImage(page, folder / "scan.png", 50);
+    page.monochromeLimit = 127; // an eighth of the scan's resolution
+    const std::string file = folder / "page.ps";
+    const auto sink = host::newPostScriptSink(file);
+    ASSERT_TRUE(sink && sink->addPage(page) && sink->finish());
+    const std::string text = readFile(file);
+    EXPECT_NE(text.find("\ncairo_imagemask\n"), std::string::npos);
+    EXPECT_EQ(text.find("\ncairo_image\n"), std::string::npos); // would contain the text
+}
+
 TEST(PageSink, twoColorImagesKeepTheirColors)
 {
     const TempFolder folder;
