@@ -181,7 +181,8 @@ TEST_F(Entities, hatchesStayWithinTheirOutline)
     EXPECT_EQ(dense.recording.corners, 8); // so dense that it is drawn as a filled area
 }
 
-// Here, corners lie on lines of the hatch. Both sides of a corner must agree on which side of the line it is.
+// Here, corners lie on lines of the hatch. The two sides that meet at a corner must agree on whether it is above or
+// below the line.
 TEST_F(Entities, hatchesWithCornersOnTheirLinesAreComplete)
 {
     ZqDbHatch hatch;
