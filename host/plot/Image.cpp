@@ -243,8 +243,10 @@ private:
         if (!pixels) return nullptr;
         // An incomplete file is written anew, because viewers differ in what they show of it.
         if (header.isIncomplete || width < header.width || height < header.height) {
+            const bool isBlackAndWhite = header.paper == 0xFFFFFFFF && header.ink == 0xFF000000;
             std::string encoded = header.isPhoto ? jpegFile(pixels.get(), plotQuality)
                 : hasTwoColors                   ? twoColorPng(pixels.get(), header.paper, header.ink)
+                : isBlackAndWhite                ? greyPng(pixels.get())
                                                  : pngFile(pixels.get());
             if (encoded.empty()) return nullptr;
             const uint64_t most = std::min(maxShown(header), maxPixelRatio * uint64_t(width) * uint64_t(height));

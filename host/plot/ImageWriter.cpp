@@ -97,6 +97,23 @@ std::string pngFile(cairo_surface_t* image)
     return status == CAIRO_STATUS_SUCCESS ? bytes : std::string();
 }
 
+std::string greyPng(cairo_surface_t* image)
+{
+    const int width = cairo_image_surface_get_width(image), height = cairo_image_surface_get_height(image);
+    const CairoPtr<cairo_surface_t> grey(cairo_image_surface_create(CAIRO_FORMAT_A8, width, height));
+    if (cairo_surface_status(grey.get())) return {};
+    const unsigned char* from = cairo_image_surface_get_data(image);
+    unsigned char* to = cairo_image_surface_get_data(grey.get());
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x)
+            to[x] = from[4 * x + 1]; // red or green, depending on the processor
+        from += cairo_image_surface_get_stride(image);
+        to += cairo_image_surface_get_stride(grey.get());
+    }
+    cairo_surface_mark_dirty(grey.get());
+    return pngFile(grey.get());
+}
+
 std::string twoColorPng(cairo_surface_t* image, uint32_t paper, uint32_t ink)
 {
     std::string file;

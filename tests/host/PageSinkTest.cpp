@@ -4,6 +4,7 @@
 #include "host/plot/Cairo.h"
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/Image.h"
+#include "host/plot/ImageReader.h"
 #include "host/plot/ImageWriter.h"
 #include "host/plot/PdfLayers.h"
 #include "host/runtime/Terminal.h"
@@ -413,10 +414,10 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
         int limit; // 254: a quarter of the scan's resolution, at a height of 10 mm
         double height;
         const char* image;
-        int bitDepth;
+        int bitsPerPixel; // in packages
     } cases[] = {{254, 10, " 200   100  -       1   1 ", 1}, {127, 10, " 100    50  gray    1   8 ", 8},
         {254, 5, " 200    50  gray    1   8 ", 8}};
-    for (const auto& [limit, height, image, bitDepth] : cases) {
+    for (const auto& [limit, height, image, bitsPerPixel] : cases) {
         page.monochromeLimit = limit;
         page.images[0].matrix.yy = height;
         const std::string file = pdfOf(page, folder / "page.pdf");
@@ -429,7 +430,7 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
                 {left, 20, left + pixel, 20 + height}, 1.5 * pixel);
         }
         const host::PageMarkup markup = host::createPageMarkup(page, false);
-        EXPECT_EQ(markup.parts.at(0).bytes[24], bitDepth); // in the PNG header
+        EXPECT_EQ(host::readHeader(markup.parts.at(0).bytes).bitsPerPixel, bitsPerPixel);
     }
 }
 
