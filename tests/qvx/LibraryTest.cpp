@@ -502,6 +502,28 @@ TEST(Content, writesTheSameDocumentEachTime)
     EXPECT_EQ(nested.all<QVXInstance>().find(u"i")->renderable, withoutId) << "Stored instances do not know its new id";
 }
 
+// Objects with the same id, or without one, replace each other, but sections may refer to the children of all of them.
+TEST(Content, writesTheChildrenOfReplacedObjects)
+{
+    Package package;
+    for (const std::string id : {"", " id=\"o\""}) {
+        package.entries["library.content.xml"] = libraryOf("<Entities><Entity id=\"e\"/></Entities><Objects>"
+                                                           "<Object entityRef=\"e\" label=\"1\"" +
+            id + "><Object id=\"child\" entityRef=\"e\"/></Object><Object entityRef=\"e\" label=\"2\"" + id +
+            "/></Objects>");
+        QVXContent content(&package, u"library");
+        content.load(nullptr, QVXContentReader::allParts);
+        package.entries["copy.content.xml"] = written(content, contentFormat);
+        QVXContent copy(&package, u"copy");
+        copy.load(nullptr, QVXContentReader::allParts);
+        ASSERT_TRUE(copy.findElement(u"child"));
+        EXPECT_EQ(copy.all<QVXObject>().find(u"child")->parent()->label(), u"1");
+        if (!id.empty()) {
+            EXPECT_EQ(copy.findElement(u"o")->label(), u"2");
+        }
+    }
+}
+
 // An object keeps its entity even if another entity with the same id has replaced that one in the library.
 TEST(Content, containsReplacedElementsAgainAfterTheyAreRenamed)
 {
