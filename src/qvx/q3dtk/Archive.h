@@ -281,6 +281,7 @@ public:
         BSF_STEP(how == Length::i32                            ? i32(tag, h_.code_)
                 : how == Length::u16 || how == Length::u16_i32 ? u16(tag, h_.code_)
                                                                : u8(tag, h_.code_));
+        // In the text form, the first field can hold the whole length, even if it is too large for the binary field.
         if (h_.code_ < escape || (text && h_.code_ > (how == Length::u16_i32 ? 65535 : 255))) {
             n = h_.code_;
         } else if (h_.code_ == 254 && !text) {
