@@ -38,14 +38,15 @@ constexpr double previewSide = 2'000;
 // How many pixels of an image are shown at most. With two colours, each pixel takes one bit instead of 32.
 uint64_t maxShown(const ImageHeader& header) { return maxPixels * (header.hasTwoColors() ? 32 : 1); }
 
-// Whether an area keeps its two colours at this size. Thin lines would disappear if it is scaled down further, so it
-// gets the shades between the colours, too. In PostScript, images with transparent paper keep their two colours at any
-// size, because cairo would turn everything around translucent shades into an image.
+// Whether an area has only two colours after it is scaled to this size. If it is scaled down a lot, it gets the shades
+// between its colours, too, because thin lines would disappear without them. In PostScript, images with transparent
+// paper never get shades, because cairo would turn everything around translucent pixels into an image.
 bool keepsTwoColors(const ImageHeader& header, const PixelArea& area, int width, int height, bool isPostScript)
 {
     constexpr int maxRatio = 4;
-    const bool isLarge = area.width <= maxRatio * width && area.height <= maxRatio * height;
-    return header.hasTwoColors() && (isLarge || (isPostScript && header.paper == 0));
+    const bool needsShades = area.width > maxRatio * width || area.height > maxRatio * height;
+    const bool canHaveShades = !isPostScript || header.paper != 0;
+    return header.hasTwoColors() && !(needsShades && canHaveShades);
 }
 
 std::string readFile(const std::filesystem::path& path)
@@ -84,8 +85,8 @@ PlaneMatrix upright(int orientation)
     return turns[orientation - 1];
 }
 
-// Fills the area of the ink with its paper. This is a mask like the ink, and so covers the same pixels: Ghostscript fills
-// every pixel that a rectangle touches, which left white lines between images side by side.
+// Fills the area of an image with the colour of its paper. This uses a mask, which covers the same pixels as the ink.
+// Ghostscript fills every pixel that a rectangle touches, so the paper would hide the edge of the image beside it.
 void fillPaper(cairo_t* cairo, cairo_surface_t* ink)
 {
     constexpr int side = 8; // cairo draws a mask of a single pixel as a rectangle
@@ -111,9 +112,8 @@ void paintTwoColors(cairo_t* cairo, cairo_surface_t* pixels, const ImageHeader& 
         const auto part = [color](int shift) { return (color >> shift & 0xFF) / 255.0; };
         cairo_set_source_rgb(cairo, part(16), part(8), part(0));
     };
-    const int width = cairo_image_surface_get_width(pixels), height = cairo_image_surface_get_height(pixels);
     if (opacity < 1) { // draw both colours in a group, so that the paper is not visible through the ink
-        cairo_rectangle(cairo, 0, 0, width, height);
+        cairo_rectangle(cairo, 0, 0, cairo_image_surface_get_width(pixels), cairo_image_surface_get_height(pixels));
         cairo_clip(cairo);
         cairo_push_group(cairo);
     }

@@ -87,6 +87,7 @@ bool writePackages(JobRun& job)
         list.emplace(job.log, std::move(embedded), u"dsd for markup.dsd");
     }
     std::vector<QVXGlobalSectionMetadata> metadata;
+    // If a package with several sheets is published again, it only gets the publish list, which the host adds.
     if (!job.plotter.isRepublishing || !IsMultiSheetDSD(job.list))
         metadata = describePackages(job, list ? list->path : ZqString());
     job.package.write(metadata);

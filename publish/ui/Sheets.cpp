@@ -219,6 +219,7 @@ bool publishSheets(ZqApPublishDialogParams& params)
             zqedFailCommand();
             return false;
         }
+        // The options have a form of their own, so Ctrl-C there does not cancel this one.
         if (!form || action == u"Close" || zqedIsInterrupted()) return false;
     }
     if (!hasSheets(list)) return false; // the user may have removed all

@@ -399,15 +399,21 @@ TEST(PageSink, photosAreRotatedByTheirExifOrientation)
     }
 }
 
-TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
+// A scan of 800 x 400 pixels with vertical lines that are one pixel wide.
+static std::string scanWithThinLines(uint32_t paper)
 {
-    const TempFolder folder;
     const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_A1, 800, 400));
     const host::CairoPtr<cairo_t> cairo(cairo_create(scan.get()));
     for (int x = 10; x < 800; x += 57)
         cairo_rectangle(cairo.get(), x, 0, 1, 400);
     cairo_fill(cairo.get());
-    writeFile(folder / "scan.png", host::twoColorPng(scan.get(), 0xFFFFFFFF, 0xFF000000));
+    return host::twoColorPng(scan.get(), paper, 0xFF000000);
+}
+
+TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
+{
+    const TempFolder folder;
+    writeFile(folder / "scan.png", scanWithThinLines(0xFFFFFFFF));
     DisplayList page = a4();
     addImage(page, folder / "scan.png", 50);
     const struct {
@@ -437,11 +443,7 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
 TEST(PageSink, postScriptKeepsTextsBelowTransparentScans)
 {
     const TempFolder folder;
-    const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_A1, 800, 400));
-    const host::CairoPtr<cairo_t> cairo(cairo_create(scan.get()));
-    cairo_rectangle(cairo.get(), 10, 0, 1, 400);
-    cairo_fill(cairo.get());
-    writeFile(folder / "scan.png", host::twoColorPng(scan.get(), 0, 0xFF000000));
+    writeFile(folder / "scan.png", scanWithThinLines(0));
     DisplayList page = a4();
     addText(page, u"Hall", 50, 20);
     addImage(page, folder / "scan.png", 50);

@@ -204,7 +204,7 @@ TEST_F(PackageJob, containsMetadataOfOtherModules)
             "namespace-uri()='urn:crm']='2020']/@value\" -");
         EXPECT_NE(descriptor.find("Smith"), descriptor.npos) << descriptor;
 
-        // A package that is published again contains its list, but nothing that other modules add.
+        // If it is published again, a package with several sheets contains its list, but nothing from other modules.
         list.republish = true;
         list.entries[1].has3dQvxSetup = false;
         list.entries[0].parentQvxFilePath = QVXCore::toUtf16(file);
@@ -215,7 +215,7 @@ TEST_F(PackageJob, containsMetadataOfOtherModules)
         EXPECT_FALSE(again.shared()->bookmark());
         EXPECT_EQ(again.text(u"metadata"), "");
     }
-    list.sheetType = list.qvxFiles; // packages with one sheet always contain it
+    list.sheetType = list.qvxFiles; // packages with one sheet contain the metadata even if they are published again
     ASSERT_EQ(publish(), zqPublished) << log();
     EXPECT_EQ(Package(folder / "out/Ground.qvx").text(u"metadata"), "note.txt\nto be checked");
     ZqGlobRemoveBookmarkReactor(&other);

@@ -25,7 +25,7 @@ void append_hex(std::string& to, std::uint32_t v, int digits)
 
 bool parse_number(std::string_view word, auto& v, auto... how)
 {
-    if (word.starts_with('+') && !word.starts_with("+-")) word.remove_prefix(1);
+    if (word.starts_with('+') && !word.starts_with("+-")) word.remove_prefix(1); // from_chars only accepts a minus
     const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), v, how...);
     return error == std::errc{} && end == word.data() + word.size();
 }
