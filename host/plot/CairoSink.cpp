@@ -90,6 +90,7 @@ protected:
     bool show(const CairoPtr<cairo_t>& cairo)
     {
         if (shouldStop()) { // clear the page, because an empty one takes no time
+            cairo_reset_clip(cairo.get());
             cairo_set_operator(cairo.get(), CAIRO_OPERATOR_CLEAR);
             cairo_paint(cairo.get());
         }
@@ -220,6 +221,10 @@ private:
 
     void drawLayers(cairo_t* cairo, const DisplayList& page)
     {
+        // Without a clip, cairo drops everything below an area that covers the page, and the marks of layers with it.
+        constexpr double beside = 10;
+        cairo_rectangle(cairo, -beside, -beside, page.width + 2 * beside, page.height + 2 * beside);
+        cairo_clip(cairo);
         drawItems(cairo, page, groupedByLayer(page), true,
             [&](int layer) { layers_.enter(cairo, page.layers[size_t(layer)]); });
     }

@@ -120,6 +120,16 @@ TEST(PageSink, layersCanBeHidden)
     expectInk(PdfPage(hidden), {0, 0, 297, 210}, {19, 59, 71, 61});
 }
 
+TEST(PageSink, layersBelowAnAreaThatCoversThePageAreKept)
+{
+    const TempFolder folder;
+    DisplayList page = a4();
+    page.layers = {u"Notes", u"Lawn"};
+    addText(page, u"Hall", 20, 20);
+    add(page, DisplayList::fill, {.color = 0x00FF00, .layer = 1}, {{-5, -5}, {305, -5}, {305, 215}, {-5, 215}});
+    EXPECT_NE(pdfText(pdfOf(page, folder / "page.pdf", true)).find("Hall"), std::string::npos);
+}
+
 TEST(PageSink, layersKeepTheDrawingOrder)
 {
     const TempFolder folder;
