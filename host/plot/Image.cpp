@@ -89,8 +89,12 @@ PlaneMatrix upright(int orientation)
 // Ghostscript fills every pixel that a rectangle touches, so the paper would hide the edge of the image beside it.
 void fillPaper(cairo_t* cairo, cairo_surface_t* ink)
 {
-    constexpr int side = 8; // cairo draws a mask of a single pixel as a rectangle
-    const CairoPtr<cairo_surface_t> mask(cairo_image_surface_create(CAIRO_FORMAT_A1, side, side));
+    // Some viewers round the size of a pixel to a few digits. With few pixels, the edges of the paper would be in the
+    // wrong place.
+    constexpr int least = 100, most = 4'000;
+    const int inkWidth = cairo_image_surface_get_width(ink), inkHeight = cairo_image_surface_get_height(ink);
+    const int width = std::clamp(inkWidth, least, most), height = std::clamp(inkHeight, least, most);
+    const CairoPtr<cairo_surface_t> mask(cairo_image_surface_create(CAIRO_FORMAT_A1, width, height));
     std::memset(cairo_image_surface_get_data(mask.get()), 0xFF, bytesOf(mask.get()));
     cairo_surface_mark_dirty(mask.get());
     // Each image has its own mask. Cairo would list a shared one several times among the resources of a PDF page, under
@@ -98,8 +102,7 @@ void fillPaper(cairo_t* cairo, cairo_surface_t* ink)
     attach(mask.get(), CAIRO_MIME_TYPE_UNIQUE_ID, std::string(attached(ink, CAIRO_MIME_TYPE_UNIQUE_ID)) + ":paper");
     const CairoPtr<cairo_pattern_t> pattern(cairo_pattern_create_for_surface(mask.get()));
     cairo_matrix_t scale;
-    cairo_matrix_init_scale(
-        &scale, double(side) / cairo_image_surface_get_width(ink), double(side) / cairo_image_surface_get_height(ink));
+    cairo_matrix_init_scale(&scale, double(width) / inkWidth, double(height) / inkHeight);
     cairo_pattern_set_matrix(pattern.get(), &scale);
     cairo_pattern_set_filter(pattern.get(), CAIRO_FILTER_NEAREST);
     cairo_mask(cairo, pattern.get());

@@ -507,6 +507,28 @@ TEST(PageSink, twoColorImagesKeepTheirColors)
     }
 }
 
+TEST(PageSink, rotatedScansCoverOnlyTheirArea)
+{
+    const TempFolder folder;
+    const host::CairoPtr<cairo_surface_t> scan(cairo_image_surface_create(CAIRO_FORMAT_A1, 2000, 1000));
+    writeFile(folder / "scan.png", host::twoColorPng(scan.get(), 0xFFFFFFFF, 0xFF000000));
+    DisplayList page = a4();
+    add(page, DisplayList::fill, {.color = 0x00FF00}, {{0, 0}, {297, 0}, {297, 210}, {0, 210}});
+    addImage(page, folder / "scan.png", 0);
+    page.images[0].matrix = {192, 56, -28, 96, 50, 20}; // 200 x 100 mm
+    const PdfPage rendered(pdfOf(page, folder / "page.pdf"), 1, true);
+    const auto color = [&](double right, double up) { // in millimetres along the edges of the scan
+        return rendered.color(50 + 0.96 * right - 0.28 * up, 20 + 0.28 * right + 0.96 * up);
+    };
+    for (const double part : {0.1, 0.9})
+        for (const auto& [inside, outside] : {std::pair(0.4, -0.4), {99.6, 100.4}}) {
+            EXPECT_NEAR(color(200 * part, inside), 0xFFFFFF, 0x010101) << part << ", " << inside;
+            EXPECT_EQ(color(200 * part, outside), 0x00FF00) << part << ", " << outside;
+            EXPECT_NEAR(color(2 * inside, 100 * part), 0xFFFFFF, 0x010101) << part << ", " << inside;
+            EXPECT_EQ(color(2 * outside, 100 * part), 0x00FF00) << part << ", " << outside;
+        }
+}
+
 TEST(PageSink, largeScansKeepTheirResolution)
 {
     const TempFolder folder;

@@ -43,13 +43,13 @@ inline std::vector<std::pair<double, double>> pageSizes(const std::string& file)
 // One page of a PDF or XPS file, rendered as an image. Coordinates are in millimetres from the lower left corner.
 class PdfPage {
 public:
-    explicit PdfPage(const std::string& file, int page = 1)
+    explicit PdfPage(const std::string& file, int page = 1, bool useMutool = false)
     {
         const bool isXps = file.ends_with(".xps");
         const std::string number = std::to_string(page);
         const std::string picture =
-            outputOf(isXps ? "mutool draw -q -r 254 -F ppm -o - '" + file + "' " + number + " 2>/dev/null"
-                           : "pdftoppm -r 254 -f " + number + " -l " + number + " '" + file + "'");
+            outputOf(isXps || useMutool ? "mutool draw -q -r 254 -F ppm -o - '" + file + "' " + number + " 2>/dev/null"
+                                        : "pdftoppm -r 254 -f " + number + " -l " + number + " '" + file + "'");
         int start = 0;
         std::sscanf(picture.c_str(), "P6 %d %d 255%n", &width_, &height_, &start);
         pixels_ = picture.substr(std::min(picture.size(), size_t(start) + 1));
