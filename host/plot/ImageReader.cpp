@@ -26,16 +26,19 @@ bool isSane(uint64_t width, uint64_t height, uint64_t most)
 constexpr uint32_t inked = 0xFFFFFFFF; // a pixel with ink, while an image with two colours is read; 0: without
 
 // Scales an image down while it is read. Takes its rows one after another, with pixels in cairo's format, or with
-// `inked` pixels if the surface has one bit per pixel. After the last one, finish() must be called.
+// `inked` pixels if the surface has one bit per pixel or if the two colours are given. After the last one, finish() must
+// be called.
 class Shrinker {
 public:
-    Shrinker(const PixelArea& area, cairo_surface_t* to)
+    Shrinker(const PixelArea& area, cairo_surface_t* to, uint32_t paper = 0, uint32_t ink = 0)
         : area_(area),
           row_(cairo_image_surface_get_data(to)),
           stride_(cairo_image_surface_get_stride(to)),
           width_(cairo_image_surface_get_width(to)),
           height_(cairo_image_surface_get_height(to)),
           hasTwoColors_(cairo_image_surface_get_format(to) == CAIRO_FORMAT_A1),
+          paper_(paper),
+          inkColor_(ink),
           columns_(size_t(area.width)),
           line_(4 * (size_t(width_) + 1)),
           sums_(line_.size())
@@ -114,6 +117,16 @@ private:
             if (hasInk(x)) row_[x / 8] |= uint8_t(isLittleEndian ? 1 << x % 8 : 0x80 >> x % 8);
     }
 
+    uint32_t shade(uint32_t share) const // of a pixel that has this much ink, from 0 to 255
+    {
+        uint32_t pixel = 0;
+        for (int shift = 0; shift < 32; shift += 8) {
+            const uint32_t ink = inkColor_ >> shift & 0xFF, paper = paper_ >> shift & 0xFF;
+            pixel |= (ink * share + paper * (255 - share) + 127) / 255 << shift;
+        }
+        return pixel;
+    }
+
     void finishRow()
     {
         if (hasTwoColors_ && ink_.empty()) ink_.reserve(size_t(width_) * size_t(height_));
@@ -121,10 +134,12 @@ private:
             uint32_t pixel = 0;
             for (int i = 0; i < 4; ++i)
                 pixel |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
-            if (hasTwoColors_)
+            if (hasTwoColors_) {
                 ink_.push_back(uint8_t(pixel));
-            else
-                std::memcpy(row_ + 4 * x, &pixel, sizeof pixel);
+                continue;
+            }
+            if (inkColor_ != 0) pixel = shade(pixel & 0xFF);
+            std::memcpy(row_ + 4 * x, &pixel, sizeof pixel);
         }
         if (!hasTwoColors_) row_ += stride_;
     }
@@ -133,6 +148,7 @@ private:
     unsigned char* row_; // filled next
     const int stride_, width_, height_;
     const bool hasTwoColors_;
+    const uint32_t paper_, inkColor_;
     std::vector<Share> columns_;
     std::vector<float> line_, sums_; // four values for each pixel, and for one after the last
     int y_ = 0;
@@ -346,9 +362,11 @@ CairoPtr<cairo_surface_t> readSurface(
     const cairo_format_t format = inkOnly ? CAIRO_FORMAT_A1 : rows.hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24;
     CairoPtr<cairo_surface_t> surface(cairo_image_surface_create(format, width, height));
     if (cairo_surface_status(surface.get())) return nullptr;
-    Shrinker shrinker(area, surface.get());
+    // Most pixels of a scan are paper, which takes no time if only the ink is read.
+    const bool hasShades = !inkOnly && rows.header.hasTwoColors() && (width < area.width || height < area.height);
+    Shrinker shrinker(area, surface.get(), hasShades ? rows.header.paper : 0, hasShades ? rows.header.ink : 0);
     rows.shrinker = &shrinker;
-    rows.isInkOnly = inkOnly;
+    rows.isInkOnly = inkOnly || hasShades;
     rows.resize();
     if (!(rows.isInterlaced ? readInterlacedPng(file, rows) : read(file, rows))) return nullptr;
     shrinker.finish();
