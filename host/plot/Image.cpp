@@ -19,7 +19,7 @@ namespace host {
 namespace {
 
 constexpr size_t maxFileSize = 256 << 20;
-constexpr size_t cacheSize = 64 << 20; // bytes of pixels
+constexpr size_t cacheSize = 128 << 20; // bytes of pixels
 
 // Larger images are cropped to the page, because viewers need memory for the whole of an image. In millimetres.
 constexpr double maxUncroppedSize = 1'000;
