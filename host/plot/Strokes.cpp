@@ -9,9 +9,10 @@
 namespace host {
 namespace {
 
-// Lines are cut off this far outside the visible area, because file formats cannot hold large numbers. Dashed lines are
-// cut off earlier, because viewers would go through all of their dashes.
-constexpr double farOutside = 10'000;
+// Lines and areas are cut off this far outside the visible area, because cairo shows very long ones in the wrong place at
+// high resolutions, both in viewers and in the transparent areas of PostScript. Dashed lines are cut off earlier, because
+// viewers would go through all of their dashes.
+constexpr double farOutside = 1'000;
 constexpr double farForDashes = 100;
 constexpr double samePlace = 0.01;    // if the ends of a line are this close, it counts as closed
 constexpr double samePoint = 1e-6;    // points that are this close have no clear direction from one to the other

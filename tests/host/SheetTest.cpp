@@ -297,6 +297,22 @@ TEST_F(Sheet, viewportsShowPartsOfVeryLargeEntities)
     EXPECT_GE(dashes, 1);
 }
 
+TEST_F(Sheet, longLinesAndAreasAreCutOff)
+{
+    open(R"(
+        <layout name="Model">
+          <line from="-50000 -70000" to="50000 70000"/>
+          <hatch points="-90000 -90000 90000 90000 90000 -90000"/>
+        </layout>
+        <layout name="Detail" config="KRT To PDF.kpc" media="A4"><viewport at="105 148" size="210 296" scale="1:5"/></layout>)");
+    const ZqPlPlotInfo info = validInfo(u"Detail");
+    host::DisplayList page;
+    ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
+    EXPECT_EQ(page.items.size(), 2u);
+    for (const ZqGePoint2d& point : page.points) // cairo shows very long lines in the wrong place
+        EXPECT_LT(std::hypot(point.x, point.y), 2000);
+}
+
 TEST_F(Sheet, viewportsHaveTheirOwnScaleViewAndLayers)
 {
     open(R"(
@@ -465,7 +481,7 @@ TEST_F(Sheet, pointsAndDashesOfHugeLinesAreLimited)
         bulges += "1 ";
     }
     open("<file name=\"Photo\" kind=\"image\" source=\"plan.krt\"/>"
-         "<layout name=\"Model\" media=\"A4\" plot=\"window\" window=\"0 0 9 9\" scale=\"1:1\">"
+         "<layout name=\"Model\" paper=\"8000 8000\" plot=\"window\" window=\"0 -4000 8000 4000\" scale=\"1:1\">"
          "<image file=\"Photo\" at=\"0 0\" u=\"1e6 0\" v=\"0 1e6\"/><polyline points=\"" +
         points + "\" bulges=\"" + bulges + "\"/></layout>");
     host::DisplayList page;
