@@ -2,6 +2,7 @@
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
 #include "publish/base/RegistryPaths.h"
+#include "qvxcore/Utf.h"
 
 #include <algorithm>
 
@@ -111,6 +112,13 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
         return c < u' ' || ZqText(u"\\/:*?<>|\"").find(c) != ZqText::npos || (c == u'.' && !keepDots);
     };
     std::ranges::replace_if(name, isForbidden, u'_');
+
+    // File systems allow 255 bytes, also for the extension, and for a number if several sheets have the same name.
+    constexpr size_t longest = 240;
+    if (name.size() > longest) name.resize(longest);
+    while (QVXCore::toUtf8(name).size() > longest)
+        name.pop_back();
+    if (!name.empty() && name.back() >= 0xD800 && name.back() < 0xDC00) name.pop_back(); // half a character
     return name;
 }
 

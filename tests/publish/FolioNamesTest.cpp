@@ -57,6 +57,8 @@ TEST_F(FolioNames, titlesCannotLeaveTheOutputFolder)
     EXPECT_EQ(publish::fileNameOf(entry, true), u"a_.._b.c_");
     entry.title = u"..";
     EXPECT_EQ(publish::fileNameOf(entry, true), u"__");
+    entry.title = ZqString(79, u'\x6F22') + u"\U0001F600"; // 241 bytes
+    EXPECT_EQ(publish::fileNameOf(entry, true), ZqString(79, u'\x6F22'));
 }
 
 TEST_F(FolioNames, aListWithoutANameIsNamedAfterItsFirstDrawing)

@@ -95,13 +95,11 @@ TEST_F(PublishJob, writesTheFilesThatTheListAsksFor)
                 device = zqplPlotConfigManagerPtr()->config(u"Plotter.kpc");
             },
             zqPublished, "own.ps:\n"},
-        {"titles that are too long for file names",
+        {"file names that are too long",
             [&] {
                 list.sheetType = list.pdfFiles;
                 device = nullptr;
-                list.entries[0].plotToFileName.clear();
-                list.entries[0].title = list.entries[1].title = ZqString(300, u'x');
-                list.entries[1].plotToFileName.clear();
+                list.entries[0].plotToFileName = list.entries[1].plotToFileName = path("out/" + std::string(300, 'x'));
             },
             zqNothingPublished, ""},
         {"the area of model space that a markup refers to, given by any two corners",
