@@ -506,22 +506,27 @@ TEST(Content, writesTheSameDocumentEachTime)
 TEST(Content, writesTheChildrenOfReplacedObjects)
 {
     Package package;
-    for (const std::string id : {"", " id=\"o\""}) {
-        package.entries["library.content.xml"] = libraryOf("<Entities><Entity id=\"e\"/></Entities><Objects>"
-                                                           "<Object entityRef=\"e\" label=\"1\"" +
-            id + "><Object id=\"child\" entityRef=\"e\"/></Object><Object entityRef=\"e\" label=\"2\"" + id +
-            "/></Objects>");
-        QVXContent content(&package, u"library");
-        content.load(nullptr, QVXContentReader::allParts);
-        package.entries["copy.content.xml"] = written(content, contentFormat);
-        QVXContent copy(&package, u"copy");
-        copy.load(nullptr, QVXContentReader::allParts);
-        ASSERT_TRUE(copy.findElement(u"child"));
-        EXPECT_EQ(copy.all<QVXObject>().find(u"child")->parent()->label(), u"1");
-        if (!id.empty()) {
-            EXPECT_EQ(copy.findElement(u"o")->label(), u"2");
+    const auto documentWith = [](const std::string& id, bool isInner) {
+        const std::string replaced =
+            "<Object entityRef=\"e\" label=\"1\"" + id + "><Object id=\"child\" entityRef=\"e\"/></Object>";
+        return libraryOf("<Entities><Entity id=\"e\"/></Entities><Objects>" +
+            (isInner ? "<Object id=\"z\" entityRef=\"e\">" + replaced + "</Object>" : replaced) +
+            "<Object entityRef=\"e\" label=\"2\"" + id + "/></Objects>");
+    };
+    for (const std::string id : {"", " id=\"o\""})
+        for (const bool isInner : {false, true}) {
+            package.entries["library.content.xml"] = documentWith(id, isInner);
+            QVXContent content(&package, u"library");
+            content.load(nullptr, QVXContentReader::allParts);
+            package.entries["copy.content.xml"] = written(content, contentFormat);
+            QVXContent copy(&package, u"copy");
+            copy.load(nullptr, QVXContentReader::allParts);
+            ASSERT_TRUE(copy.findElement(u"child"));
+            EXPECT_EQ(copy.all<QVXObject>().find(u"child")->parent()->label(), u"1");
+            if (!id.empty()) {
+                EXPECT_EQ(copy.findElement(u"o")->label(), u"2") << isInner;
+            }
         }
-    }
 }
 
 // An object keeps its entity even if another entity with the same id has replaced that one in the library.

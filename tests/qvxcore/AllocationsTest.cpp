@@ -1,4 +1,5 @@
 // Tests what happens when memory runs out, by letting each allocation of a call fail in turn.
+#include "qvx/package/IdStore.h"
 #include "qvxcore/qvxcore.h"
 
 #include "TempFolder.h"
@@ -76,6 +77,32 @@ TEST(FailedAllocations, neverDropAnArchiveEntrySilently)
                 EXPECT_TRUE(archive.locate(QVXString(name)));
         });
     EXPECT_EQ(folder.files(), 1u);
+}
+
+// The elements have no id at first, so each replaces the one before.
+TEST(FailedAllocations, neverRemoveElementsThatGetAnotherId)
+{
+    struct Element {
+        QVXString text;
+        const QVXString& id() const { return text; }
+    };
+    QVXToolkit::IdStore<Element> store;
+    std::vector<Element*> elements;
+    for (int i = 0; i < 40; ++i)
+        elements.push_back(store.put(std::make_unique<Element>()));
+    int number = 0;
+    failEachAllocation(
+        [&] {
+            for (Element* const element : elements) {
+                const QVXString id(std::to_string(++number).c_str());
+                store.rename(*element, id.view(), [&] { element->text = id; });
+            }
+        },
+        [&] {
+            for (Element* const element : elements)
+                EXPECT_EQ(store.find(element->id().view()), element);
+        });
+    EXPECT_EQ(store.totalSize(), elements.size());
 }
 
 TEST(FailedAllocations, doNotChangeTheTypeOfAnException)
