@@ -80,7 +80,7 @@ TEST(FailedAllocations, neverDropAnArchiveEntrySilently)
 }
 
 // The elements have no id at first, so each replaces the one before.
-TEST(FailedAllocations, neverRemoveElementsThatGetAnotherId)
+TEST(FailedAllocations, neverLoseElementsOfALibrary)
 {
     struct Element {
         QVXString text;
@@ -103,6 +103,15 @@ TEST(FailedAllocations, neverRemoveElementsThatGetAnotherId)
                 EXPECT_EQ(store.find(element->id().view()), element);
         });
     EXPECT_EQ(store.totalSize(), elements.size());
+
+    for (int i = 0; i < 2; ++i) // two with the same id
+        elements.push_back(store.put(std::make_unique<Element>()));
+    failEachAllocation(
+        [&] {
+            ASSERT_EQ(store.totalSize(), elements.size()) << "Others may still use these elements";
+            store.remove(elements);
+        },
+        [&] { EXPECT_EQ(store.totalSize(), 0u); });
 }
 
 TEST(FailedAllocations, doNotChangeTheTypeOfAnException)
