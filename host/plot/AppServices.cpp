@@ -36,7 +36,7 @@ void AppServices::jobStatus(ZqPlJobCode code, const ZqString* text)
 
 void AppServices::postProcessLogFileName(ZqText)
 {
-    if (!log_.problems().empty()) terminal().print(log_.problems() + u"Log: " + log_.path() + u'\n');
+    if (!log_.problems().empty()) terminal().printError(log_.problems() + u"Log: " + log_.path());
 }
 
 ZqString AppServices::plotToFileLocation()
