@@ -29,8 +29,8 @@ struct ShownImage {
 
 class Images {
 public:
-    // Images are loaded differently for PostScript, because cairo turns everything around translucent items into an
-    // image there.
+    // For PostScript, photos keep all their pixels, and scans get no translucent ones: cairo turns everything around
+    // translucent items into an image there.
     explicit Images(const DisplayList& page, bool isPostScript = false) : page_(page), isPostScript_(isPostScript) {}
 
     bool isCancelled() const; // see stopDrawingWhen
