@@ -41,8 +41,10 @@ bool ZqDbCircle::worldDraw(ZqGiWorldDraw* draw) const
 bool ZqDbArc::worldDraw(ZqGiWorldDraw* draw) const
 {
     constexpr double fullTurn = 2 * std::numbers::pi;
+    constexpr double rounding = 1e-12; // from 212 to 572 degrees is a full turn, too, and so is from 462 to 102
     double sweep = std::fmod(endAngle - startAngle, fullTurn);
-    if (sweep <= 0) sweep += fullTurn;
+    if (sweep < 0) sweep += fullTurn;
+    if (sweep <= rounding) sweep += fullTurn;
     draw->geometry().circularArc(center, radius, normal, Plane(normal).direction(startAngle), sweep);
     return true;
 }

@@ -34,6 +34,8 @@ TEST_F(Entities, extentsIncludeEverythingThatIsDrawn)
         {"<circle at=\"5 5\" radius=\"2\" normal=\"1 0 0\"/>", 5, 3, 5, 7}, // seen from its edge
         {"<arc at=\"0 0\" radius=\"10\" start=\"45\" end=\"180\"/>", -10, 0, 7.0710678, 10},
         {"<arc at=\"0 0\" radius=\"10\" start=\"270\" end=\"90\"/>", 0, -10, 10, 10},
+        {"<arc at=\"0 0\" radius=\"10\" start=\"212\" end=\"572\"/>", -10, -10, 10, 10}, // a full turn
+        {"<arc at=\"0 0\" radius=\"10\" start=\"462\" end=\"102\"/>", -10, -10, 10, 10},
         {"<polyline points=\"0 0 10 0\" width=\"2\"/>", 0, -1, 10, 1},
         {"<polyline points=\"0 0 10 0\" widths=\"0 4 0 0\"/>", 0, -2, 10, 2},
         {"<polyline points=\"0 0 10 0\" bulges=\"1 0\"/>", 0, -5, 10, 0},
