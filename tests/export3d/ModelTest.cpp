@@ -271,6 +271,25 @@ TEST_F(Model, solidsHaveNoGaps)
     }
 }
 
+TEST_F(Model, smoothSurfacesAreRoundWithAndWithoutAnImage)
+{
+    writeFile(folder / "tiles.png", readFile("docs/fair.png"));
+    ZqArray<ZqGeVector3d> normals[2];
+    for (const bool hasImage : {false, true}) {
+        writeFile(folder / "roof.krt",
+            std::string(R"(<drawing version="1"><file name="Tiles" kind="image" source="tiles.png"/>
+            <material name="Plain" color="1"/><material name="Tiled" texture="Tiles"/><layout name="Model">
+            <mesh smooth="yes" columns="2" points="0 0; 0 1; 1 0 1; 1 1 1; 2 0; 2 1" material=")") +
+                (hasImage ? "Tiled" : "Plain") + "\"/></layout></drawing>");
+        for (const SeenModel::Shape& face : exported(folder / "roof.krt").shapes)
+            normals[hasImage].insert(normals[hasImage].end(), face.normals.begin(), face.normals.end());
+    }
+    ASSERT_EQ(normals[0].size(), 8u);
+    ASSERT_EQ(normals[1].size(), 8u);
+    for (size_t i = 0; i < 8; ++i)
+        EXPECT_LT(normals[0][i].angleTo(normals[1][i]), 0.001) << i;
+}
+
 // For each joint, tests points on both sides of the line, before and after the joint: `inside` points are just within
 // the width of the line, and `outside` points just beyond it.
 TEST_F(Model, hasNoGapsWhereWideLinesMeetArcs)
