@@ -242,6 +242,7 @@ TEST_F(Model, solidsHaveNoGaps)
         {'6', R"(<polyline points="0 0 10 0 10 8 2 8" bulges="0 0.7 0 0" widths="3 3 3 3 3 1 0 0" thickness="2"/>)",
             155.99},
         {'6', R"(<polyline points="0 0 0.00001 0" bulges="4e6 0" width="1" thickness="2"/>)", 125.6}, // nearly a ring
+        {'6', R"(<polyline points="0 0 0.00001 0" bulges="4e6 0" widths="0.5 1.5 0 0" thickness="2"/>)", 125.6},
         {'2', R"(<insert block="Wall" at="0 0" scale="-2 1 1"/>)", 40},
         {'2', R"(<circle at="0 0" radius="10" thickness="3"/>)" + lids, 900}, // the circle has twelve sides
         {'2', R"(<polyline points="10 0 -10 0" bulges="1 1" closed="yes" thickness="3"/>)" + lids, 900},
