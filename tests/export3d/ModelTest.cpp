@@ -470,7 +470,7 @@ TEST_F(Model, containsShapesAndPropertiesOfOtherModules)
             objects.shell({points, list, nullptr, edges}, {});
 
             const ZqGePoint3d nowhere[] = {{std::nan(""), 0, 0}};
-            objects.polygon(nowhere, {0, 0, 1}, nullptr, {});
+            objects.polygon(nowhere, {0, 0, 1}, nullptr, nullptr, {});
 
             for (bool ZqGiTextStyle::*const way :
                 {&ZqGiTextStyle::isVertical, &ZqGiTextStyle::isUpsideDown, &ZqGiTextStyle::isBackward}) {
