@@ -132,11 +132,13 @@ TEST_F(Model, containsEverythingInTheDrawing)
             R"(<line layer="A" from="0 0" to="1 2 3"/>
                <line layer="A" from="0 0" to="1 0" color="#102030" weight="50" ltscale="2"/>
                <line from="0 0" to="1 0" linetype="Dots" weight="0"/><line from="0 0" to="1 0" linetype="ZigZag"/>
-               <line thickness="2" from="0 0" to="1 0"/><line thickness="2" from="0 0 1" to="0 0 0" linetype="Dots"/>)",
-            "0 (4)/Line [7]\n s 000000 0,0,0 1,0,0 1 pixel dash,1.000000 oru blank weight 1\n"
-            "0 (4)/Line [8]\n s 000000 0,0,0 1,0,0 segmented,1.000000 oru ZIGZAG_GLYPH\n"
-            "0 (4)/Line [9]\n f 000000 0,0,0 0,0,2 1,0,2 1,0,0\n"
-            "0 (4)/Line [A]\n s 000000 0,0,0 0,0,3\n"
+               <line thickness="2" from="0 0" to="1 0"/><line thickness="2" from="0 0 1" to="0 0 0" linetype="Dots"/>
+               <line thickness="2" from="0 0" to="0 0" linetype="Dots"/>)",
+            "0 (5)/Line [7]\n s 000000 0,0,0 1,0,0 1 pixel dash,1.000000 oru blank weight 1\n"
+            "0 (5)/Line [8]\n s 000000 0,0,0 1,0,0 segmented,1.000000 oru ZIGZAG_GLYPH\n"
+            "0 (5)/Line [9]\n f 000000 0,0,0 0,0,2 1,0,2 1,0,0\n"
+            "0 (5)/Line [A]\n s 000000 0,0,0 0,0,3\n"
+            "0 (5)/Line [B]\n s 000000 0,0,0 0,0,2\n"
             "A (2)/Line [5]\n s 00aa00 0,0,0 1,2,3 2.000000 oru dash,1.000000 oru blank weight 2.5\n"
             "A (2)/Line [6]\n s 102030 0,0,0 1,0,0 4.000000 oru dash,2.000000 oru blank weight 5\n"},
         {"circles and arcs, also vertical ones",
