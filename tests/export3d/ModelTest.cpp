@@ -143,10 +143,12 @@ TEST_F(Model, containsEverythingInTheDrawing)
             "A (2)/Line [6]\n s 102030 0,0,0 1,0,0 4.000000 oru dash,2.000000 oru blank weight 5\n"},
         {"circles and arcs, also vertical ones",
             R"(<circle at="0 0" radius="1" normal="0 -1 0"/><arc at="0 0" radius="2" start="0" end="180"/>
-               <arc at="0 0" radius="2" start="0" end="359.9999"/>)",
-            "0 (3)/Circle [5]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
-            "0 (3)/Arc [6]\n a 000000 2,0,0 0,2,0 -2,0,0\n"
-            "0 (3)/Arc [7]\n a 000000 2,0,0 0,2,0 -2,0,0\n a 000000 -2,0,0 0,-2,0 2,0,0\n"},
+               <arc at="0 0" radius="2" start="0" end="359.9999"/>
+               <arc at="0 0" radius="2" start="45" end="45.0000001"/>)",
+            "0 (4)/Circle [5]\n a 000000 1,0,0 0,0,1 -1,0,0\n a 000000 -1,0,0 0,0,-1 1,0,0\n"
+            "0 (4)/Arc [6]\n a 000000 2,0,0 0,2,0 -2,0,0\n"
+            "0 (4)/Arc [7]\n a 000000 2,0,0 0,2,0 -2,0,0\n a 000000 -2,0,0 0,-2,0 2,0,0\n"
+            "0 (4)/Arc [8]\n s 000000 1.414,1.414,0 1.414,1.414,0\n"},
         {"linetypes of a linked drawing are scaled with it, and independent of those with the same name here",
             R"(<insert block="Part" at="0 0" scale="0.5" ltscale="3"/><line layer="A" from="0 0" to="1 0"/>)",
             "0 (2)/Line [1]\n s 000000 0,0,0 0.5,0,0 9.000000 oru dash,4.500000 oru blank\n"
