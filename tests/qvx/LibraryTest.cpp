@@ -341,7 +341,10 @@ TEST(Content, loadsAgainAfterFailuresAndUnloading)
         EXPECT_THROW(load(), QVXException);
     EXPECT_FALSE(content.isLoaded());
     EXPECT_EQ(content.all<QVXObject>().totalSize(), 1u);
-    EXPECT_EQ(content.all<QVXObject>().find(u"child")->parent(), nullptr);
+    QVXObject* const child = content.all<QVXObject>().find(u"child");
+    EXPECT_EQ(child->parent(), nullptr);
+    child->setId(u"renamed"); // must not load again, because that would delete the child
+    EXPECT_EQ(content.findElement(u"renamed"), child);
     package.entries["library.content.xml"] = sound;
     for (int i = 0; i < 2; ++i) {
         load();
