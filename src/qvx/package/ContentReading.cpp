@@ -274,7 +274,7 @@ QVXInstance* QVXContent::provideInstance(QVXInstance* instance, const QVXString&
     return instance;
 }
 
-// For the functions in Content.h.
+// Content.h calls these functions, but does not define the template.
 template QVXClass* QVXContent::keep(QVXClass*, References&);
 template QVXFeature* QVXContent::keep(QVXFeature*, References&);
 template QVXEntity* QVXContent::keep(QVXEntity*, References&);
