@@ -468,7 +468,7 @@ void Strokes::place(const DisplayList::Item& item)
     const Rectangle box = boxAround(points);
     if (isOutside(item, box)) return page_.points.resize(item.first);
     const bool isDashed = item.kind != DisplayList::fill && item.pen.dashes >= 0;
-    const Rectangle most = grown(seen, isDashed ? farForDashes : farOutside);
+    const Rectangle most = grown(seen, item.pen.width / 2 + (isDashed ? farForDashes : farOutside));
     if (contains(most, box)) return push(item);
 
     ZqArray<ZqGePoint2d> line(points.begin(), points.end());

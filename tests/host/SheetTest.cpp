@@ -278,6 +278,8 @@ TEST_F(Sheet, viewportsShowPartsOfVeryLargeEntities)
           <polyline points="0 0 -60000 0 -60000 9000 0 9000" closed="yes" width="240"/>
           <hatch points="0 -2000 6000000 -2000 6000000 2998000" color="1"/>
           <circle at="0 -80000" radius="60000" linetype="DashDot" weight="100" color="5"/>
+          <polyline points="-90000 7650 90000 7650" width="15000" color="1"/>
+          <polyline points="-90000 -900 90000 -900" width="1500" linetype="DashDot" color="1"/>
         </layout>
         <layout name="Sheet" config="KRT To PDF.kpc" paper="300 100" plot="layout" scale="1:1">
           <viewport at="50 50" size="90 90" scale="1:5"/>
@@ -285,7 +287,9 @@ TEST_F(Sheet, viewportsShowPartsOfVeryLargeEntities)
           <viewport at="250 50" size="90 90" target="0 -20000" scale="1:1"/>
         </layout>)");
     const PdfPage page(plot(u"Sheet"));
-    EXPECT_EQ(page.color(73, 27), 0u); // the corner of a wide line
+    EXPECT_EQ(page.color(73, 27), 0u);           // the corner of a wide line
+    EXPECT_EQ(page.color(90, 90), 0xFF0000u);    // the edge of a line that is 3 m wide
+    EXPECT_GT(page.ink({5, 5, 95, 22}).top, 19); // the edge of a dashed line that is 30 cm wide
     EXPECT_EQ(page.color(190, 69.5), 0xFF0000u);
     EXPECT_EQ(page.color(190, 70.5), 0xFFFFFFu);
     int dots = 0, dashes = 0;
