@@ -6,6 +6,7 @@
 #include <bit>
 #include <cstring>
 #include <numeric>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -25,20 +26,17 @@ bool isSane(uint64_t width, uint64_t height, uint64_t most)
 
 constexpr uint32_t inked = 0xFFFFFFFF; // a pixel with ink, while an image with two colours is read; 0: without
 
-// Scales an image down while it is read. Takes its rows one after another, with pixels in cairo's format, or with
-// `inked` pixels if the surface has one bit per pixel or if the two colours are given. After the last one, finish() must
-// be called.
+// Scales an image down while it is read. Takes its rows one after another, with pixels in cairo's format. Those of an
+// image with two colours are `inked` or 0. After the last one, finish() must be called.
 class Shrinker {
 public:
-    Shrinker(const PixelArea& area, cairo_surface_t* to, uint32_t paper = 0, uint32_t ink = 0)
+    Shrinker(const PixelArea& area, cairo_surface_t* to)
         : area_(area),
           row_(cairo_image_surface_get_data(to)),
           stride_(cairo_image_surface_get_stride(to)),
           width_(cairo_image_surface_get_width(to)),
           height_(cairo_image_surface_get_height(to)),
           hasTwoColors_(cairo_image_surface_get_format(to) == CAIRO_FORMAT_A1),
-          paper_(paper),
-          inkColor_(ink),
           columns_(size_t(area.width)),
           line_(4 * (size_t(width_) + 1)),
           sums_(line_.size())
@@ -117,16 +115,6 @@ private:
             if (hasInk(x)) row_[x / 8] |= uint8_t(isLittleEndian ? 1 << x % 8 : 0x80 >> x % 8);
     }
 
-    uint32_t shade(uint32_t share) const // of a pixel that has this much ink, from 0 to 255
-    {
-        uint32_t pixel = 0;
-        for (int shift = 0; shift < 32; shift += 8) {
-            const uint32_t ink = inkColor_ >> shift & 0xFF, paper = paper_ >> shift & 0xFF;
-            pixel |= (ink * share + paper * (255 - share) + 127) / 255 << shift;
-        }
-        return pixel;
-    }
-
     void finishRow()
     {
         if (hasTwoColors_ && ink_.empty()) ink_.reserve(size_t(width_) * size_t(height_));
@@ -134,12 +122,10 @@ private:
             uint32_t pixel = 0;
             for (int i = 0; i < 4; ++i)
                 pixel |= uint32_t(std::min(sums_[4 * size_t(x) + size_t(i)] + 0.5F, 255.0F)) << 8 * i;
-            if (hasTwoColors_) {
+            if (hasTwoColors_)
                 ink_.push_back(uint8_t(pixel));
-                continue;
-            }
-            if (inkColor_ != 0) pixel = shade(pixel & 0xFF);
-            std::memcpy(row_ + 4 * x, &pixel, sizeof pixel);
+            else
+                std::memcpy(row_ + 4 * x, &pixel, sizeof pixel);
         }
         if (!hasTwoColors_) row_ += stride_;
     }
@@ -148,7 +134,6 @@ private:
     unsigned char* row_; // filled next
     const int stride_, width_, height_;
     const bool hasTwoColors_;
-    const uint32_t paper_, inkColor_;
     std::vector<Share> columns_;
     std::vector<float> line_, sums_; // four values for each pixel, and for one after the last
     int y_ = 0;
@@ -182,7 +167,6 @@ struct Rows {
     bool hasAlpha = false;
     bool isInterlaced = false; // all rows must be decoded together
     bool isIncomplete = false; // some pixels are missing, and have become grey
-    bool isInkOnly = false;    // the pixels are read as `inked` or 0
     std::vector<unsigned char> bytes;
     std::vector<uint32_t> pixels;
     Shrinker* shrinker = nullptr; // null: only the header is read
@@ -302,7 +286,7 @@ bool readPng(std::string_view file, Rows& rows)
     rows.hasAlpha =
         (png_get_color_type(png, info) & PNG_COLOR_MASK_ALPHA) != 0 || png_get_valid(png, info, PNG_INFO_tRNS) != 0;
     if (rows.header.bitsPerPixel == 1) readTwoColors(png, info, rows);
-    if (rows.isInkOnly) {
+    if (rows.header.hasTwoColors()) {
         png_set_packing(png); // one byte for each pixel
     } else {
         png_set_expand(png);
@@ -314,7 +298,7 @@ bool readPng(std::string_view file, Rows& rows)
     while (rows.shrinker && !rows.shrinker->isDone()) {
         png_read_row(png, rows.bytes.data(), nullptr);
         const unsigned char* pixel = rows.bytes.data();
-        if (rows.isInkOnly)
+        if (rows.header.hasTwoColors())
             for (uint32_t& to : rows.pixels)
                 to = *pixel++ == rows.inkIndex ? inked : 0;
         else
@@ -343,12 +327,29 @@ bool readInterlacedPng(std::string_view file, Rows& rows)
     const unsigned char* row = cairo_image_surface_get_data(whole.get());
     for (; !rows.shrinker->isDone(); row += cairo_image_surface_get_stride(whole.get())) {
         std::memcpy(rows.pixels.data(), row, 4 * rows.pixels.size());
-        if (rows.isInkOnly)
+        if (rows.header.hasTwoColors())
             for (uint32_t& pixel : rows.pixels)
                 pixel = pixel == rows.header.ink ? inked : 0;
         rows.shrinker->add(rows.pixels.data());
     }
     return true;
+}
+
+// Turns shares of ink into colours: 0 becomes the paper, 255 the ink, and what is between becomes a shade. Each byte of a
+// pixel contains its share.
+void colorize(cairo_surface_t* surface, const ImageHeader& header)
+{
+    uint32_t colors[256] = {};
+    for (uint32_t share = 0; share < 256; ++share)
+        for (int shift = 0; shift < 32; shift += 8) {
+            const uint32_t ink = header.ink >> shift & 0xFF, paper = header.paper >> shift & 0xFF;
+            colors[share] |= (ink * share + paper * (255 - share) + 127) / 255 << shift;
+        }
+    const int width = cairo_image_surface_get_width(surface), height = cairo_image_surface_get_height(surface);
+    unsigned char* row = cairo_image_surface_get_data(surface);
+    for (int y = 0; y < height; ++y, row += cairo_image_surface_get_stride(surface))
+        for (uint32_t& pixel : std::span(reinterpret_cast<uint32_t*>(row), size_t(width)))
+            pixel = colors[pixel & 0xFF];
 }
 
 // With inkOnly, the surface gets one bit per pixel, and null is returned unless the image has two colours.
@@ -362,14 +363,12 @@ CairoPtr<cairo_surface_t> readSurface(
     const cairo_format_t format = inkOnly ? CAIRO_FORMAT_A1 : rows.hasAlpha ? CAIRO_FORMAT_ARGB32 : CAIRO_FORMAT_RGB24;
     CairoPtr<cairo_surface_t> surface(cairo_image_surface_create(format, width, height));
     if (cairo_surface_status(surface.get())) return nullptr;
-    // Most pixels of a scan are paper, which takes no time if only the ink is read.
-    const bool hasShades = !inkOnly && rows.header.hasTwoColors() && (width < area.width || height < area.height);
-    Shrinker shrinker(area, surface.get(), hasShades ? rows.header.paper : 0, hasShades ? rows.header.ink : 0);
+    Shrinker shrinker(area, surface.get());
     rows.shrinker = &shrinker;
-    rows.isInkOnly = inkOnly || hasShades;
     rows.resize();
     if (!(rows.isInterlaced ? readInterlacedPng(file, rows) : read(file, rows))) return nullptr;
     shrinker.finish();
+    if (!inkOnly && rows.header.hasTwoColors()) colorize(surface.get(), rows.header);
     if (rows.isIncomplete && !isIncomplete) return nullptr;
     if (rows.isIncomplete) *isIncomplete = true;
     cairo_surface_mark_dirty(surface.get());

@@ -494,15 +494,18 @@ TEST(PageSink, twoColorImagesKeepTheirColors)
         addImage(page, path, 30.0 * double(page.images.size()));
         page.items.back().pen.opacity = opacity;
     }
-    std::vector<std::string> outputs = writeAllFormats(page, folder);
-    outputs.push_back(pdfOf(page, folder / "layers.pdf", true)); // fails if cairo lists an image several times
-    for (const std::string& output : outputs) {
-        const PdfPage rendered(output);
-        double x = 0;
-        for (const auto& [paper, ink, opacity, left, right] : cases) {
-            EXPECT_NEAR(rendered.color(x + 5, 25), left, 0x010101) << output << ", " << x;
-            EXPECT_NEAR(rendered.color(x + 15, 25), right, 0x010101) << output << ", " << x;
-            x += 30;
+    for (const int limit : {0, 10}) { // at 10 dpi, the images get shades
+        page.monochromeLimit = limit;
+        std::vector<std::string> outputs = writeAllFormats(page, folder);
+        outputs.push_back(pdfOf(page, folder / "layers.pdf", true)); // fails if cairo lists an image several times
+        for (const std::string& output : outputs) {
+            const PdfPage rendered(output);
+            double x = 0;
+            for (const auto& [paper, ink, opacity, left, right] : cases) {
+                EXPECT_NEAR(rendered.color(x + 5, 25), left, 0x010101) << output << ", " << limit << ", " << x;
+                EXPECT_NEAR(rendered.color(x + 15, 25), right, 0x010101) << output << ", " << limit << ", " << x;
+                x += 30;
+            }
         }
     }
 }
