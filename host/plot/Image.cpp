@@ -90,7 +90,7 @@ PlaneMatrix upright(int orientation)
 void fillPaper(cairo_t* cairo, cairo_surface_t* ink)
 {
     // Some viewers round the size of a pixel to a few digits. With few pixels, the edges of the paper would be in the
-    // wrong place.
+    // wrong place. With more than 4,000, viewers would only become slower.
     constexpr int least = 100, most = 4'000;
     const int inkWidth = cairo_image_surface_get_width(ink), inkHeight = cairo_image_surface_get_height(ink);
     const int width = std::clamp(inkWidth, least, most), height = std::clamp(inkHeight, least, most);
