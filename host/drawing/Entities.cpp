@@ -41,7 +41,8 @@ bool ZqDbCircle::worldDraw(ZqGiWorldDraw* draw) const
 bool ZqDbArc::worldDraw(ZqGiWorldDraw* draw) const
 {
     constexpr double fullTurn = 2 * std::numbers::pi;
-    constexpr double rounding = 1e-12; // from 212 to 572 degrees is a full turn, too, and so is from 462 to 102
+    // Because of rounding, a full turn from 212 to 572 degrees, or from 462 to 102, leaves a little more than 0.
+    constexpr double rounding = 1e-12;
     double sweep = std::fmod(endAngle - startAngle, fullTurn);
     if (sweep < 0) sweep += fullTurn;
     if (sweep <= rounding) sweep += fullTurn;

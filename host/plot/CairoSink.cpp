@@ -222,7 +222,7 @@ private:
     void drawLayers(cairo_t* cairo, const DisplayList& page)
     {
         // Without a clip, cairo drops everything below an area that covers the page, and the marks of layers with it.
-        constexpr double beside = 10;
+        constexpr double beside = 10; // larger than the page, so that nothing on it is cut off
         cairo_rectangle(cairo, -beside, -beside, page.width + 2 * beside, page.height + 2 * beside);
         cairo_clip(cairo);
         drawItems(cairo, page, groupedByLayer(page), true,

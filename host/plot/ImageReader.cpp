@@ -335,8 +335,8 @@ bool readInterlacedPng(std::string_view file, Rows& rows)
     return true;
 }
 
-// Turns shares of ink into colours: 0 becomes the paper, 255 the ink, and what is between becomes a shade. Each byte of a
-// pixel contains its share.
+// Turns shares of ink into colours: 0 becomes the paper, 255 the ink, and what is between becomes a shade. Each byte of
+// a pixel contains its share.
 void colorize(cairo_surface_t* surface, const ImageHeader& header)
 {
     uint32_t colors[256] = {};

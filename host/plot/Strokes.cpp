@@ -9,9 +9,9 @@
 namespace host {
 namespace {
 
-// Lines and areas are cut off this far outside the visible area, because cairo shows very long ones in the wrong place at
-// high resolutions, both in viewers and in the transparent areas of PostScript. Dashed lines are cut off earlier, because
-// viewers would go through all of their dashes.
+// Lines and areas are cut off this far outside the visible area, because cairo shows very long ones in the wrong place
+// at high resolutions, both in viewers and in the transparent areas of PostScript. Dashed lines are cut off earlier,
+// because viewers would go through all of their dashes.
 constexpr double farOutside = 1'000;
 constexpr double farForDashes = 100;
 constexpr double samePlace = 0.01;    // if the ends of a line are this close, it counts as closed

@@ -113,12 +113,12 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
     };
     std::ranges::replace_if(name, isForbidden, u'_');
 
-    // File systems allow 255 bytes, also for the extension, and for a number if several sheets have the same name.
+    // File systems allow 255 bytes. This leaves room for the extension, and for a number if sheets have the same name.
     constexpr size_t longest = 240;
     if (name.size() > longest) name.resize(longest);
     while (QVXCore::toUtf8(name).size() > longest)
         name.pop_back();
-    if (!name.empty() && name.back() >= 0xD800 && name.back() < 0xDC00) name.pop_back(); // half a character
+    if (!name.empty() && QVXCore::isLeadSurrogate(name.back())) name.pop_back(); // half a character
     return name;
 }
 

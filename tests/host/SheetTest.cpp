@@ -308,7 +308,9 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
           <line from="-50000 -70000" to="50000 70000"/>
           <hatch points="-90000 -90000 90000 90000 90000 -90000"/>
         </layout>
-        <layout name="Detail" config="KRT To PDF.kpc" media="A4"><viewport at="105 148" size="210 296" scale="1:5"/></layout>)");
+        <layout name="Detail" config="KRT To PDF.kpc" media="A4">
+          <viewport at="105 148" size="210 296" scale="1:5"/>
+        </layout>)");
     const ZqPlPlotInfo info = validInfo(u"Detail");
     host::DisplayList page;
     ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);

@@ -9,16 +9,24 @@ using namespace QVXCore;
 
 namespace QVXToolkit {
 
+static std::unique_ptr<QVXInputStream> openDocument(const QVXOperation& by, QVXContent& library)
+{
+    const StoredEntry& stored = library.stored();
+    if (!stored)
+        QVX_THROW_FOR(
+            by, QVXIllegalStateException, u"If a package reader is not set load cannot be called on the content");
+    std::unique_ptr<QVXInputStream> stream = stored.open(library.href());
+    if (!stream)
+        QVX_THROW_FOR(by, QVXDoesNotExistException, u"The package does not hold the document of this content",
+            stored.cause(library.href()));
+    return stream;
+}
+
 void QVXContent::load(QVXContentReader* filter, unsigned parts)
 {
     constexpr unsigned lists = classesPart | featuresPart | entitiesPart | objectsPart | groupsPart | setsPart;
     if (loaded_ && (!stored_ || !(parts & lists & ~completeParts_))) return;
-    if (!stored_)
-        QVX_THROW(QVXIllegalStateException, u"If a package reader is not set load cannot be called on the content");
-    const std::unique_ptr<QVXInputStream> stream = stored_.open(href());
-    if (!stream)
-        QVX_THROW(
-            QVXDoesNotExistException, u"The package does not hold the document of this content", stored_.cause(href()));
+    const std::unique_ptr<QVXInputStream> stream = openDocument(QVX_OPERATION, *this);
     // Delete the elements of a failed attempt. Otherwise, each further failure would add more.
     if (leftOver_ > 0 && leftOver_ == totalSize()) unload(false);
     parts &= ~completeParts_;
@@ -51,12 +59,7 @@ void QVXContent::load(QVXContentReader* filter, unsigned parts)
 
 void QVXContent::load(QVXContentReader& reader)
 {
-    if (!stored_)
-        QVX_THROW(QVXIllegalStateException, u"If a package reader is not set load cannot be called on the content");
-    const std::unique_ptr<QVXInputStream> stream = stored_.open(href());
-    if (!stream)
-        QVX_THROW(
-            QVXDoesNotExistException, u"The package does not hold the document of this content", stored_.cause(href()));
+    const std::unique_ptr<QVXInputStream> stream = openDocument(QVX_OPERATION, *this);
     parseXMLStream(reader, *stream);
 }
 
