@@ -6,6 +6,7 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFWriter.hh>
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace host {
@@ -92,6 +93,13 @@ private:
     const ZqArray<int>& layers_;
 };
 
+// Some versions of cairo draw emoji as images. If a page repeats one, they list its image again among the resources of
+// the page. Both entries are the same, so nothing is lost.
+bool isHarmless(const QPDFExc& warning)
+{
+    return warning.getMessageDetail().find("duplicated key") != std::string::npos;
+}
+
 }
 
 void PdfLayers::enter(cairo_t* page, const ZqString& layer)
@@ -147,7 +155,7 @@ try {
     writer.setOutputPipeline(&end);
     writer.setDecodeLevel(qpdf_dl_none); // copies compressed data as it is
     writer.write();
-    return !document.anyWarnings(); // with warnings, parts may be missing
+    return std::ranges::all_of(document.getWarnings(), isHarmless); // with other warnings, parts may be missing
 } catch (const std::exception&) {
     return false;
 }

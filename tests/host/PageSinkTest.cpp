@@ -10,6 +10,7 @@
 #include "host/runtime/Terminal.h"
 #include "qvxcore/Utf.h"
 
+#include <cairo-pdf.h>
 #include <cstdio>
 #include <jpeglib.h>
 #include <png.h>
@@ -179,6 +180,27 @@ TEST(PdfLayers, writingFailsForUnreadableFiles)
         out.open(folder / "out.pdf");
         EXPECT_FALSE(layers.write(folder / name, out)) << name;
     }
+}
+
+// This is how some versions of cairo draw an emoji that is repeated.
+TEST(PdfLayers, imagesMayBeRepeated)
+{
+    const TempFolder folder;
+    const std::string file = folder / "page.pdf";
+    const host::CairoPtr<cairo_surface_t> image(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 72, 72));
+    const host::CairoPtr<cairo_surface_t> pdf(cairo_pdf_surface_create(file.c_str(), 288, 72));
+    const host::CairoPtr<cairo_t> cairo(cairo_create(pdf.get()));
+    for (const double x : {72, 216}) {
+        cairo_set_source_surface(cairo.get(), image.get(), x, 0);
+        cairo_paint(cairo.get());
+    }
+    cairo_surface_finish(pdf.get());
+    host::PdfLayers layers;
+    layers.beginPage(a4());
+    QVXCore::SavedFile out;
+    out.open(file);
+    EXPECT_TRUE(layers.write(file, out) && out.close());
+    expectInk(PdfPage(file), {0, 0, 297, 210}, {25.4, 0, 101.6, 25.4});
 }
 
 TEST(PageSink, multipliedColorsDarkenWhatTheyCover)
