@@ -97,10 +97,11 @@ private:
         return pango_layout_get_line_readonly(layout_.get(), 0);
     }
 
-    // Whether a font of this name is installed. It may have a different name in each language.
-    static bool isFamilyInstalled(const std::string& name)
+    // Whether a font is installed that has both names. A font may have several, such as one in each language.
+    static bool isFamilyInstalled(const std::string& name, const std::string& otherName)
     {
-        FcPattern* const wanted = FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, name.c_str(), nullptr);
+        FcPattern* const wanted = FcPatternBuild(
+            nullptr, FC_FAMILY, FcTypeString, name.c_str(), FC_FAMILY, FcTypeString, otherName.c_str(), nullptr);
         FcObjectSet* const noProperties = FcObjectSetCreate();
         FcFontSet* const fonts = FcFontList(nullptr, wanted, noProperties);
         const bool found = fonts && fonts->nfont > 0;
@@ -109,6 +110,8 @@ private:
         FcPatternDestroy(wanted);
         return found;
     }
+
+    static bool isFamilyInstalled(const std::string& name) { return isFamilyInstalled(name, name); }
 
     // Whether any of several fonts is installed, whose names are separated by commas. Without a name, any font will do.
     static bool isInstalled(const char* names)
@@ -138,19 +141,36 @@ private:
         return name;
     }
 
-    // Pango takes "Roman" for a style, as in "Times Roman". In "Times New Roman", it belongs to the name, even if only
-    // a substitute for that font is installed. A comma after the name tells Pango where it ends.
-    static PangoFontDescription* describe(std::string name)
+    // Returns the part that Pango takes for the name of the font. The words after it count as its style.
+    static std::string nameWithoutStyle(const std::string& font)
     {
+        PangoFontDescription* const description = pango_font_description_from_string(font.c_str());
+        const char* const name = pango_font_description_get_family(description);
+        const std::string result = name ? name : "";
+        pango_font_description_free(description);
+        return result;
+    }
+
+    // Pango takes words such as "Condensed" for a style, even if they belong to the name, as in "Roboto Condensed
+    // Bold". A comma after the name tells Pango where it ends.
+    static PangoFontDescription* describe(std::string font)
+    {
+        const std::string shortName = nameWithoutStyle(font);
+        size_t end = font.size();
+        while (end != font.npos && end > shortName.size() && !isFamilyInstalled(font.substr(0, end)))
+            end = font.rfind(' ', end - 1);
+
+        // In "Times New Roman", "Roman" belongs to the name even if only a substitute for that font is installed.
         constexpr std::string_view roman = " Roman";
-        const size_t start = (name + ' ').find(" Roman "), end = start + roman.size();
-        if (!name.empty() && isFamilyInstalled(name))
-            name += ',';
-        else if (start != name.npos &&
-            (isFamilyInstalled(name.substr(0, end)) ||
-                (!isFamilyInstalled(name.substr(0, start)) && fileFor(name.substr(0, end)) != fileFor({}))))
-            name.insert(end, 1, ',');
-        return pango_font_description_from_string(name.c_str());
+        const size_t start = (font + ' ').find(" Roman "), romanEnd = start + roman.size();
+        if (end != font.npos && end > shortName.size()) {
+            // If "DejaVu Sans Condensed" is another name for some styles of "DejaVu Sans", Pango finds them by itself.
+            if (end == font.size() || !isFamilyInstalled(font.substr(0, end), shortName)) font.insert(end, 1, ',');
+        } else if (start != font.npos && !isFamilyInstalled(font.substr(0, start)) &&
+            fileFor(font.substr(0, romanEnd)) != fileFor({})) {
+            font.insert(romanEnd, 1, ',');
+        }
+        return pango_font_description_from_string(font.c_str());
     }
 
     void choose(ZqText name)

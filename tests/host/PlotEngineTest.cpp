@@ -422,6 +422,10 @@ TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)
         "<fontconfig><dir>" + (folder / "fonts") + "</dir><cachedir>" + (folder / "cache") + R"(</cachedir>
             <match target="scan"><test name="family"><string>DejaVu Sans</string></test>
               <edit name="family" mode="append"><string>Village Roman</string><string>村庄</string></edit></match>
+            <match target="scan"><test name="family"><string>DejaVu Sans Mono</string></test>
+              <edit name="family" mode="append"><string>Market Condensed</string></edit></match>
+            <match target="scan"><test name="fullname"><string>DejaVu Sans</string></test>
+              <edit name="family" mode="append"><string>DejaVu Sans Expanded</string></edit></match>
             <alias><family>Old Town Roman</family><prefer><family>DejaVu Sans Mono</family></prefer></alias>
             <alias><family>Harbour</family><prefer><family>DejaVu Sans Mono</family></prefer></alias>
             </fontconfig>)");
@@ -443,8 +447,10 @@ TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)
               <text at="0 20" height="5" style="C">C</text><text at="0 30" height="5" style="D">D</text>
             </layout>)");
     plot(u"Model");
-    for (const ZqText name : {u"Old Town Roman", u"Harbour Roman"})
+    for (const ZqText name : {u"Old Town Roman", u"Harbour Roman", u"Market Condensed Bold"})
         EXPECT_EQ(host::measureText(u"i", name).right, host::measureText(u"i", u"DejaVu Sans Mono").right);
+    EXPECT_EQ(host::measureText(u"i", u"DejaVu Sans Expanded Bold").right,
+        host::measureText(u"i", u"DejaVu Sans Bold").right);
     unsetenv("FONTCONFIG_FILE");
     useFonts();
     EXPECT_EQ(printed, "");
