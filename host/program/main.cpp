@@ -11,6 +11,7 @@
 #include "qvxcore/Utf.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 
 #include <cstdio>
 #include <cstring>
@@ -38,6 +39,16 @@ const char* findWrongOne(Arguments arguments)
         if (takesValue && ++i == arguments.size()) return arguments[i - 1];
     }
     return nullptr;
+}
+
+// Allows as many open files as the system permits. The usual limit is 1,024, but publishing keeps the files of all 3D
+// models open until it has written the packages.
+void allowManyFiles()
+{
+    rlimit files{};
+    if (getrlimit(RLIMIT_NOFILE, &files) != 0) return;
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
 }
 
 void loadModules()
@@ -108,6 +119,7 @@ int main(int count, char** values)
         std::fprintf(stderr, "Wrong argument: \"%s\"\n%s", wrong, usage);
         return wrongArguments;
     }
+    allowManyFiles();
     host::catchInterrupts();
     host::removeLeftFolders();
     const int status = run(arguments);

@@ -1,5 +1,6 @@
 #include "publish/commands/Execute.h"
 #include "HouseFixture.h"
+#include "Shell.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/job/JobData.h"
 #include "publish/reactors/ReactorManager.h"
@@ -90,6 +91,18 @@ TEST_F(Execute, publishesListsOnTheCommandLine)
         EXPECT_EQ(words(expected.file), expected.words);
         EXPECT_EQ(host::commands().failed, !*expected.words) << printed;
     }
+}
+
+TEST_F(Execute, publishesManyModels)
+{
+    std::string list = "[Target]\nsheetType=1\ndestinationName=./all.qvx\n";
+    for (int i = 0; i < 80; ++i)
+        list += "[QVX6Sheet]\nkrtName=house.krt\nlayout=Model\nhas3dQvxSetup=yes\n";
+    writeFile(folder / "models.dsd", list);
+    const auto program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "zqhost";
+    const std::string output = shell("cd " + folder.path().native() + " && ulimit -S -n 64 && ZQHOST_HOME=settings \"" +
+        program.native() + "\" -c -PUBLISH -c models.dsd"); // with a limit of 64 open files, which zqhost can raise
+    EXPECT_TRUE(output.ends_with("Published: ./all.qvx\n")) << output;
 }
 
 TEST_F(Execute, doesNotUseCommandsOfAScriptAsAnswers)
