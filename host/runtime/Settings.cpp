@@ -26,7 +26,7 @@
 // hexadecimal digits.
 namespace {
 
-constexpr ZqText profilesKey = u"Software\\zqhost\\Profiles"; // exists as soon as settings were saved once
+constexpr ZqText profilesKey = u"Software\\zqhost\\Profiles"; // its default value is the name of the current profile
 
 struct Key {
     ZqString path;
@@ -111,9 +111,12 @@ public:
     // Returns false if another host has changed the file.
     bool isCurrent() const { return ZqFileState::of(QVXCore::toUtf16(file_)) == state_; }
 
+    // Reads the settings again if another host has changed them. If that fails, they stay as they are.
+    void refresh();
+
 private:
     void read();
-    void updateFolderPath();
+    void updateHostSettings();
     bool readLine(std::string_view line);
     void save() const;
 
@@ -128,16 +131,17 @@ private:
 
 Settings::Settings()
 {
+    refresh();
+    if (!state_ || !state_->exists()) change([](Settings& all) { all.updateHostSettings(); });
+}
+
+void Settings::refresh()
+{
+    if (isCurrent() || !unsavedChanges_.empty()) return;
     try {
         read();
-    } catch (const std::runtime_error&) { // the change below fails as well and reports it
+    } catch (const std::runtime_error&) { // the next change fails as well and reports it
     }
-    if (find(profilesKey)) return;
-    change([](Settings& all) {
-        if (all.find(profilesKey)) return;
-        all.updateFolderPath();
-        all.set(profilesKey, u"", u"Standard");
-    });
 }
 
 bool Settings::change(std::function<void(Settings&)> how)
@@ -189,13 +193,16 @@ void Settings::read()
             QVXCore::toUtf16(file_ + ":" + std::to_string(number) + ": ignored, because this is not a setting"));
     linesBeforeKeys_ = std::move(linesBeforeKeys);
     state_ = now;
-    if (find(profilesKey)) updateFolderPath();
+    updateHostSettings();
 }
 
-// Updates the setting that contains the path of the host's folder. It is wrong after the folder was copied or moved.
-void Settings::updateFolderPath()
+// Corrects two settings that the host needs: the path of its folder, which is wrong after the folder was copied or
+// moved, and the name of the current profile, which is missing if the file is new or was deleted.
+void Settings::updateHostSettings()
 {
     set(u"Software\\zqhost", u"RoamableRootFolder", QVXCore::toUtf16(host::folder().native()));
+    Key& profiles = make(profilesKey);
+    if (findValue(profiles, u"") == profiles.values.end()) profiles.values.emplace_back(u"", u"Standard");
 }
 
 bool Settings::readLine(std::string_view line)
@@ -242,6 +249,8 @@ void Settings::save() const
 Settings& settings() { return host::singleton<Settings>(); }
 
 }
+
+void zqRegRefresh() { settings().refresh(); }
 
 bool zqRegCreateKey(ZqRegRoot, ZqText key)
 {

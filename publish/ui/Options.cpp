@@ -224,6 +224,7 @@ bool modelOptions(ZqApHostDialog3dQvxPublishOptsParams& params)
 
 bool autoPublishOptions(ZqApHostDialogPublishOptsParams&)
 {
+    zqRegRefresh();
     const ZqString key = GetZqAutoPublishRegPath();
     ZqAutoPublishOptions options;
     options.InitializeFromRegistry(key);
@@ -266,6 +267,7 @@ ZqStatus QuickPublishOptions::showDialog(ZqApHostDialogParams* params)
     auto* const own = zqrxCast<ZqApHostDialogPublishOptsParams>(params);
     if (!own) return zqNotApplicable;
     readPrecisions();
+    zqRegRefresh();
     const ZqString key = GetZqQuickPublishRegPath();
     ZqPlPageSetupOverrideManager& exports = *zqplPageSetupOverrideManagerPtr();
     ZqQuickPublishOptions options;

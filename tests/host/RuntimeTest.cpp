@@ -146,7 +146,15 @@ TEST_F(Runtime, settingsOfOtherProcessesAreKept)
     EXPECT_EQ(zqRegRead(ZqCurrentUser, u"A", u"x"), ZqRegValue(4u)); // kept in memory only
     writeFile(file, "[B]\ny=2\n");
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"z", 5u));
-    EXPECT_EQ(readFile(file), "[B]\ny=2\n[A]\nx=4\nz=5\n");
+    EXPECT_TRUE(readFile(file).starts_with("[B]\ny=2\n") && readFile(file).ends_with("[A]\nx=4\nz=5\n"));
+}
+
+TEST_F(Runtime, settingsCanBeDeletedWhileTheHostRuns)
+{
+    EXPECT_TRUE(host::setVariableText(u"AUTOMATICPUB", u"0"));
+    std::filesystem::remove(folder / "home/registry");
+    EXPECT_TRUE(host::setVariableText(u"AUTOMATICPUB", u"1"));
+    EXPECT_EQ(host::variableText(u"AUTOMATICPUB"), u"1");
 }
 
 TEST_F(Runtime, onlyAbandonedTemporaryFoldersAreRemovedAndLostOnesReplaced)

@@ -159,6 +159,18 @@ TEST_F(Dialogs, saveOptionsAndNotifyReactors)
     ZqGlobRemovePublishUIReactor(&other);
 }
 
+TEST_F(Dialogs, offerOptionsThatAnotherHostHasSaved)
+{
+    const std::string file = folder / "home/registry";
+    const std::string settings = readFile(file) + "[Software\\zqhost\\Profiles\\Standard\\Variables]\n";
+    writeFile(file, settings + "AUTOMATICPUB=1\n");
+    run({u"AUTOPUBLISHSETTINGS", u"", u"Cancel"});
+    EXPECT_TRUE(shows("<Yes>")) << printed;
+    writeFile(file, settings + "EXPORTFOLIOFORMAT=1\n");
+    run({u"EXPORTSETTINGS", u"Options", u"", u"Cancel"});
+    EXPECT_TRUE(shows("<Qvx>")) << printed;
+}
+
 TEST_F(Dialogs, sheetsCanBeEditedBeforePublishing)
 {
     ZqPlDSDData list;
