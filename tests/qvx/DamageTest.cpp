@@ -85,6 +85,29 @@ TEST(DamagedPackages, throwIfADocumentIsTooLong)
     EXPECT_EQ(messageOf<QVXIOException>([&] { parse(document.size() - 1); }), u"The document is too long");
 }
 
+TEST(Writers, throwIfADocumentIsTooLongToBeRead)
+{
+    struct : QVXOutputStream {
+        void flush() override {}
+        std::uint64_t write(const void*, std::uint64_t count) override
+        {
+            bytes += count;
+            return count;
+        }
+        std::uint64_t bytes = 0;
+    } written;
+    const std::string block(1 << 20, ' ');
+    QVXUUID ids;
+    const ByteSource document = documentOf(ids, [&](QVXXMLSerializer& xml) {
+        for (std::uint64_t size = 0; size <= maxDocumentSize; size += block.size()) {
+            QVXBufferInputStream stream(block.data(), block.size());
+            xml.insertXMLStream(&stream);
+        }
+    });
+    EXPECT_EQ(messageOf<QVXIOException>([&] { document(written); }), u"The document is too long");
+    EXPECT_EQ(written.bytes, maxDocumentSize);
+}
+
 TEST(Readers, readDamagedDocumentsOrThrow)
 {
     for (const auto& kind : everyDocument) {

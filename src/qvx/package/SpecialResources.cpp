@@ -171,6 +171,7 @@ void QVXObjectDefinitionResource::writeAttributes(QVXXMLSerializer& xml, unsigne
 void QVXObjectDefinitionResource::serializeXML(QVXXMLSerializer& xml, unsigned flags)
 {
     if (!(flags & definitionsFormat)) return QVXResource::serializeXML(xml, flags);
+    DocumentMemory::limit(xml, maxXMLElements);
     xml.startElement(element_, flags & descriptorFormat ? namespaceXML(flags) : QVXString());
     namespaces_.write(xml);
     serializer().serializeXML(xml, flags);
