@@ -115,7 +115,7 @@ public:
         is_collection = 0x1,       // contains other opcodes instead of geometry
         is_null = 0x2,             // its geometry follows later
         negative_faces = 0x4,      // face_list contains negative numbers of vertices
-        global_quantization = 0x8, // within the toolkit's world box, if there is one
+        global_quantization = 0x8, // within the toolkit's world box, if there is one; all points must be inside
     };
     std::uint8_t suboptions = 0;
     std::uint16_t suboptions2 = 0;

@@ -11,7 +11,7 @@ public:
         quantized = 0x1,
         has_primitive_count = 0x2, // without it, readers add up lengths until all points are used
         is_single = 0x4,           // one polyline has all points
-        global_quantization = 0x8, // within the toolkit's world box, if there is one
+        global_quantization = 0x8, // within the toolkit's world box, if there is one; all points must be inside
     };
     std::uint16_t suboptions = 0;
     BArray<float> points;         // x, y and z
