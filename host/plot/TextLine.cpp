@@ -164,7 +164,8 @@ private:
         constexpr std::string_view roman = " Roman";
         const size_t start = (font + ' ').find(" Roman "), romanEnd = start + roman.size();
         if (end != font.npos && end > shortName.size()) {
-            // If "DejaVu Sans Condensed" is another name for some styles of "DejaVu Sans", Pango finds them by itself.
+            // In some fonts, only the regular condensed style has the second name "Some Font Condensed". A comma would
+            // then hide the bold one. Without it, Pango finds both as condensed styles of "Some Font".
             if (end == font.size() || !isFamilyInstalled(font.substr(0, end), shortName)) font.insert(end, 1, ',');
         } else if (start != font.npos && !isFamilyInstalled(font.substr(0, start)) &&
             fileFor(font.substr(0, romanEnd)) != fileFor({})) {
