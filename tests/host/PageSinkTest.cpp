@@ -199,7 +199,7 @@ TEST(PdfLayers, imagesMayBeRepeated)
     layers.beginPage(a4());
     QVXCore::SavedFile out;
     out.open(file);
-    EXPECT_TRUE(layers.write(file, out) && out.close());
+    ASSERT_TRUE(layers.write(file, out) && out.close());
     expectInk(PdfPage(file), {0, 0, 297, 210}, {25.4, 0, 101.6, 25.4});
 }
 
