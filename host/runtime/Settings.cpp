@@ -111,7 +111,8 @@ public:
     // Returns false if another host has changed the file.
     bool isCurrent() const { return ZqFileState::of(QVXCore::toUtf16(file_)) == state_; }
 
-    // Reads the settings again if another host has changed them. If that fails, they stay as they are.
+    // Reads the settings again if another host has changed them. If that fails, they stay as they are. Changes that
+    // could not be saved before are kept, and are saved now if possible.
     void refresh();
 
 private:
@@ -137,7 +138,11 @@ Settings::Settings()
 
 void Settings::refresh()
 {
-    if (isCurrent() || !unsavedChanges_.empty()) return;
+    if (isCurrent()) return;
+    if (!unsavedChanges_.empty()) {
+        change([](Settings&) {}); // reads the file, applies the unsaved changes again and saves them
+        return;
+    }
     try {
         read();
     } catch (const std::runtime_error&) { // the next change fails as well and reports it

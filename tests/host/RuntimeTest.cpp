@@ -147,6 +147,13 @@ TEST_F(Runtime, settingsOfOtherProcessesAreKept)
     writeFile(file, "[B]\ny=2\n");
     EXPECT_TRUE(zqRegWrite(ZqCurrentUser, u"A", u"z", 5u));
     EXPECT_TRUE(readFile(file).starts_with("[B]\ny=2\n") && readFile(file).ends_with("[A]\nx=4\nz=5\n"));
+
+    writeFile(file, byEditor);
+    EXPECT_FALSE(zqRegWrite(ZqCurrentUser, u"A", u"x", 6u));
+    writeFile(file, "[B]\ny=7\n"); // the user has corrected the file
+    zqRegRefresh();
+    EXPECT_EQ(zqRegRead(ZqCurrentUser, u"B", u"y"), ZqRegValue(7u));
+    EXPECT_TRUE(readFile(file).ends_with("[A]\nx=6\n")) << readFile(file);
 }
 
 TEST_F(Runtime, settingsCanBeDeletedWhileTheHostRuns)
