@@ -2,6 +2,7 @@
 #include "export3d/App.h"
 #include "host/api/Document.h"
 #include "host/api/Paths.h"
+#include "host/api/Registry.h"
 #include "publish/commands/Inputs.h"
 #include "publish/list/FolioNames.h"
 #include "publish/options/MRUList.h"
@@ -57,6 +58,7 @@ ZqString listName(ZqText path)
 
 void rememberList(ZqText path)
 {
+    zqRegRefresh(); // otherwise, lists that were used in other running hosts would be forgotten
     RecentLists recent;
     recent.AddItem(absolutePath(path));
     recent.Release(true);

@@ -169,6 +169,17 @@ TEST_F(Dialogs, offerOptionsThatAnotherHostHasSaved)
     writeFile(file, settings + "EXPORTFOLIOFORMAT=1\n");
     run({u"EXPORTSETTINGS", u"Options", u"", u"Cancel"});
     EXPECT_TRUE(shows("<Qvx>")) << printed;
+
+    const ZqString list = path("house.dsd");
+    writeFile(folder / "house.dsd", "");
+    writeFile(file,
+        settings + "[Software\\zqhost\\Profiles\\Standard\\Dialogs\\ZqPublishDlg\\RecentLists]\nMRU=1\nFile0=\"" +
+            folder / "house.dsd" + "\"\n");
+    writeFile(folder / "plan.dsd", "");
+    ZqApHostDialogNavFileParams picked;
+    EXPECT_EQ(show(publish::pickListDialog, picked, {path("plan")}), 1);
+    EXPECT_EQ(show(publish::pickListDialog, picked, {u"2"}), 1);
+    EXPECT_EQ(picked.fileName, list);
 }
 
 TEST_F(Dialogs, sheetsCanBeEditedBeforePublishing)
