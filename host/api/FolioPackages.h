@@ -52,7 +52,8 @@ public:
     virtual Package& addPackage(
         const QVXCore::QVXFile& file, const ZqString& password, const QVXToolkit::QVXSource& source) = 0;
 
-    // Writes all packages that have sections. metadata[i] belongs to packages[i]; there may be fewer entries. If a
-    // package cannot be written, the others are written all the same, and then the toolkit's exception is thrown.
+    // Writes all packages that have sections, and closes them. metadata[i] belongs to packages[i]; there may be fewer
+    // entries. If a package cannot be written, the others are written all the same, and then the toolkit's exception is
+    // thrown.
     virtual void write(const ZqHostProduct& creator, std::span<QVXGlobalSectionMetadata> metadata) = 0;
 };

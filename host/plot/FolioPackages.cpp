@@ -185,12 +185,14 @@ void FolioPackages::write(const ZqHostProduct& creator, std::span<QVXGlobalSecti
     for (auto& [package, sheets] : sheets_)
         sheets.nodes = {}; // not needed after the last sheet, and the writers need the memory
     std::exception_ptr failure;
-    for (std::size_t i = 0; i < packages.size(); ++i)
+    for (std::size_t i = 0; i < packages.size(); ++i) {
         try {
             if (packages[i]->section) write(*packages[i], creator, i < metadata.size() ? &metadata[i] : nullptr);
         } catch (const QVXException&) {
             if (!failure) failure = std::current_exception();
         }
+        *packages[i] = {}; // closes its files, so that the next package can be written
+    }
     if (failure) std::rethrow_exception(failure);
 }
 
