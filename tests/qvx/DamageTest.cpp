@@ -4,6 +4,7 @@
 #include "Damage.h"
 #include "MessageOf.h"
 #include "qvx/xml/PlannedReader.h"
+#include "qvx/xps/Package.h"
 #include "qvxcore/PackageFileDescriptor.h"
 #include "qvxcore/Utf.h"
 #include "qvxcore/ZipStreams.h"
@@ -96,16 +97,24 @@ TEST(Writers, throwIfADocumentIsTooLongToBeRead)
         }
         std::uint64_t bytes = 0;
     } written;
-    const std::string block(1 << 20, ' ');
-    QVXUUID ids;
-    const ByteSource document = documentOf(ids, [&](QVXXMLSerializer& xml) {
-        for (std::uint64_t size = 0; size <= maxDocumentSize; size += block.size()) {
-            QVXBufferInputStream stream(block.data(), block.size());
-            xml.insertXMLStream(&stream);
+    struct : XPSFixedPage {
+        void serializeXML(QVXXMLSerializer& xml) override
+        {
+            const std::string block(1 << 20, ' ');
+            for (std::uint64_t size = 0; size <= maxDocumentSize; size += block.size()) {
+                QVXBufferInputStream stream(block.data(), block.size());
+                xml.insertXMLStream(&stream);
+            }
         }
-    });
+    } page;
+    QVXUUID ids;
+    const ByteSource document = documentOf(ids, [&](QVXXMLSerializer& xml) { page.serializeXML(xml); });
     EXPECT_EQ(messageOf<QVXIOException>([&] { document(written); }), u"The document is too long");
     EXPECT_EQ(written.bytes, maxDocumentSize);
+
+    written.bytes = 0;
+    page.write(written); // viewers can read longer pages
+    EXPECT_GT(written.bytes, maxDocumentSize);
 }
 
 TEST(Readers, readDamagedDocumentsOrThrow)

@@ -7,6 +7,16 @@ using namespace QVXCore;
 
 namespace QVXToolkit {
 
+// Unlike other documents, a page may be longer than our own readers accept, because viewers can show it.
+void XPSFixedPage::write(QVXOutputStream& out)
+{
+    QVXUUID ids;
+    QVXXMLSerializer xml(ids);
+    QVXXMLSerializer::Attachment document(xml, out);
+    serializeXML(xml);
+    document.finish();
+}
+
 void XPSFixedDocument::serializeXML(QVXXMLSerializer& xml)
 {
     xml.emitXMLHeader();

@@ -12,6 +12,7 @@ public:
 
     double width() const { return width_; } // in 1/96 inch; 0 when not known
     double height() const { return height_; }
+    void write(QVXCore::QVXOutputStream& out) override;
 
 protected:
     double width_ = 0, height_ = 0;
