@@ -119,7 +119,8 @@ public:
     };
     std::uint8_t suboptions = 0;
     std::uint16_t suboptions2 = 0;
-    // The box for quantising the points; all 0: their own bounding box. With bounding_only, the box of a shell.
+    // The box for quantising the points, which must contain all of them; all 0: their own bounding box. With
+    // bounding_only, the box of a shell.
     float bounding[6] = {};
 
     void Reset() override;

@@ -17,8 +17,8 @@ public:
     BArray<float> points;         // x, y and z
     BArray<std::int32_t> lengths; // number of points of each polyline
 
-    // The box for quantising: the minimum of each coordinate that changes, then the maximum of each. All 0: the
-    // bounding box of the points.
+    // The box for quantising: the minimum of each coordinate that changes, then the maximum of each. It must contain
+    // all points. All 0: their own bounding box.
     float bounding[6] = {};
 
     [[nodiscard]] bool set_points(std::int32_t n) { return points.resize(3 * std::size_t(n)); }
