@@ -156,20 +156,22 @@ private:
     static PangoFontDescription* describe(std::string font)
     {
         const std::string shortName = nameWithoutStyle(font);
-        size_t end = font.size();
-        while (end != font.npos && end > shortName.size() && !isFamilyInstalled(font.substr(0, end)))
-            end = font.rfind(' ', end - 1);
+        std::string name = font; // loses its last words until a font of this name is installed
+        while (name.size() > shortName.size() && !isFamilyInstalled(name)) {
+            const size_t space = name.rfind(' ');
+            name.resize(space == name.npos ? 0 : space);
+        }
 
         // In "Times New Roman", "Roman" belongs to the name even if only a substitute for that font is installed.
         constexpr std::string_view roman = " Roman";
-        const size_t start = (font + ' ').find(" Roman "), romanEnd = start + roman.size();
-        if (end != font.npos && end > shortName.size()) {
+        const size_t start = (font + ' ').find(" Roman "), end = start + roman.size();
+        if (name.size() > shortName.size()) {
             // In some fonts, only the regular condensed style has the second name "Some Font Condensed". A comma would
             // then hide the bold one. Without it, Pango finds both as condensed styles of "Some Font".
-            if (end == font.size() || !isFamilyInstalled(font.substr(0, end), shortName)) font.insert(end, 1, ',');
+            if (name == font || !isFamilyInstalled(name, shortName)) font.insert(name.size(), 1, ',');
         } else if (start != font.npos && !isFamilyInstalled(font.substr(0, start)) &&
-            fileFor(font.substr(0, romanEnd)) != fileFor({})) {
-            font.insert(romanEnd, 1, ',');
+            fileFor(font.substr(0, end)) != fileFor({})) {
+            font.insert(end, 1, ',');
         }
         return pango_font_description_from_string(font.c_str());
     }
