@@ -66,5 +66,5 @@ void ZqPlPackageManager::write(std::span<QVXGlobalSectionMetadata> metadata)
     packages_->prepare();
     packages_->write(zqdbHostApplicationServices()->product(), metadata);
     packages_->clear();
-    models_.clear(); // closes their files; to move the packages, others must be opened
+    models_.clear(); // closes their files, because others must be opened to move the packages
 }
