@@ -1,6 +1,7 @@
 #include "qvx/xps/Package.h"
 
 #include "qvx/opc/Constants.h"
+#include "qvx/xml/ByteSource.h"
 #include "qvx/xml/XMLName.h"
 
 using namespace QVXCore;
@@ -11,10 +12,8 @@ namespace QVXToolkit {
 void XPSFixedPage::write(QVXOutputStream& out)
 {
     QVXUUID ids;
-    QVXXMLSerializer xml(ids);
-    QVXXMLSerializer::Attachment document(xml, out);
-    serializeXML(xml);
-    document.finish();
+    const auto write = [this](QVXXMLSerializer& xml) { serializeXML(xml); };
+    documentOf(ids, write, UINT64_MAX)(out);
 }
 
 void XPSFixedDocument::serializeXML(QVXXMLSerializer& xml)
