@@ -169,8 +169,7 @@ private:
             // In some fonts, only the regular condensed style has the second name "Some Font Condensed". A comma would
             // then hide the bold one. Without it, Pango finds both as condensed styles of "Some Font".
             if (name == font || !isFamilyInstalled(name, shortName)) font.insert(name.size(), 1, ',');
-        } else if (start != font.npos && !isFamilyInstalled(font.substr(0, start)) &&
-            fileFor(font.substr(0, end)) != fileFor({})) {
+        } else if (start != font.npos && !isFamilyInstalled(shortName) && fileFor(font.substr(0, end)) != fileFor({})) {
             font.insert(end, 1, ',');
         }
         return pango_font_description_from_string(font.c_str());

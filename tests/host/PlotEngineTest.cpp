@@ -421,7 +421,8 @@ TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)
     writeFile(folder / "fonts.conf",
         "<fontconfig><dir>" + (folder / "fonts") + "</dir><cachedir>" + (folder / "cache") + R"(</cachedir>
             <match target="scan"><test name="family"><string>DejaVu Sans</string></test>
-              <edit name="family" mode="append"><string>Village Roman</string><string>村庄</string></edit></match>
+              <edit name="family" mode="append"><string>Village Roman</string><string>村庄</string>
+                <string>Old Town Roman Caps</string></edit></match>
             <match target="scan"><test name="family"><string>DejaVu Sans Mono</string></test>
               <edit name="family" mode="append"><string>Market Condensed</string></edit></match>
             <match target="scan"><test name="fullname"><string>DejaVu Sans</string></test>
@@ -449,6 +450,7 @@ TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)
     plot(u"Model");
     for (const ZqText name : {u"Old Town Roman", u"Harbour Roman", u"Market Condensed Bold"})
         EXPECT_EQ(host::measureText(u"i", name).right, host::measureText(u"i", u"DejaVu Sans Mono").right);
+    EXPECT_EQ(host::measureText(u"i", u"Old Town Roman Caps").right, host::measureText(u"i", u"DejaVu Sans").right);
     EXPECT_EQ(host::measureText(u"i", u"DejaVu Sans Expanded Bold").right,
         host::measureText(u"i", u"DejaVu Sans Bold").right);
     unsetenv("FONTCONFIG_FILE");
