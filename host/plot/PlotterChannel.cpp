@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <fstream>
 #include <stdexcept>
 
 namespace {
@@ -75,7 +76,10 @@ private:
             const auto file = folder_ / zqNativePath(name_ + u"-" + host::numberText(++copy_) + extension_);
             std::filesystem::create_hard_link(unnamed_, file, error);
             if (error && std::filesystem::exists(file, ignored)) continue;
-            if (error) std::filesystem::rename(unnamed_, file, error); // not every file system has hard links
+            if (error)
+                std::filesystem::rename(unnamed_, file, error); // not every file system has hard links
+            else
+                std::fstream(file).close(); // tells programs that watch the folder, because a link alone doesn't
             std::filesystem::remove(unnamed_, ignored);
             return !error;
         }

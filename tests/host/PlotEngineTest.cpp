@@ -12,7 +12,9 @@
 #include <csignal>
 #include <fontconfig/fontconfig.h>
 #include <pango/pangocairo.h>
+#include <sys/inotify.h>
 #include <thread>
+#include <unistd.h>
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
@@ -283,6 +285,9 @@ TEST_F(PlotEngine, sendsCompleteCopiesToDevices)
         EXPECT_NE(job.find("\n%%PageBoundingBox: "), job.npos);
     }
 
+    const int watch = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+    inotify_add_watch(watch, (folder / "spool").c_str(), IN_CLOSE_WRITE | IN_MOVED_TO);
+
     // Two jobs can have the same name at the same time.
     const std::unique_ptr<SV_Plotter_IO> channels[] = {zqplNewPlotterChannel(), zqplNewPlotterChannel()};
     for (const auto& channel : channels) {
@@ -294,6 +299,10 @@ TEST_F(PlotEngine, sendsCompleteCopiesToDevices)
         channel->endJob();
     EXPECT_TRUE(channels[0]->ready() && channels[1]->ready());
     EXPECT_EQ(readFile(folder / "spool/plan-Second-1.ps") + readFile(folder / "spool/plan-Second-2.ps"), "jobjob");
+    std::string events(4096, '\0');
+    EXPECT_GT(read(watch, events.data(), events.size()), 0);
+    close(watch);
+    EXPECT_NE(events.find("plan-Second-1.ps"), events.npos);
 
     printed.clear();
     {
