@@ -136,6 +136,8 @@ public:
     {
         if (!surface()) begin(cairo_ps_surface_create_for_stream, file_, page);
         resize(cairo_ps_surface_set_size, page);
+        width_ = std::max(width_, page.width);
+        height_ = std::max(height_, page.height);
         const double dots = dotsPerInch(page.width / 25.4, page.height / 25.4);
         cairo_surface_set_fallback_resolution(surface(), dots, dots);
         const CairoPtr<cairo_t> cairo = newPage();
@@ -147,12 +149,19 @@ public:
     // reports success. So this writes it first, together with all other open files.
     bool finish() override
     {
+        // Of pages with different sizes, cairo would give the smallest width and height.
+        const auto points = [](double length) { return std::to_string(int(std::ceil(length / point))); };
+        const std::string box = "%%BoundingBox: 0 0 " + points(width_) + ' ' + points(height_);
+        cairo_ps_surface_dsc_comment(surface(), box.c_str());
+
         std::fflush(stdout); // separately, because its errors do not matter here
         const bool isWritten = std::fflush(nullptr) == 0;
         return check(isWritten ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR) && CairoSink::finish();
     }
 
 private:
+    double width_ = 0, height_ = 0; // of all pages together, in millimetres
+
     // PostScript has no transparency, so cairo turns everything around a transparent item into an image. For a line
     // across the sheet that is too much. So lines and letters get an opaque, lighter colour instead.
     static ZqArray<DisplayList::Item> withOpaqueLines(ZqArray<DisplayList::Item> items)

@@ -472,6 +472,18 @@ TEST(PageSink, twoColorScansKeepTheirThinLinesWhenScaledDown)
     }
 }
 
+TEST(PageSink, postScriptHasABoxThatContainsAllPages)
+{
+    const TempFolder folder;
+    const std::string file = folder / "pages.ps";
+    const auto sink = host::newPostScriptSink(file);
+    DisplayList page = a4();
+    ASSERT_TRUE(sink->addPage(page));
+    std::swap(page.width, page.height);
+    ASSERT_TRUE(sink->addPage(page) && sink->finish());
+    EXPECT_NE(readFile(file).find("\n%%BoundingBox: 0 0 842 842\n"), std::string::npos);
+}
+
 TEST(PageSink, postScriptKeepsTextsBelowTransparentScans)
 {
     const TempFolder folder;
