@@ -15,7 +15,6 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
-#include <optional>
 #include <utility>
 
 namespace host {
@@ -113,7 +112,7 @@ protected:
     }
 
     PlotFile file_;  // the file that the user gets
-    PlotFile draft_; // the output of cairo, if it has to be changed afterwards
+    PlotFile draft_; // the output of cairo, if it is changed afterwards
 
 private:
     static cairo_status_t write(void* sink, const unsigned char* data, unsigned count)
@@ -194,11 +193,11 @@ class PdfSink : public CairoSink {
 public:
     bool addPage(const DisplayList& page) override
     {
-        if (!surface() && !begin(page.includesLayers || page.multiply || hasMorePages, page)) return false;
+        if (!surface() && !begin(page)) return false;
         resize(cairo_pdf_surface_set_size, page);
         const CairoPtr<cairo_t> cairo = newPage();
-        if (draftFile_) layers_.beginPage(page);
-        if (page.includesLayers && draftFile_)
+        layers_.beginPage(page);
+        if (page.includesLayers)
             drawLayers(cairo.get(), page);
         else
             drawItems(cairo.get(), page, page.items, true);
@@ -214,17 +213,15 @@ public:
     bool finish() override
     {
         if (!CairoSink::finish()) return false;
-        return !draftFile_ || (layers_.write(draftFile_->path, file_.bytes) ? file_.close() : file_.fail());
+        return layers_.write(draftFile_.path, file_.bytes) ? file_.close() : file_.fail();
     }
 
 private:
-    bool begin(bool isDraft, const DisplayList& page)
+    bool begin(const DisplayList& page)
     {
-        if (isDraft) {
-            if (!draft_.open(draftFile_.emplace(u"pdf").path)) return false;
-            draft_.name = file_.name + ", drawn in " + draft_.name;
-        }
-        CairoSink::begin(cairo_pdf_surface_create_for_stream, isDraft ? draft_ : file_, page);
+        if (!draft_.open(draftFile_.path)) return false;
+        draft_.name = file_.name + ", drawn in " + draft_.name;
+        CairoSink::begin(cairo_pdf_surface_create_for_stream, draft_, page);
         return true;
     }
 
@@ -240,7 +237,7 @@ private:
 
     int pages_ = 0;
     PdfLayers layers_;
-    std::optional<TemporaryFile> draftFile_; // holds the output of cairo if layers_ has to change it
+    const TemporaryFile draftFile_{u"pdf"}; // holds the output of cairo, which layers_ changes
 };
 
 template<class Sink> std::unique_ptr<PageSink> opened(const std::string& path)

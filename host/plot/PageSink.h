@@ -17,9 +17,6 @@ public:
 
     std::function<bool()> isCancelled; // polled while writing; true makes the current call fail
 
-    // Must be set before the first page. Otherwise, the later pages of a PDF may lack their layers.
-    bool hasMorePages = false;
-
     virtual bool addPage(const DisplayList& page) = 0;
     virtual bool finish() = 0;
 

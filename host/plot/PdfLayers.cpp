@@ -7,6 +7,7 @@
 #include <qpdf/QPDFWriter.hh>
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 namespace host {
@@ -93,6 +94,51 @@ private:
     const ZqArray<int>& layers_;
 };
 
+// Whether something that is drawn with these resources may be transparent.
+bool isTransparent(QPDFObjectHandle resources)
+{
+    constexpr std::pair<const char*, const char*> ifOpaque[] = {
+        {"/ca", "1"}, {"/CA", "1"}, {"/SMask", "/None"}, {"/BM", "/Normal"}};
+    for (const char* const kind : {"/ExtGState", "/XObject", "/Pattern", "/Font"}) {
+        QPDFObjectHandle all = resources.getKey(kind);
+        if (!all.isDictionary()) continue;
+        for (auto& [name, resource] : all.getDictAsMap()) {
+            QPDFObjectHandle properties = resource.isStream() ? resource.getDict() : resource;
+            for (const auto& [key, value] : ifOpaque)
+                if (properties.hasKey(key) && properties.getKey(key).unparse() != value) return true;
+            QPDFObjectHandle own = properties.getKey("/Resources");
+            if (own.isDictionary() && isTransparent(own)) return true;
+        }
+    }
+    return false;
+}
+
+// Printing systems turn a transparent page into one image. For pages with large images, that is better, because they
+// would also send what is outside the viewports. And some printers would get each pixel of a slanted image as an area.
+bool isBestPrintedAsImage(const DisplayList& page)
+{
+    double area = 0;
+    for (const DisplayList::Image& image : page.images) {
+        const auto& m = image.matrix;
+        constexpr double least = 1e-6;
+        if (std::abs(m.xx) + std::abs(m.yy) > least && std::abs(m.xy) + std::abs(m.yx) > least) return true; // slanted
+        area += std::abs(m.xx * m.yy - m.xy * m.yx);
+    }
+    return area > page.width * page.height / 2;
+}
+
+// Cairo declares all pages to be transparent. As an image, a page takes long to print, and its letters and thin lines
+// are coarse. So this removes the declaration, unless something is really transparent.
+void removeNeedlessGroups(QPDFObjectHandle page)
+{
+    QPDFObjectHandle resources = page.getKey("/Resources");
+    if (isTransparent(resources)) return;
+    page.removeKey("/Group");
+    if (QPDFObjectHandle objects = resources.getKey("/XObject"); objects.isDictionary())
+        for (auto& [name, object] : objects.getDictAsMap())
+            if (object.isStream()) object.getDict().removeKey("/Group");
+}
+
 // Some versions of cairo draw emoji as images. If a page repeats one, they list its image again among the resources of
 // the page. Both entries are the same, so nothing is lost.
 bool isHarmless(const QPDFExc& warning)
@@ -100,6 +146,11 @@ bool isHarmless(const QPDFExc& warning)
     return warning.getMessageDetail().find("duplicated key") != std::string::npos;
 }
 
+}
+
+void PdfLayers::beginPage(const DisplayList& page)
+{
+    pages_.push_back({page.width, page.height, page.multiply, isBestPrintedAsImage(page), {}});
 }
 
 void PdfLayers::enter(cairo_t* page, const ZqString& layer)
@@ -137,9 +188,10 @@ try {
     if (!layers.empty()) document.getRoot().replaceKey("/OCProperties", properties);
 
     for (size_t i = 0; QPDFObjectHandle page : document.getAllPages()) {
-        const auto& [width, height, blends, marks] = pages_.at(i++);
+        const auto& [width, height, blends, isPrintedAsImage, marks] = pages_.at(i++);
         page.replaceKey("/MediaBox",
             QPDFObjectHandle::newArray(QPDFObjectHandle::Rectangle(0, 0, width / 25.4 * 72, height / 25.4 * 72)));
+        if (!isPrintedAsImage) removeNeedlessGroups(page);
         if (marks.empty() && !blends) continue;
         QPDFObjectHandle contents = document.newStream(), names = QPDFObjectHandle::newDictionary();
         contents.replaceStreamData(std::make_shared<MarkedContents>(page.getKey("/Contents"), marks),

@@ -14,7 +14,7 @@ namespace host {
 class PdfLayers {
 public:
     // Call beginPage() before anything is drawn on a page, and enter() before items on another layer are drawn.
-    void beginPage(const DisplayList& page) { pages_.push_back({page.width, page.height, page.multiply, {}}); }
+    void beginPage(const DisplayList& page);
     void enter(cairo_t* page, const ZqString& layer);
 
     // Reads the PDF that cairo has written, and writes the finished one. Returns false if either fails.
@@ -25,7 +25,8 @@ private:
     struct Page {
         double width, height; // in millimetres; cairo may have rounded them up
         bool blends;
-        ZqArray<int> marks; // the number of the layer, for each call of enter()
+        bool isPrintedAsImage; // even if nothing on it is transparent
+        ZqArray<int> marks;    // the number of the layer, for each call of enter()
     };
     ZqArray<Page> pages_;
 };

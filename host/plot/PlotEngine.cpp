@@ -190,13 +190,12 @@ ZqStatus Engine::endDocument()
     return !document.device || document.device->send() ? zqOk : zqDeviceNotReady;
 }
 
-ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool last)
+ZqStatus Engine::beginPage(ZqPlPlotPageInfo&, ZqPlPlotInfo& info, bool)
 {
     if (!document_ || page_ || shouldFail("beginPage")) return zqFailed;
     beginWarnings(false);
     if (const ZqStatus status = validated(info); status != zqOk) return status;
     page_ = {info.layout, info.validatedSettings, info.validatedConfig, {}};
-    if (document_->sink) document_->sink->hasMorePages = !last;
     plot_->reactors.notify<ZqApPlotLayoutReactor>([this](auto& reactor) { reactor.plotterReady(*page_->config); });
     return zqOk;
 }

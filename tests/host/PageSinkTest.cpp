@@ -625,7 +625,6 @@ TEST(PageSink, pagesKeepTheirSizesAndTexts)
     for (const bool layers : {false, true}) {
         const std::string file = folder / "pages.pdf";
         const auto sink = host::newPdfSink(file);
-        sink->hasMorePages = true;
         for (int i = 0; i < 3; ++i) {
             DisplayList page = a4();
             page.includesLayers = layers;
@@ -648,12 +647,11 @@ TEST(PageSink, pagesKeepTheirSizesAndTexts)
     }
 }
 
-TEST(PageSink, pagesAfterTheAnnouncedLastOneAreStillDrawn)
+TEST(PageSink, laterPagesCanHaveLayers)
 {
     const TempFolder folder;
     const std::string file = folder / "pages.pdf";
     const auto sink = host::newPdfSink(file);
-    ASSERT_FALSE(sink->hasMorePages);
     DisplayList page = a4();
     add(page, DisplayList::stroke, {.width = 2}, {{20, 20}, {70, 20}});
     for (const bool layers : {false, true}) {
@@ -662,6 +660,21 @@ TEST(PageSink, pagesAfterTheAnnouncedLastOneAreStillDrawn)
     }
     ASSERT_TRUE(sink->finish());
     expectInk(PdfPage(file, 2), {0, 0, 297, 210}, {19, 19, 71, 21});
+}
+
+// Printing systems turn transparent pages into images.
+TEST(PageSink, onlyTransparentPagesAreDeclaredTransparent)
+{
+    const TempFolder folder;
+    for (const float opacity : {1.f, 0.5f}) {
+        DisplayList page = a4();
+        addText(page, u"Hall", 20, 20);
+        add(page, DisplayList::fill, {.opacity = opacity}, {{20, 20}, {70, 20}, {70, 50}});
+        QPDF pdf;
+        pdf.processFile(pdfOf(page, folder / "page.pdf").c_str());
+        QPDFObjectHandle first = pdf.getAllPages().at(0);
+        EXPECT_EQ(first.hasKey("/Group"), opacity < 1);
+    }
 }
 
 TEST(PageSink, truncatedPhotosAreShownWithAWarning)

@@ -229,7 +229,7 @@ TEST_F(Program, removesPartialFilesWhenAPlotGetsTooLarge)
         R"(<drawing version="1"><layout name="Model"><text at="0 0" height="9">Kitchen</text></layout></drawing>)");
     std::filesystem::create_directory(folder / "tmp");
     shellPrefix = "ulimit -f 4 && TMPDIR=$PWD/tmp env --default-signal=XFSZ ";
-    expectEnd("plan.krt -c PLOT -c plan.pdf", "plan.pdf: File too large\nBye\n1");
+    expectEnd("plan.krt -c PLOT -c plan.pdf", ".pdf: File too large\nBye\n1");
     EXPECT_FALSE(std::filesystem::exists(folder / "plan.pdf"));
     EXPECT_TRUE(std::filesystem::is_empty(folder / "tmp"));
 }
