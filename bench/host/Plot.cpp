@@ -96,8 +96,9 @@ uint64_t countLines(const std::string& file)
 {
     QPDF pdf;
     pdf.processFile(file.c_str());
-    auto contents = QPDFPageDocumentHelper(pdf).getAllPages().at(0).getObjectHandle().getKey("/Contents");
-    const std::shared_ptr<Buffer> bytes = contents.getStreamData();
+    QPDFPageObjectHelper page = QPDFPageDocumentHelper(pdf).getAllPages().at(0);
+    page.coalesceContentStreams();
+    const std::shared_ptr<Buffer> bytes = page.getObjectHandle().getKey("/Contents").getStreamData();
     const std::string_view text(reinterpret_cast<const char*>(bytes->getBuffer()), bytes->getSize());
     const auto isBlank = [text](size_t at) { return text[at] == ' ' || text[at] == '\n'; };
     uint64_t count = 0;

@@ -139,6 +139,20 @@ void removeNeedlessGroups(QPDFObjectHandle page)
             if (object.isStream()) object.getDict().removeKey("/Group");
 }
 
+// Helps programs that add something to the page or show it in their own documents.
+void prepareForReuse(QPDF& document, QPDFObjectHandle page)
+{
+    // Cairo turns the whole page upside down. This restores it at the end, where stamps are added.
+    page.addPageContents(document.newStream("q\n"), true);
+    page.addPageContents(document.newStream("\nQ\n"), false);
+
+    // LibreOffice forgets graphics states, such as transparency, unless they are objects of their own.
+    QPDFObjectHandle states = page.getKey("/Resources").getKey("/ExtGState");
+    if (!states.isDictionary()) return;
+    for (auto& [name, state] : states.getDictAsMap())
+        states.replaceKey(name, document.makeIndirectObject(state));
+}
+
 // Some versions of cairo draw emoji as images. If a page repeats one, they list its image again among the resources of
 // the page. Both entries are the same, so nothing is lost.
 bool isHarmless(const QPDFExc& warning)
@@ -192,14 +206,16 @@ try {
         page.replaceKey("/MediaBox",
             QPDFObjectHandle::newArray(QPDFObjectHandle::Rectangle(0, 0, width / 25.4 * 72, height / 25.4 * 72)));
         if (!isPrintedAsImage) removeNeedlessGroups(page);
-        if (marks.empty() && !blends) continue;
-        QPDFObjectHandle contents = document.newStream(), names = QPDFObjectHandle::newDictionary();
-        contents.replaceStreamData(std::make_shared<MarkedContents>(page.getKey("/Contents"), marks),
-            QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
-        for (const int layer : marks)
-            names.replaceKey(nameOf(layer), layers[size_t(layer)]);
-        page.replaceKey("/Contents", contents);
-        page.getKey("/Resources").replaceKey("/Properties", names);
+        if (!marks.empty() || blends) {
+            QPDFObjectHandle contents = document.newStream(), names = QPDFObjectHandle::newDictionary();
+            contents.replaceStreamData(std::make_shared<MarkedContents>(page.getKey("/Contents"), marks),
+                QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
+            for (const int layer : marks)
+                names.replaceKey(nameOf(layer), layers[size_t(layer)]);
+            page.replaceKey("/Contents", contents);
+            page.getKey("/Resources").replaceKey("/Properties", names);
+        }
+        prepareForReuse(document, page);
     }
 
     FileEnd end(to);

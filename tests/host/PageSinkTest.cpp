@@ -677,6 +677,17 @@ TEST(PageSink, onlyTransparentPagesAreDeclaredTransparent)
     }
 }
 
+TEST(PageSink, otherProgramsCanStampPages)
+{
+    const TempFolder folder;
+    QPDF pdf;
+    pdf.processFile(pdfOf(a4(), folder / "page.pdf").c_str());
+    QPDFObjectHandle page = pdf.getAllPages().at(0);
+    page.addPageContents(pdf.newStream("0 0 72 72 re f"), false);
+    QPDFWriter(pdf, (folder / "stamped.pdf").c_str()).write();
+    expectInk(PdfPage(folder / "stamped.pdf"), {0, 0, 297, 210}, {0, 0, 25.4, 25.4});
+}
+
 TEST(PageSink, truncatedPhotosAreShownWithAWarning)
 {
     const TempFolder folder;
