@@ -57,11 +57,9 @@ public:
         cairo_scale(cairo.get(), 1 / point, -1 / point);
         cairo_set_line_cap(cairo.get(), CAIRO_LINE_CAP_ROUND);
         cairo_set_line_join(cairo.get(), CAIRO_LINE_JOIN_ROUND);
-        for (const double beside : {-10.0, 2000.0}) { // without these marks cairo would take five times as long
-            cairo_move_to(cairo.get(), beside, beside);
-            cairo_rel_line_to(cairo.get(), 1, 0);
-        }
-        cairo_stroke(cairo.get());
+        for (const double beside : {-10.0, 2000.0}) // without these marks, cairo would take five times as long
+            cairo_rectangle(cairo.get(), beside, beside, 1, 1);
+        cairo_fill(cairo.get());
         for (const auto& item : page_.items) {
             cairo_set_source_rgb(cairo.get(), 0, 0, 0);
             if (item.kind == host::DisplayList::text) {

@@ -21,19 +21,16 @@ public:
     PageDrawer(const PageDrawer&) = delete;
     PageDrawer& operator=(const PageDrawer&) = delete;
 
-    // Draws two tiny marks outside opposite corners of the page, so that cairo takes the whole page as drawn on.
+    // Draws two tiny white marks in opposite corners of the page, so that cairo takes the whole page as drawn on.
     // Otherwise it would keep track of the parts that are drawn on, which gets slower and slower. And after an empty
     // group, nothing more would appear on the page.
     void markCorners()
     {
-        const double beside = 1, length = 0.01;
-        for (const ZqGePoint2d& mark : {ZqGePoint2d{-beside, -beside}, {page_.width + beside, page_.height + beside}}) {
-            cairo_move_to(cairo_, mark.x, mark.y);
-            cairo_rel_line_to(cairo_, length, 0);
-        }
-        cairo_set_source_rgb(cairo_, 0, 0, 0);
-        cairo_set_line_width(cairo_, length);
-        cairo_stroke(cairo_);
+        constexpr double size = 0.01;
+        cairo_rectangle(cairo_, 0, 0, size, size);
+        cairo_rectangle(cairo_, page_.width, page_.height, -size, -size);
+        cairo_set_source_rgb(cairo_, 1, 1, 1);
+        cairo_fill(cairo_);
     }
 
     void draw(std::span<const DisplayList::Item> items, const std::function<void(int layer)>& onLayer)
