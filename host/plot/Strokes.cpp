@@ -9,9 +9,11 @@
 namespace host {
 namespace {
 
-// Lines and areas are cut off this far outside the visible area, because cairo shows very long ones in the wrong place
-// at high resolutions, both in viewers and in the transparent areas of PostScript. Dashed lines are cut off earlier,
-// because viewers would go through all of their dashes.
+// Lines and areas are cut off this far outside the visible area. LibreOffice and Scribus ignore the clips of PDFs that
+// they import, and cairo shows very long lines in the wrong place at high resolutions.
+constexpr double outside = 0.4;
+// Translucent lines are cut off farther away, because their parts would darken each other where they overlap. With
+// dashes, they are cut off earlier, because viewers would go through all of the dashes.
 constexpr double farOutside = 1'000;
 constexpr double farForDashes = 100;
 constexpr double samePlace = 0.01;    // if the ends of a line are this close, it counts as closed
@@ -28,6 +30,9 @@ Rectangle boxAround(std::span<const ZqGePoint2d> points)
         box.reach(point.x, point.y);
     return box;
 }
+
+// How far a line may be visible beside its points.
+double reachOf(const DisplayList::Pen& pen) { return pen.width * (pen.angular ? maxTipLength / 2 : 1); }
 
 const ZqGePoint2d& placeOf(const ZqGePoint2d& corner) { return corner; }
 const ZqGePoint2d& placeOf(const WideCorner& corner) { return corner.at; }
@@ -457,7 +462,7 @@ void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points
 
 bool Strokes::isOutside(const DisplayList::Item& item, const Rectangle& box) const
 {
-    const Rectangle near = grown(seen, item.pen.width * (item.pen.angular ? maxTipLength / 2 : 1));
+    const Rectangle near = grown(seen, reachOf(item.pen));
     return !overlap(near, box) ||
         (!contains(near, box) && !meets(item.kind, std::span(page_.points).subspan(item.first), near));
 }
@@ -467,13 +472,14 @@ void Strokes::place(const DisplayList::Item& item)
     const std::span points = std::span(page_.points).subspan(item.first);
     const Rectangle box = boxAround(points);
     if (isOutside(item, box)) return page_.points.resize(item.first);
-    const bool isDashed = item.kind != DisplayList::fill && item.pen.dashes >= 0;
-    const Rectangle most = grown(seen, item.pen.width / 2 + (isDashed ? farForDashes : farOutside));
+    const bool isLine = item.kind != DisplayList::fill, isDashed = isLine && item.pen.dashes >= 0;
+    const double margin = !isLine || !isTranslucent(item.pen) ? outside : isDashed ? farForDashes : farOutside;
+    const Rectangle most = grown(seen, margin + (isLine ? reachOf(item.pen) : 0));
     if (contains(most, box)) return push(item);
 
     ZqArray<ZqGePoint2d> line(points.begin(), points.end());
     page_.points.resize(item.first);
-    if (item.kind == DisplayList::fill) return push(item, cut(std::move(line), most));
+    if (!isLine) return push(item, cut(std::move(line), most));
     const bool closed = item.kind == DisplayList::closedStroke;
     if (closed) line.push_back(ZqGePoint2d(line.front()));
     ZqArray<double> lengths = lengthsTo(line);

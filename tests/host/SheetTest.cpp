@@ -307,6 +307,7 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
         <layout name="Model">
           <line from="-50000 -70000" to="50000 70000"/>
           <hatch points="-90000 -90000 90000 90000 90000 -90000"/>
+          <polyline points="0 0 900 200 900 -200 0 0" transparency="50"/>
         </layout>
         <layout name="Detail" config="KRT To PDF.kpc" media="A4">
           <viewport at="105 148" size="210 296" scale="1:5"/>
@@ -314,9 +315,12 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
     const ZqPlPlotInfo info = validInfo(u"Detail");
     host::DisplayList page;
     ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
-    EXPECT_EQ(page.items.size(), 2u);
-    for (const ZqGePoint2d& point : page.points) // cairo shows very long lines in the wrong place
-        EXPECT_LT(std::hypot(point.x, point.y), 2000);
+    ASSERT_EQ(page.items.size(), 3u); // the polyline is still one line, because its parts would darken each other
+    const double beside = 2;
+    for (const ZqGePoint2d& point : std::span(page.points).first(page.items[2].first)) {
+        EXPECT_TRUE(point.x > -beside && point.x < 210 + beside) << point.x;
+        EXPECT_TRUE(point.y > -beside && point.y < 297 + beside) << point.y;
+    }
 }
 
 TEST_F(Sheet, viewportsHaveTheirOwnScaleViewAndLayers)
