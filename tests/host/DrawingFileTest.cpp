@@ -147,7 +147,9 @@ TEST_F(DrawingFile, errorsAreReportedWithFileAndLine)
         {"<?php?>", "processing instructions are not allowed"},
         {"<line from=\"0 0\" to=\"1 1\">", "not valid XML: mismatched tag"},
         {"<line from=\"0 0\" & />", "not valid XML: not well-formed (invalid token)"},
+        {"<text at=\"0 0\" height=\"1\">Bath &\n</text>", "not valid XML: not well-formed (invalid token)"},
         {"<text at=\"0 0\" height=\"1\">Pl\xE4ne</text>", "not UTF-8 text"},
+        {"<text at=\"0 0\" height=\"1\">Plan\vA</text>", "control characters are not allowed"},
     };
     for (const auto& [error, message] : errors) {
         printed.clear();
