@@ -8,6 +8,7 @@
 #include "host/runtime/Text.h"
 
 #include <set>
+#include <span>
 #include <utility>
 
 namespace {
@@ -20,6 +21,7 @@ const ZqPlPlotLoggingErrorHandler*& current() { return host::singleton<CurrentHa
 
 struct Warnings {
     std::set<std::pair<host::Missing, ZqString>> given;
+    std::set<char32_t> characters; // that no font has
 };
 
 ZqString withDetail(const ZqString& text, ZqText detail)
@@ -59,9 +61,18 @@ void host::warnMissing(Missing what, ZqText name)
         terminal().printError(withDetail(zqLoadString(library, text), name));
 }
 
+void host::warnMissingCharacters(std::span<const char32_t> characters, ZqText text)
+{
+    commands().isResultIncomplete = true;
+    bool isNew = false;
+    for (const char32_t character : characters)
+        isNew |= singleton<Warnings>().characters.insert(character).second;
+    if (isNew) warnMissing(Missing::characters, text);
+}
+
 void host::beginWarnings(bool ofPlot)
 {
-    if (ofPlot || current()) singleton<Warnings>().given.clear();
+    if (ofPlot || current()) singleton<Warnings>() = {};
 }
 
 void ZqPlPlotLoggingErrorHandler::error(ZqModule library, unsigned id, ZqText detail) const

@@ -3,6 +3,8 @@
 
 #include "host/api/Types.h"
 
+#include <span>
+
 namespace host {
 
 void reportPlotFileError(ZqText reason); // why a plot file cannot be written
@@ -13,6 +15,9 @@ enum class Missing { image, linkedDrawing, font, characters, entity, partOfImage
 // Warns that something is missing. An error handler gets the same warning once for each sheet, because it belongs in
 // the log of each. Without a handler, the user sees it only once for each plot.
 void warnMissing(Missing what, ZqText name);
+
+// The same for characters that no font has. Warns only of texts that contain one of which there was no warning yet.
+void warnMissingCharacters(std::span<const char32_t> characters, ZqText text);
 
 // Must be called before each plot (true) and before each sheet (false), so that warnings are repeated as above.
 void beginWarnings(bool ofPlot);

@@ -401,6 +401,7 @@ TEST_F(PlotEngine, reportsMissingFontsImagesAndLinks)
             <block name="Next" path="next.krt"/>
             <layout name="Model" config="KRT To PDF.kpc" media="A4">
               <text at="0 0" height="5" style="Odd">A</text><text at="0 10" height="5">&#x10FFFD;</text>
+              <text at="0 15" height="5">another &#x10FFFD;</text>
               <image file="Logo" at="0 20" u="9 0" v="0 9"/><insert block="Next" at="0 0"/>
             </layout>)");
     host::PlotLog log;
