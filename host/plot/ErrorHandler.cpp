@@ -7,8 +7,8 @@
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 
+#include <glib.h>
 #include <set>
-#include <span>
 #include <utility>
 
 namespace {
@@ -21,7 +21,7 @@ const ZqPlPlotLoggingErrorHandler*& current() { return host::singleton<CurrentHa
 
 struct Warnings {
     std::set<std::pair<host::Missing, ZqString>> given;
-    std::set<char32_t> characters; // that no font has
+    std::set<std::pair<GUnicodeScript, char32_t>> characters; // with 0 for all letters of the script
 };
 
 ZqString withDetail(const ZqString& text, ZqText detail)
@@ -61,13 +61,13 @@ void host::warnMissing(Missing what, ZqText name)
         terminal().printError(withDetail(zqLoadString(library, text), name));
 }
 
-void host::warnMissingCharacters(std::span<const char32_t> characters, ZqText text)
+void host::warnMissingCharacter(char32_t character, ZqText text)
 {
     commands().isResultIncomplete = true;
-    bool isNew = false;
-    for (const char32_t character : characters)
-        isNew |= singleton<Warnings>().characters.insert(character).second;
-    if (isNew) warnMissing(Missing::characters, text);
+    const GUnicodeScript script = g_unichar_get_script(character);
+    const bool isSymbol = script == G_UNICODE_SCRIPT_COMMON || script == G_UNICODE_SCRIPT_UNKNOWN;
+    if (singleton<Warnings>().characters.emplace(script, isSymbol ? character : 0).second)
+        warnMissing(Missing::characters, text);
 }
 
 void host::beginWarnings(bool ofPlot)

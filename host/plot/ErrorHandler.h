@@ -3,8 +3,6 @@
 
 #include "host/api/Types.h"
 
-#include <span>
-
 namespace host {
 
 void reportPlotFileError(ZqText reason); // why a plot file cannot be written
@@ -16,8 +14,9 @@ enum class Missing { image, linkedDrawing, font, characters, entity, partOfImage
 // the log of each. Without a handler, the user sees it only once for each plot.
 void warnMissing(Missing what, ZqText name);
 
-// The same for characters that no font has. Warns only of texts that contain one of which there was no warning yet.
-void warnMissingCharacters(std::span<const char32_t> characters, ZqText text);
+// Warns that no font has this character of a text. Without a Korean font, for example, this may concern thousands of
+// texts, so the user sees only the first one for each script. Each missing symbol has its own warning.
+void warnMissingCharacter(char32_t character, ZqText text);
 
 // Must be called before each plot (true) and before each sheet (false), so that warnings are repeated as above.
 void beginWarnings(bool ofPlot);

@@ -71,19 +71,17 @@ public:
         std::ranges::replace_if(
             shown, [](char16_t c) { return c >= 0xFFFE || (c >= 0xFDD0 && c <= 0xFDEF); }, u'\xFFFD'); // noncharacters
         PangoLayoutLine* const laid = line(QVXCore::toUtf8(shown));
-        std::vector<char32_t> missing;
         // Instead of a letter that no font has, Pango would show its number. An empty box is shown here, so that
         // viewers can still find the letter in a search.
         for (const GSList* run = laid->runs; run; run = run->next) {
             const PangoGlyphString& glyphs = *static_cast<const PangoGlyphItem*>(run->data)->glyphs;
             for (PangoGlyphInfo& info : std::span(glyphs.glyphs, size_t(glyphs.num_glyphs)))
                 if (info.glyph & PANGO_GLYPH_UNKNOWN_FLAG) {
-                    missing.push_back(info.glyph & ~PANGO_GLYPH_UNKNOWN_FLAG);
+                    if (plots) warnMissingCharacter(info.glyph & ~PANGO_GLYPH_UNKNOWN_FLAG, shown);
                     info = {0, {boxWidth, 0, 0}, info.attr};
                 }
         }
         if (plots && !font_->isInstalled) warnMissing(Missing::font, font);
-        if (plots && !missing.empty()) warnMissingCharacters(missing, shown);
         return laid;
     }
 

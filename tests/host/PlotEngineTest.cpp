@@ -2,6 +2,7 @@
 #include "PrintString.h"
 #include "WriteLimit.h"
 #include "host/api/FolioPackages.h"
+#include "host/plot/ErrorHandler.h"
 #include "host/plot/PlotLog.h"
 #include "host/plot/TextLine.h"
 #include "host/runtime/Folders.h"
@@ -422,6 +423,17 @@ TEST_F(PlotEngine, reportsMissingFontsImagesAndLinks)
     }
     plot(u"Model");
     EXPECT_EQ(std::ranges::count(printed, '\n'), 4) << printed; // without an error handler, problems are printed
+}
+
+TEST_F(PlotEngine, warnsOnceForEachScriptAndSymbolWithoutAFont)
+{
+    const std::pair<char32_t, ZqText> texts[] = {
+        {U'평', u"평면도"}, {U'단', u"단면도"}, {U'⌀', u"⌀ 5"}, {U'⌀', u"⌀ 6"}, {U'⏥', u"⏥ 0.1"}};
+    for (const auto& [character, text] : texts)
+        host::warnMissingCharacter(character, text);
+    EXPECT_EQ(std::ranges::count(printed, '\n'), 3) << printed;
+    for (const char* text : {": 평면도\n", ": ⌀ 5\n", ": ⏥ 0.1\n"})
+        EXPECT_NE(printed.find(text), printed.npos) << printed;
 }
 
 TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)
