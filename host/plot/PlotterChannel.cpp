@@ -76,10 +76,13 @@ private:
             const auto file = folder_ / zqNativePath(name_ + u"-" + host::numberText(++copy_) + extension_);
             std::filesystem::create_hard_link(unnamed_, file, error);
             if (error && std::filesystem::exists(file, ignored)) continue;
-            if (error)
+            if (error) {
                 std::filesystem::rename(unnamed_, file, error); // not every file system has hard links
-            else
-                std::fstream(file).close(); // tells programs that watch the folder, because a link alone doesn't
+            } else {
+                // Programs that watch the folder wait until a file is renamed, or closed after writing. A new link
+                // alone does not notify them.
+                std::fstream(file).close();
+            }
             std::filesystem::remove(unnamed_, ignored);
             return !error;
         }
