@@ -267,14 +267,13 @@ void Reader::parse(const std::string& bytes)
 
 std::string Reader::syntaxError(std::string_view bytes) const
 {
-    const XML_Error error = XML_GetErrorCode(parser_);
-    if (error == XML_ERROR_INVALID_TOKEN) { // the parser has stopped at the invalid character
-        std::string_view rest = bytes.substr(size_t(XML_GetCurrentByteIndex(parser_)));
-        rest = rest.substr(0, rest.find_first_of("\r\n"));
-        if (QVXCore::toUtf8(QVXCore::toUtf16(rest)) != rest) return "not UTF-8 text";
-        if (!rest.empty() && rest[0] != '\t' && uint8_t(rest[0]) < ' ') return "control characters are not allowed";
+    const XML_Error code = XML_GetErrorCode(parser_);
+    if (code == XML_ERROR_INVALID_TOKEN) { // the parser has stopped at the invalid character
+        const std::string_view rest = bytes.substr(size_t(XML_GetCurrentByteIndex(parser_)));
+        const std::string error = textError(rest.substr(0, rest.find_first_of("\r\n")));
+        if (!error.empty()) return error;
     }
-    return std::string("not valid XML: ") + XML_ErrorString(error);
+    return std::string("not valid XML: ") + XML_ErrorString(code);
 }
 
 void Reader::startElement(const char* name, const char** attributes)

@@ -85,7 +85,7 @@ void Reader::readLine(std::string_view line)
 {
     const std::string_view original = line;
     if (line.ends_with('\r')) line.remove_suffix(1);
-    if (!isText(line)) throw ReadError("not UTF-8 text");
+    if (const std::string error = textError(line); !error.empty()) throw ReadError(error);
     if (section_ == Section::foreign && !line.starts_with('[')) {
         useMemory(original.size());
         (list_.writtenSections.back().second += original) += '\n';

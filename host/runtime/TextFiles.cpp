@@ -45,10 +45,11 @@ void normalizeLine(std::string& line)
     if (line.starts_with(byteOrderMark)) line.erase(0, byteOrderMark.size());
 }
 
-bool isText(std::string_view line)
+std::string textError(std::string_view line)
 {
-    const bool isPlain = std::ranges::none_of(line, [](char c) { return uint8_t(c) < ' ' && c != '\t'; });
-    return isPlain && QVXCore::toUtf8(QVXCore::toUtf16(line)) == line;
+    if (QVXCore::toUtf8(QVXCore::toUtf16(line)) != line) return "not UTF-8 text";
+    const bool hasControls = std::ranges::any_of(line, [](char c) { return uint8_t(c) < ' ' && c != '\t'; });
+    return hasControls ? "control characters are not allowed" : "";
 }
 
 std::string escaped(char character)

@@ -16,8 +16,8 @@ std::string wholeFile(ZqText path, uint64_t maxBytes);
 bool nextLine(std::istream& in, std::string& line);
 void normalizeLine(std::string& line); // removes the same from a line that was not read by nextLine()
 
-// Whether a line is UTF-8, without control characters except tabs.
-bool isText(std::string_view line);
+// Returns why a line is not text, or nothing if it is. Tabs are the only control characters that are allowed.
+std::string textError(std::string_view line);
 
 // Characters that have a special meaning in a file are written as "%" and two hexadecimal digits.
 std::string escaped(char character);

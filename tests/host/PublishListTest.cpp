@@ -251,7 +251,7 @@ TEST_F(PublishList, errorsAreReportedAndLeaveTheListUnchanged)
         {"[QVX6Version]\nversion=2", ":2: \"version=2\": lists of this version are not supported"},
         {"[Target]\nhouse.krt", ":2: a line must be name=value"},
         {"%PDF-1.5\n\x01\x02", ":1: a line must be name=value"},
-        {"\x1B[2J", ":1: not UTF-8 text"},
+        {"\x1B[2J", ":1: control characters are not allowed"},
         {"categoryName=Pl\xE4ne", ":1: not UTF-8 text"},
     };
     list.categoryName = u"Plans";
