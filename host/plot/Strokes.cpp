@@ -31,9 +31,6 @@ Rectangle boxAround(std::span<const ZqGePoint2d> points)
     return box;
 }
 
-// How far a line may be visible beside its points.
-double reachOf(const DisplayList::Pen& pen) { return pen.width * (pen.angular ? maxTipLength / 2 : 1); }
-
 const ZqGePoint2d& placeOf(const ZqGePoint2d& corner) { return corner; }
 const ZqGePoint2d& placeOf(const WideCorner& corner) { return corner.at; }
 
@@ -55,6 +52,20 @@ double turnBetween(const ZqGePoint2d& a, const ZqGePoint2d& b, const ZqGePoint2d
 {
     const double inX = b.x - a.x, inY = b.y - a.y, outX = c.x - b.x, outY = c.y - b.y;
     return std::abs(std::atan2(inX * outY - inY * outX, inX * outX + inY * outY));
+}
+
+// How far an item is visible beside its points. For lines, this is half their width, and more if they have corners with
+// tips. Areas end at their points.
+double reachOf(const DisplayList::Item& item, std::span<const ZqGePoint2d> points)
+{
+    if (item.kind == DisplayList::fill) return 0;
+    const size_t count = points.size(), ends = item.kind == DisplayList::closedStroke ? 0 : 1;
+    double tip = 1; // in half widths
+    for (size_t i = ends; item.pen.angular && i + ends < count; ++i) {
+        const double turn = turnBetween(points[(i + count - 1) % count], points[i], points[(i + 1) % count]);
+        tip = std::max(tip, std::min(1 / std::cos(turn / 2), maxTipLength));
+    }
+    return item.pen.width / 2 * tip;
 }
 
 double lengthOf(const ZqArray<double>& pattern) { return std::accumulate(pattern.begin(), pattern.end(), 0.0); }
@@ -462,7 +473,7 @@ void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points
 
 bool Strokes::isOutside(const DisplayList::Item& item, const Rectangle& box) const
 {
-    const Rectangle near = grown(seen, reachOf(item.pen));
+    const Rectangle near = grown(seen, item.pen.width * (item.pen.angular ? maxTipLength / 2 : 1));
     return !overlap(near, box) ||
         (!contains(near, box) && !meets(item.kind, std::span(page_.points).subspan(item.first), near));
 }
@@ -474,7 +485,7 @@ void Strokes::place(const DisplayList::Item& item)
     if (isOutside(item, box)) return page_.points.resize(item.first);
     const bool isLine = item.kind != DisplayList::fill, isDashed = isLine && item.pen.dashes >= 0;
     const double margin = !isLine || !isTranslucent(item.pen) ? outside : isDashed ? farForDashes : farOutside;
-    const Rectangle most = grown(seen, margin + (isLine ? reachOf(item.pen) : 0));
+    const Rectangle most = grown(seen, margin + reachOf(item, points));
     if (contains(most, box)) return push(item);
 
     ZqArray<ZqGePoint2d> line(points.begin(), points.end());

@@ -306,6 +306,7 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
     open(R"(
         <layout name="Model">
           <line from="-50000 -70000" to="50000 70000"/>
+          <polyline points="0 -90000 0 90000 90000 90000" width="10"/>
           <hatch points="-90000 -90000 90000 90000 90000 -90000"/>
           <polyline points="0 0 900 200 900 -200 0 0" transparency="50"/>
         </layout>
@@ -315,9 +316,9 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
     const ZqPlPlotInfo info = validInfo(u"Detail");
     host::DisplayList page;
     ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
-    ASSERT_EQ(page.items.size(), 3u); // the polyline is still one line, because its parts would darken each other
+    ASSERT_EQ(page.items.size(), 4u); // the last polyline is still one line, because its parts would darken each other
     const double beside = 2;
-    for (const ZqGePoint2d& point : std::span(page.points).first(page.items[2].first)) {
+    for (const ZqGePoint2d& point : std::span(page.points).first(page.items[3].first)) {
         EXPECT_TRUE(point.x > -beside && point.x < 210 + beside) << point.x;
         EXPECT_TRUE(point.y > -beside && point.y < 297 + beside) << point.y;
     }
