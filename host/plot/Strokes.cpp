@@ -10,12 +10,12 @@ namespace host {
 namespace {
 
 // Lines and areas are cut off this far outside the visible area. LibreOffice and Scribus ignore the clips of PDFs that
-// they import, and cairo shows very long lines in the wrong place at high resolutions.
-constexpr double outside = 0.4;
-// Translucent lines are cut off farther away, because their parts would darken each other where they overlap. With
-// dashes, they are cut off earlier, because viewers would go through all of the dashes.
-constexpr double farOutside = 1'000;
-constexpr double farForDashes = 100;
+// they import, and cairo shows very long lines in the wrong place at high resolutions. Some viewers draw a faint line
+// where an area was cut off. The distance is more than a pixel at usual zooms, so that the clip hides this line.
+constexpr double cutMargin = 0.4;
+// If a translucent line would be cut into several parts, it is cut off this far outside instead, because the parts would
+// darken each other where they overlap.
+constexpr double translucentMargin = 1'000;
 constexpr double samePlace = 0.01;    // if the ends of a line are this close, it counts as closed
 constexpr double samePoint = 1e-6;    // points that are this close have no clear direction from one to the other
 constexpr double sharpCorner = 0.3;   // radians; smaller turns belong to a curve
@@ -341,7 +341,7 @@ void Strokes::add(DisplayList::Item item)
     if (item.kind != DisplayList::fill && item.pen.dashes >= 0)
         addDashed(item);
     else
-        place(item);
+        place(item, cutMargin);
 }
 
 void Strokes::addDashed(DisplayList::Item item)
@@ -468,7 +468,7 @@ void Strokes::append(DisplayList::Item item, std::span<const ZqGePoint2d> points
 {
     item.first = uint32_t(page_.points.size());
     page_.points.insert(page_.points.end(), points.begin(), points.end());
-    place(item);
+    place(item, cutMargin);
 }
 
 bool Strokes::isOutside(const DisplayList::Item& item, const Rectangle& box) const
@@ -478,25 +478,29 @@ bool Strokes::isOutside(const DisplayList::Item& item, const Rectangle& box) con
         (!contains(near, box) && !meets(item.kind, std::span(page_.points).subspan(item.first), near));
 }
 
-void Strokes::place(const DisplayList::Item& item)
+void Strokes::place(const DisplayList::Item& item, double margin)
 {
     const std::span points = std::span(page_.points).subspan(item.first);
     const Rectangle box = boxAround(points);
     if (isOutside(item, box)) return page_.points.resize(item.first);
-    const bool isLine = item.kind != DisplayList::fill, isDashed = isLine && item.pen.dashes >= 0;
-    const double margin = !isLine || !isTranslucent(item.pen) ? outside : isDashed ? farForDashes : farOutside;
-    const Rectangle most = grown(seen, margin + reachOf(item, points));
-    if (contains(most, box)) return push(item);
+    const Rectangle kept = grown(seen, margin + reachOf(item, points));
+    if (contains(kept, box)) return push(item);
 
     ZqArray<ZqGePoint2d> line(points.begin(), points.end());
-    page_.points.resize(item.first);
-    if (!isLine) return push(item, cut(std::move(line), most));
+    if (item.kind == DisplayList::fill) {
+        page_.points.resize(item.first);
+        return push(item, cut(std::move(line), kept));
+    }
     const bool closed = item.kind == DisplayList::closedStroke;
     if (closed) line.push_back(ZqGePoint2d(line.front()));
     ZqArray<double> lengths = lengthsTo(line);
-    const double pattern = isDashed ? lengthOf(page_.dashes[size_t(item.pen.dashes)]) : 0;
-    ZqArray<Interval> intervals = within(most, line, lengths, 0, line.size() - 1, pattern);
+    const double pattern = item.pen.dashes >= 0 ? lengthOf(page_.dashes[size_t(item.pen.dashes)]) : 0;
+    ZqArray<Interval> intervals = within(kept, line, lengths, 0, line.size() - 1, pattern);
     if (closed) joinEnds(line, lengths, intervals);
+    if (intervals.size() > 1 && isTranslucent(item.pen) && margin < translucentMargin)
+        return place(item, translucentMargin);
+
+    page_.points.resize(item.first);
     DisplayList::Item part = item;
     part.kind = DisplayList::stroke;
     for (const Interval& interval : intervals)

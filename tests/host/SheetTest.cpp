@@ -305,10 +305,10 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
 {
     open(R"(
         <layout name="Model">
-          <line from="-50000 -70000" to="50000 70000"/>
+          <line from="-50000 -70000" to="50000 70000" transparency="50"/>
           <polyline points="0 -90000 0 90000 90000 90000" width="10"/>
           <hatch points="-90000 -90000 90000 90000 90000 -90000"/>
-          <polyline points="0 0 900 200 900 -200 0 0" transparency="50"/>
+          <polyline points="-900 0 900 200 900 -200" closed="yes" transparency="50"/>
         </layout>
         <layout name="Detail" config="KRT To PDF.kpc" media="A4">
           <viewport at="105 148" size="210 296" scale="1:5"/>
@@ -316,7 +316,8 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
     const ZqPlPlotInfo info = validInfo(u"Detail");
     host::DisplayList page;
     ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
-    ASSERT_EQ(page.items.size(), 4u); // the last polyline is still one line, because its parts would darken each other
+    ASSERT_EQ(page.items.size(), 4u);
+    EXPECT_EQ(page.items[3].kind, host::DisplayList::closedStroke); // whole, because its parts would darken each other
     const double beside = 2;
     for (const ZqGePoint2d& point : std::span(page.points).first(page.items[3].first)) {
         EXPECT_TRUE(point.x > -beside && point.x < 210 + beside) << point.x;
