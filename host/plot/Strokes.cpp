@@ -12,7 +12,7 @@ namespace {
 // Lines and areas are cut off this far outside the visible area. LibreOffice and Scribus ignore the clips of PDFs that
 // they import, and cairo shows very long lines in the wrong place at high resolutions. Some viewers draw a faint line
 // where an area was cut off. The distance is more than a pixel at usual zooms, so that the clip hides this line.
-constexpr double cutMargin = 0.4;
+constexpr double cutMargin = 1;
 // If a translucent line would be cut into several parts, it is cut off this far outside instead, because the parts would
 // darken each other where they overlap.
 constexpr double translucentMargin = 1'000;
