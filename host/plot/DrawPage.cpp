@@ -22,8 +22,8 @@ public:
     PageDrawer& operator=(const PageDrawer&) = delete;
 
     // Draws two tiny white marks in opposite corners of the page, so that cairo takes the whole page as drawn on.
-    // Otherwise it would keep track of the parts that are drawn on, which gets slower and slower. And after an empty
-    // group, nothing more would appear on the page.
+    // Otherwise it would keep track of the parts that are drawn on, which gets slower and slower. The marks must not be
+    // outside the page, because programs such as Inkscape would then import it with a larger size.
     void markCorners()
     {
         constexpr double size = 0.01;
