@@ -677,15 +677,19 @@ TEST(PageSink, onlyTransparentPagesAreDeclaredTransparent)
     }
 }
 
-TEST(PageSink, otherProgramsCanStampPages)
+TEST(PageSink, otherProgramsCanReusePages)
 {
     const TempFolder folder;
     QPDF pdf;
     pdf.processFile(pdfOf(a4(), folder / "page.pdf").c_str());
     QPDFObjectHandle page = pdf.getAllPages().at(0);
+    for (auto& [name, state] : page.getKey("/Resources").getKey("/ExtGState").getDictAsMap())
+        EXPECT_TRUE(state.isIndirect()) << "LibreOffice would ignore " << name;
     page.addPageContents(pdf.newStream("0 0 72 72 re f"), false);
+    // Adds an inch on each side, because anything outside the page would make it larger when it is imported.
+    page.replaceKey("/MediaBox", QPDFObjectHandle::newArray(QPDFObjectHandle::Rectangle(-72, -72, 914, 667)));
     QPDFWriter(pdf, (folder / "stamped.pdf").c_str()).write();
-    expectInk(PdfPage(folder / "stamped.pdf"), {0, 0, 297, 210}, {0, 0, 25.4, 25.4});
+    expectInk(PdfPage(folder / "stamped.pdf"), {0, 0, 347, 260}, {25.4, 25.4, 50.8, 50.8});
 }
 
 TEST(PageSink, truncatedPhotosAreShownWithAWarning)
