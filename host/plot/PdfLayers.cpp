@@ -113,18 +113,20 @@ bool isTransparent(QPDFObjectHandle resources)
     return false;
 }
 
-// Printing systems turn a transparent page into one image. For pages with large images, that is better, because they
-// would also send what is outside the viewports. And some printers would get each pixel of a slanted image as an area.
+// Printing systems turn a transparent page into one image. That is better for pages with very large images, because
+// those would be sent with all that is outside the viewports. And some printers would get each pixel of a slanted image
+// as an area.
 bool isBestPrintedAsImage(const DisplayList& page)
 {
+    constexpr double maxPages = 2, slantedFactor = 100; // found by printing photos and scans of different sizes
     double area = 0;
     for (const DisplayList::Image& image : page.images) {
         const auto& m = image.matrix;
         constexpr double least = 1e-6;
-        if (std::abs(m.xx) + std::abs(m.yy) > least && std::abs(m.xy) + std::abs(m.yx) > least) return true; // slanted
-        area += std::abs(m.xx * m.yy - m.xy * m.yx);
+        const bool isSlanted = std::abs(m.xx) + std::abs(m.yy) > least && std::abs(m.xy) + std::abs(m.yx) > least;
+        area += std::abs(m.xx * m.yy - m.xy * m.yx) * (isSlanted ? slantedFactor : 1);
     }
-    return area > page.width * page.height / 2;
+    return area > maxPages * page.width * page.height;
 }
 
 // Cairo declares all pages to be transparent. As an image, a page takes long to print, and its letters and thin lines

@@ -662,18 +662,34 @@ TEST(PageSink, laterPagesCanHaveLayers)
     expectInk(PdfPage(file, 2), {0, 0, 297, 210}, {19, 19, 71, 21});
 }
 
-// Printing systems turn transparent pages into images.
-TEST(PageSink, onlyTransparentPagesAreDeclaredTransparent)
+// Printing systems turn transparent pages into images. That is only good for pages with very large or slanted images.
+TEST(PageSink, onlyTransparentPagesAndThoseWithLargeImagesAreDeclaredTransparent)
 {
     const TempFolder folder;
-    for (const float opacity : {1.f, 0.5f}) {
+    const host::CairoPtr<cairo_surface_t> photo(cairo_image_surface_create(CAIRO_FORMAT_RGB24, 10, 10));
+    cairo_surface_write_to_png(photo.get(), (folder / "photo.png").c_str());
+    struct Case {
+        float opacity;
+        host::PlaneMatrix photo;
+        bool isDeclared;
+    };
+    for (const auto& [opacity, matrix, isDeclared] : {
+             Case{1, {297, 0, 0, 210}, false},
+             Case{0.5, {297, 0, 0, 210}, true},
+             Case{1, {500, 0, 0, 400}, true},
+             Case{1, {0, 200, -200, 0, 200}, false},
+             Case{1, {200, 20, -20, 200}, true},
+             Case{1, {20, 2, -2, 20}, false},
+         }) {
         DisplayList page = a4();
         addText(page, u"Hall", 20, 20);
         add(page, DisplayList::fill, {.opacity = opacity}, {{20, 20}, {70, 20}, {70, 50}});
+        addImage(page, folder / "photo.png", 0);
+        page.images[0].matrix = matrix;
         QPDF pdf;
         pdf.processFile(pdfOf(page, folder / "page.pdf").c_str());
         QPDFObjectHandle first = pdf.getAllPages().at(0);
-        EXPECT_EQ(first.hasKey("/Group"), opacity < 1);
+        EXPECT_EQ(first.hasKey("/Group"), isDeclared) << opacity << ' ' << matrix.xx;
     }
 }
 
