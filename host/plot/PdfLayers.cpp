@@ -97,15 +97,15 @@ private:
 // Whether something that is drawn with these resources may be transparent.
 bool isTransparent(QPDFObjectHandle resources)
 {
-    constexpr std::pair<const char*, const char*> ifOpaque[] = {
-        {"/ca", "1"}, {"/CA", "1"}, {"/SMask", "/None"}, {"/BM", "/Normal"}};
+    // A missing value is null. Some versions of cairo write 1 as 1.0.
+    constexpr std::string_view opaque[] = {"null", "1", "1.0", "/None", "/Normal"};
     for (const char* const kind : {"/ExtGState", "/XObject", "/Pattern", "/Font"}) {
         QPDFObjectHandle all = resources.getKey(kind);
         if (!all.isDictionary()) continue;
         for (auto& [name, resource] : all.getDictAsMap()) {
             QPDFObjectHandle properties = resource.isStream() ? resource.getDict() : resource;
-            for (const auto& [key, value] : ifOpaque)
-                if (properties.hasKey(key) && properties.getKey(key).unparse() != value) return true;
+            for (const char* const key : {"/ca", "/CA", "/SMask", "/BM"})
+                if (std::ranges::find(opaque, properties.getKey(key).unparse()) == std::end(opaque)) return true;
             QPDFObjectHandle own = properties.getKey("/Resources");
             if (own.isDictionary() && isTransparent(own)) return true;
         }

@@ -684,7 +684,8 @@ TEST(PageSink, onlyTransparentPagesAndThoseWithLargeImagesAreDeclaredTransparent
         DisplayList page = a4();
         addText(page, u"Hall", 20, 20);
         add(page, DisplayList::fill, {.opacity = opacity}, {{20, 20}, {70, 20}, {70, 50}});
-        addImage(page, folder / "photo.png", 0);
+        for (const double x : {0, 100}) // repeated, because cairo stores that differently
+            addImage(page, folder / "photo.png", x);
         page.images[0].matrix = matrix;
         QPDF pdf;
         pdf.processFile(pdfOf(page, folder / "page.pdf").c_str());
