@@ -2,7 +2,7 @@
 #include "host/plot/ErrorHandler.h"
 #include "host/plot/LayerGroups.h"
 #include "host/plot/PageSink.h"
-#include "host/plot/PdfLayers.h"
+#include "host/plot/PdfFinisher.h"
 #include "host/plot/TemporaryFile.h"
 #include "qvxcore/SavedFile.h"
 #include "qvxcore/Utf.h"
@@ -196,7 +196,7 @@ public:
         if (!surface() && !begin(page)) return false;
         resize(cairo_pdf_surface_set_size, page);
         const CairoPtr<cairo_t> cairo = newPage();
-        layers_.beginPage(page);
+        finisher_.beginPage(page);
         if (page.includesLayers)
             drawLayers(cairo.get(), page);
         else
@@ -213,7 +213,7 @@ public:
     bool finish() override
     {
         if (!CairoSink::finish()) return false;
-        return layers_.write(draftFile_.path, file_.bytes) ? file_.close() : file_.fail();
+        return finisher_.write(draftFile_.path, file_.bytes) ? file_.close() : file_.fail();
     }
 
 private:
@@ -232,12 +232,12 @@ private:
         cairo_rectangle(cairo, -beside, -beside, page.width + 2 * beside, page.height + 2 * beside);
         cairo_clip(cairo);
         drawItems(cairo, page, groupedByLayer(page), true,
-            [&](int layer) { layers_.enter(cairo, page.layers[size_t(layer)]); });
+            [&](int layer) { finisher_.enter(cairo, page.layers[size_t(layer)]); });
     }
 
     int pages_ = 0;
-    PdfLayers layers_;
-    const TemporaryFile draftFile_{u"pdf"}; // holds the output of cairo, which layers_ changes
+    PdfFinisher finisher_;
+    const TemporaryFile draftFile_{u"pdf"}; // holds the output of cairo, which finisher_ changes
 };
 
 template<class Sink> std::unique_ptr<PageSink> opened(const std::string& path)

@@ -6,7 +6,7 @@
 #include "host/plot/Image.h"
 #include "host/plot/ImageReader.h"
 #include "host/plot/ImageWriter.h"
-#include "host/plot/PdfLayers.h"
+#include "host/plot/PdfFinisher.h"
 #include "host/runtime/Terminal.h"
 #include "qvxcore/Utf.h"
 
@@ -160,7 +160,7 @@ TEST(PageSink, layersKeepTheDrawingOrder)
     EXPECT_EQ(thin.color(45, 100), 0xFF0000u);
 }
 
-TEST(PdfLayers, writingFailsForUnreadableFiles)
+TEST(PdfFinisher, writingFailsForUnreadableFiles)
 {
     const TempFolder folder;
     DisplayList page = a4();
@@ -171,19 +171,19 @@ TEST(PdfLayers, writingFailsForUnreadableFiles)
     std::string torn = plain;
     torn.replace(plain.find("stream") + 50, 50, 50, 'x');
     writeFile(folder / "torn.pdf", torn);
-    // Makes PdfLayers read the contents of the page, so that it notices the damage.
+    // Makes PdfFinisher read the contents of the page, so that it notices the damage.
     page.multiply = true;
     for (const char* const name : {"half.pdf", "torn.pdf", "", "missing.pdf"}) { // the empty name stands for the folder
-        host::PdfLayers layers;
-        layers.beginPage(page);
+        host::PdfFinisher finisher;
+        finisher.beginPage(page);
         QVXCore::SavedFile out;
         out.open(folder / "out.pdf");
-        EXPECT_FALSE(layers.write(folder / name, out)) << name;
+        EXPECT_FALSE(finisher.write(folder / name, out)) << name;
     }
 }
 
 // This is how some versions of cairo draw an emoji that is repeated.
-TEST(PdfLayers, imagesMayBeRepeated)
+TEST(PdfFinisher, imagesMayBeRepeated)
 {
     const TempFolder folder;
     const std::string file = folder / "page.pdf";
@@ -195,11 +195,11 @@ TEST(PdfLayers, imagesMayBeRepeated)
         cairo_paint(cairo.get());
     }
     cairo_surface_finish(pdf.get());
-    host::PdfLayers layers;
-    layers.beginPage(a4());
+    host::PdfFinisher finisher;
+    finisher.beginPage(a4());
     QVXCore::SavedFile out;
     out.open(file);
-    ASSERT_TRUE(layers.write(file, out) && out.close());
+    ASSERT_TRUE(finisher.write(file, out) && out.close());
     expectInk(PdfPage(file), {0, 0, 297, 210}, {25.4, 0, 101.6, 25.4});
 }
 

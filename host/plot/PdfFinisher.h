@@ -1,5 +1,5 @@
 // Finishes a PDF file from cairo. Adds layers that viewers can hide and show, restores blending where cairo loses it,
-// and gives the pages their exact sizes.
+// gives the pages their exact sizes, and prepares them for printing and for use in other programs.
 #pragma once
 
 #include "host/plot/DisplayList.h"
@@ -11,7 +11,7 @@
 
 namespace host {
 
-class PdfLayers {
+class PdfFinisher {
 public:
     // Call beginPage() before anything is drawn on a page, and enter() before items on another layer are drawn.
     void beginPage(const DisplayList& page);

@@ -1,4 +1,4 @@
-#include "host/plot/PdfLayers.h"
+#include "host/plot/PdfFinisher.h"
 #include "qvxcore/Utf.h"
 
 #define POINTERHOLDER_TRANSITION 4 // no old pointer class in the library's headers
@@ -129,8 +129,8 @@ bool isBestPrintedAsImage(const DisplayList& page)
     return area > maxPages * page.width * page.height;
 }
 
-// Cairo declares all pages to be transparent. As an image, a page takes long to print, and its letters and thin lines
-// are coarse. So this removes the declaration, unless something is really transparent.
+// Cairo declares all pages to be transparent, so they would be printed as images. That takes long, and makes letters and
+// thin lines coarse. So this removes the declaration, unless something is really transparent.
 void removeNeedlessGroups(QPDFObjectHandle page)
 {
     QPDFObjectHandle resources = page.getKey("/Resources");
@@ -164,12 +164,12 @@ bool isHarmless(const QPDFExc& warning)
 
 }
 
-void PdfLayers::beginPage(const DisplayList& page)
+void PdfFinisher::beginPage(const DisplayList& page)
 {
     pages_.push_back({page.width, page.height, page.multiply, isBestPrintedAsImage(page), {}});
 }
 
-void PdfLayers::enter(cairo_t* page, const ZqString& layer)
+void PdfFinisher::enter(cairo_t* page, const ZqString& layer)
 {
     pages_.back().marks.push_back(numbers_.try_emplace(layer, int(numbers_.size())).first->second);
     cairo_save(page);
@@ -183,7 +183,7 @@ void PdfLayers::enter(cairo_t* page, const ZqString& layer)
     cairo_restore(page);
 }
 
-bool PdfLayers::write(const std::string& pdf, QVXCore::SavedFile& to) const
+bool PdfFinisher::write(const std::string& pdf, QVXCore::SavedFile& to) const
 try {
     QPDF document;
     document.setSuppressWarnings(true);
