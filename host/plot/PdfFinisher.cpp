@@ -129,18 +129,6 @@ bool isBestPrintedAsImage(const DisplayList& page)
     return area > maxPages * page.width * page.height;
 }
 
-// Cairo declares all pages to be transparent, so they would be printed as images. That takes long, and makes letters and
-// thin lines coarse. So this removes the declaration, unless something is really transparent.
-void removeNeedlessGroups(QPDFObjectHandle page)
-{
-    QPDFObjectHandle resources = page.getKey("/Resources");
-    if (isTransparent(resources)) return;
-    page.removeKey("/Group");
-    if (QPDFObjectHandle objects = resources.getKey("/XObject"); objects.isDictionary())
-        for (auto& [name, object] : objects.getDictAsMap())
-            if (object.isStream()) object.getDict().removeKey("/Group");
-}
-
 // Helps programs that add something to the page or show it in their own documents.
 void prepareForReuse(QPDF& document, QPDFObjectHandle page)
 {
@@ -207,7 +195,9 @@ try {
         const auto& [width, height, blends, isPrintedAsImage, marks] = pages_.at(i++);
         page.replaceKey("/MediaBox",
             QPDFObjectHandle::newArray(QPDFObjectHandle::Rectangle(0, 0, width / 25.4 * 72, height / 25.4 * 72)));
-        if (!isPrintedAsImage) removeNeedlessGroups(page);
+        // Cairo declares all pages to be transparent, so they would be printed as images. That takes long, and makes
+        // letters and thin lines coarse. So this removes the declaration, unless something is really transparent.
+        if (!isPrintedAsImage && !isTransparent(page.getKey("/Resources"))) page.removeKey("/Group");
         if (!marks.empty() || blends) {
             QPDFObjectHandle contents = document.newStream(), names = QPDFObjectHandle::newDictionary();
             contents.replaceStreamData(std::make_shared<MarkedContents>(page.getKey("/Contents"), marks),
