@@ -314,6 +314,11 @@ void stopDrawingWhen(std::function<bool()> isCancelled)
     singleton<ImageCache>().isCancelled = std::move(isCancelled);
 }
 
+bool isCropped(const PlaneMatrix& m)
+{
+    return std::max(std::hypot(m.xx, m.yx), std::hypot(m.xy, m.yy)) > maxUncroppedSize;
+}
+
 bool Images::isCancelled() const
 {
     const auto& poll = singleton<ImageCache>().isCancelled;
@@ -331,7 +336,7 @@ ShownImage Images::load(const DisplayList::Image& image, int clip)
     const PlaneMatrix turned = upright(header.orientation), m = image.matrix * turned;
     const double width = std::hypot(m.xx, m.yx), height = std::hypot(m.xy, m.yy);
     PixelArea area{0, 0, header.width, header.height};
-    if (std::max(width, height) > maxUncroppedSize) {
+    if (isCropped(m)) {
         const DisplayList::Rectangle paper{0, 0, page_.width, page_.height};
         area = seenPart(area, m, clip < 0 ? paper : intersection(paper, page_.clips[size_t(clip)]));
         if (area.width <= 0 || area.height <= 0) return {};

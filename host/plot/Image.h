@@ -21,6 +21,9 @@ void forgetImages(); // clears the cache of images that were shown
 // Pages are left unfinished as soon as isCancelled returns true. This applies until forgetImages() is called.
 void stopDrawingWhen(std::function<bool()> isCancelled);
 
+// Whether an image with this matrix is so large that a page contains only the visible part of it.
+bool isCropped(const PlaneMatrix& m);
+
 // An image as a page shows it: scaled down to the resolution of the page, and cropped to the page if it is very large.
 struct ShownImage {
     cairo_surface_t* pixels = nullptr; // valid until the next image is loaded; null if the file cannot be read

@@ -1,4 +1,5 @@
 #include "host/plot/PdfFinisher.h"
+#include "host/plot/Image.h"
 #include "qvxcore/Utf.h"
 
 #define POINTERHOLDER_TRANSITION 4 // no old pointer class in the library's headers
@@ -113,9 +114,9 @@ bool isTransparent(QPDFObjectHandle resources)
     return false;
 }
 
-// Printing systems turn a transparent page into one image. That is better for pages with very large images, because
-// those would be sent with all that is outside the viewports. And some printers would get each pixel of a slanted image
-// as an area.
+// Printing systems turn a transparent page into one image. That is better for pages with large images, because those
+// would be sent with all that is outside the viewports, unless they are so large that they are cropped. And some
+// printers would get each pixel of a slanted image as an area.
 bool isBestPrintedAsImage(const DisplayList& page)
 {
     constexpr double maxPages = 2, slantedFactor = 100; // found by printing photos and scans of different sizes
@@ -124,7 +125,7 @@ bool isBestPrintedAsImage(const DisplayList& page)
         const auto& m = image.matrix;
         constexpr double least = 1e-6;
         const bool isSlanted = std::abs(m.xx) + std::abs(m.yy) > least && std::abs(m.xy) + std::abs(m.yx) > least;
-        area += std::abs(m.xx * m.yy - m.xy * m.yx) * (isSlanted ? slantedFactor : 1);
+        area += std::abs(m.xx * m.yy - m.xy * m.yx) * (isSlanted ? slantedFactor : isCropped(m) ? 0 : 1);
     }
     return area > maxPages * page.width * page.height;
 }

@@ -677,6 +677,7 @@ TEST(PageSink, onlyTransparentPagesAndThoseWithLargeImagesAreDeclaredTransparent
              Case{1, {297, 0, 0, 210}, false},
              Case{0.5, {297, 0, 0, 210}, true},
              Case{1, {500, 0, 0, 400}, true},
+             Case{1, {2000, 0, 0, 2000}, false}, // cropped to the page
              Case{1, {0, 200, -200, 0, 200}, false},
              Case{1, {200, 20, -20, 200}, true},
              Case{1, {20, 2, -2, 20}, false},
