@@ -148,7 +148,7 @@ public:
     // reports success. So this writes it first, together with all other open files.
     bool finish() override
     {
-        // Of pages with different sizes, cairo would give the smallest width and height.
+        // If the pages have different sizes, cairo would write the smallest width and height.
         const auto points = [](double length) { return std::to_string(int(std::ceil(length / point))); };
         const std::string box = "%%BoundingBox: 0 0 " + points(width_) + ' ' + points(height_);
         cairo_ps_surface_dsc_comment(surface(), box.c_str());

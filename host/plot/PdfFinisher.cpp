@@ -133,7 +133,7 @@ bool isBestPrintedAsImage(const DisplayList& page)
 // Helps programs that add something to the page or show it in their own documents.
 void prepareForReuse(QPDF& document, QPDFObjectHandle page)
 {
-    // Cairo turns the whole page upside down. This restores it at the end, where stamps are added.
+    // Cairo turns the coordinates of the page upside down. This restores them at the end, where programs add stamps.
     page.addPageContents(document.newStream("q\n"), true);
     page.addPageContents(document.newStream("\nQ\n"), false);
 

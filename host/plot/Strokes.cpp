@@ -9,9 +9,9 @@
 namespace host {
 namespace {
 
-// Lines and areas are cut off this far outside the visible area. LibreOffice and Scribus ignore the clips of PDFs that
-// they import, and cairo shows very long lines in the wrong place at high resolutions. Some viewers draw a faint line
-// where an area was cut off. The distance is more than a pixel at usual zooms, so that the clip hides this line.
+// Lines and areas are cut off this far outside the visible area, because LibreOffice and Scribus ignore the clips of
+// PDFs that they import, and cairo shows very long lines in the wrong place at high resolutions. The distance must be
+// more than a pixel at usual zooms. Some viewers draw a faint line where an area was cut off, and the clip hides it.
 constexpr double cutMargin = 1;
 // If a translucent line would be cut into several parts, it is cut off this far outside instead, because the parts would
 // darken each other where they overlap.

@@ -44,7 +44,7 @@ private:
     void addCorner(DisplayList::Item item, const ZqGePoint2d& before, const ZqGePoint2d& at, const ZqGePoint2d& after,
         double dash);
     void append(DisplayList::Item item, std::span<const ZqGePoint2d> points);
-    void place(const DisplayList::Item& item, double margin); // cuts it off this far outside the visible area
+    void place(const DisplayList::Item& item, double margin); // margin: how far outside the visible area to cut it off
     void push(DisplayList::Item item, std::span<const ZqGePoint2d> points);
     void push(DisplayList::Item item);
     bool isTranslucent(const DisplayList::Pen& pen) const { return pen.opacity < 1 || page_.multiply; }

@@ -704,7 +704,7 @@ TEST(PageSink, otherProgramsCanReusePages)
     for (auto& [name, state] : page.getKey("/Resources").getKey("/ExtGState").getDictAsMap())
         EXPECT_TRUE(state.isIndirect()) << "LibreOffice would ignore " << name;
     page.addPageContents(pdf.newStream("0 0 72 72 re f"), false);
-    // Adds an inch on each side, because anything outside the page would make it larger when it is imported.
+    // Shows an inch around the page, too. Other programs would import a larger page if anything were drawn there.
     page.replaceKey("/MediaBox", QPDFObjectHandle::newArray(QPDFObjectHandle::Rectangle(-72, -72, 914, 667)));
     QPDFWriter(pdf, (folder / "stamped.pdf").c_str()).write();
     expectInk(PdfPage(folder / "stamped.pdf"), {0, 0, 347, 260}, {25.4, 25.4, 50.8, 50.8});
