@@ -461,6 +461,7 @@ TEST_F(PlotEngine, findsFontsByAnyOfTheirNames)
     host::measureText(u"A", u"Village Roman");            // this font is installed later
     std::this_thread::sleep_for(std::chrono::seconds(1)); // fontconfig compares times in seconds
     std::filesystem::create_directory_symlink(font.parent_path(), folder / "fonts/new");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the clock that fontconfig reads may be a bit behind
     run({u"SETVAR", u"ATTMODE", u"1"});
     printed.clear();
     open(R"(<textstyle name="A" font="Village Roman"/><textstyle name="B" font="村庄"/>
