@@ -144,8 +144,6 @@ public:
         return show(cairo);
     }
 
-    // The end of cairo's temporary file may still be in memory. If it cannot be written, cairo leaves out the pages and
-    // reports success. So this writes it first, together with all other open files.
     bool finish() override
     {
         // If the pages have different sizes, cairo would write the smallest width and height.
@@ -153,6 +151,8 @@ public:
         const std::string box = "%%BoundingBox: 0 0 " + points(width_) + ' ' + points(height_);
         cairo_ps_surface_dsc_comment(surface(), box.c_str());
 
+        // The end of cairo's temporary file may still be in memory. If it cannot be written, cairo leaves out the pages
+        // and reports success. So this writes it first, together with all other open files.
         std::fflush(stdout); // separately, because its errors do not matter here
         const bool isWritten = std::fflush(nullptr) == 0;
         return check(isWritten ? CAIRO_STATUS_SUCCESS : CAIRO_STATUS_WRITE_ERROR) && CairoSink::finish();

@@ -18,6 +18,7 @@ struct PlaneMatrix {
     double xx = 1, yx = 0, xy = 0, yy = 1, x0 = 0, y0 = 0;
 
     ZqGePoint2d at(double x, double y) const { return {xx * x + xy * y + x0, yx * x + yy * y + y0}; }
+    double determinant() const { return xx * yy - xy * yx; }
 
     PlaneMatrix operator*(const PlaneMatrix& first) const
     {

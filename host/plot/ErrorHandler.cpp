@@ -21,7 +21,7 @@ const ZqPlPlotLoggingErrorHandler*& current() { return host::singleton<CurrentHa
 
 struct Warnings {
     std::set<std::pair<host::Missing, ZqString>> given;
-    std::set<std::pair<GUnicodeScript, char32_t>> characters; // with 0 for all letters of the script
+    std::set<std::pair<GUnicodeScript, char32_t>> characters; // 0 stands for all letters of a script
 };
 
 ZqString withDetail(const ZqString& text, ZqText detail)

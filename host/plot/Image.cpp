@@ -165,7 +165,7 @@ CairoPtr<cairo_surface_t> turned(CairoPtr<cairo_surface_t> photo, const ImageHea
 // The part of an image that lies within a rectangle of the page.
 PixelArea seenPart(const PixelArea& all, const PlaneMatrix& m, const DisplayList::Rectangle& seen)
 {
-    const double determinant = m.xx * m.yy - m.xy * m.yx;
+    const double determinant = m.determinant();
     DisplayList::Rectangle part = emptyBox;
     for (const double right : {seen.left - m.x0, seen.right - m.x0})
         for (const double up : {seen.bottom - m.y0, seen.top - m.y0})

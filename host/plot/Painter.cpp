@@ -23,7 +23,7 @@ constexpr double maxImageSize = 100'000; // millimetres; larger images are too m
 
 using Rectangle = DisplayList::Rectangle;
 
-bool isFlat(const PlaneMatrix& m) { return !(std::abs(m.xx * m.yy - m.xy * m.yx) > 1e-6); }
+bool isFlat(const PlaneMatrix& m) { return !(std::abs(m.determinant()) > 1e-6); }
 
 ZqGeMatrix3d fromModelToSheet(const ZqDbViewport& viewport)
 {

@@ -114,9 +114,9 @@ bool isTransparent(QPDFObjectHandle resources)
     return false;
 }
 
-// Printing systems turn a transparent page into one image. That is better for pages with large images, because those
-// would be sent with all that is outside the viewports, unless they are so large that they are cropped. And some
-// printers would get each pixel of a slanted image as an area.
+// Printing systems turn a transparent page into one image. If the page shows large images, that makes the print job
+// smaller, because otherwise their hidden parts would be sent, too, unless they are cropped. And some printers would
+// get each pixel of a slanted image as an area.
 bool isBestPrintedAsImage(const DisplayList& page)
 {
     constexpr double maxPages = 2, slantedFactor = 100; // found by printing photos and scans of different sizes
@@ -125,7 +125,10 @@ bool isBestPrintedAsImage(const DisplayList& page)
         const auto& m = image.matrix;
         constexpr double least = 1e-6;
         const bool isSlanted = std::abs(m.xx) + std::abs(m.yy) > least && std::abs(m.xy) + std::abs(m.yx) > least;
-        area += std::abs(m.xx * m.yy - m.xy * m.yx) * (isSlanted ? slantedFactor : isCropped(m) ? 0 : 1);
+        if (isSlanted)
+            area += std::abs(m.determinant()) * slantedFactor;
+        else if (!isCropped(m))
+            area += std::abs(m.determinant());
     }
     return area > maxPages * page.width * page.height;
 }

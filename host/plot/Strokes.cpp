@@ -13,8 +13,8 @@ namespace {
 // PDFs that they import, and cairo shows very long lines in the wrong place at high resolutions. The distance must be
 // more than a pixel at usual zooms. Some viewers draw a faint line where an area was cut off, and the clip hides it.
 constexpr double cutMargin = 1;
-// If a translucent line would be cut into several parts, it is cut off this far outside instead, because the parts would
-// darken each other where they overlap.
+// If a translucent line would be cut into several parts, it is cut off this far outside instead. Otherwise, the parts
+// would darken each other where they overlap.
 constexpr double translucentMargin = 1'000;
 constexpr double samePlace = 0.01;    // if the ends of a line are this close, it counts as closed
 constexpr double samePoint = 1e-6;    // points that are this close have no clear direction from one to the other
@@ -59,9 +59,10 @@ double turnBetween(const ZqGePoint2d& a, const ZqGePoint2d& b, const ZqGePoint2d
 double reachOf(const DisplayList::Item& item, std::span<const ZqGePoint2d> points)
 {
     if (item.kind == DisplayList::fill) return 0;
+    if (!item.pen.angular) return item.pen.width / 2;
     const size_t count = points.size(), ends = item.kind == DisplayList::closedStroke ? 0 : 1;
     double tip = 1; // in half widths
-    for (size_t i = ends; item.pen.angular && i + ends < count; ++i) {
+    for (size_t i = ends; i + ends < count; ++i) {
         const double turn = turnBetween(points[(i + count - 1) % count], points[i], points[(i + 1) % count]);
         tip = std::max(tip, std::min(1 / std::cos(turn / 2), maxTipLength));
     }

@@ -318,7 +318,7 @@ TEST_F(Sheet, longLinesAndAreasAreCutOff)
     ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
     ASSERT_EQ(page.items.size(), 4u);
     EXPECT_EQ(page.items[3].kind, host::DisplayList::closedStroke); // whole, because its parts would darken each other
-    const double beside = 3;
+    const double beside = 3; // millimetres; more than the width of the wide polyline
     for (const ZqGePoint2d& point : std::span(page.points).first(page.items[3].first)) {
         EXPECT_TRUE(point.x > -beside && point.x < 210 + beside) << point.x;
         EXPECT_TRUE(point.y > -beside && point.y < 297 + beside) << point.y;
