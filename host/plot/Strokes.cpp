@@ -69,6 +69,20 @@ double reachOf(const DisplayList::Item& item, std::span<const ZqGePoint2d> point
     return item.pen.width / 2 * tip;
 }
 
+// Whether the gaps of a dashed line cannot be seen on paper, because they are tiny, or closed by the round ends of the
+// dashes. This is often the case if the pattern was made for another scale. Such a line is drawn without gaps, because
+// cairo takes very long for millions of dashes.
+bool looksContinuous(const DisplayList::Pen& pen, const ZqArray<double>& pattern)
+{
+    if (pen.angular) return false; // cut ends close no gap, and even tiny ones make a wide line look lighter
+    // Larger gaps leave visible notches in the edges of very thick lines.
+    constexpr double tinyGap = 0.1, largestClosedGap = 0.5;
+    const double invisible = std::clamp(pen.width / 2.0, tinyGap, largestClosedGap);
+    for (size_t i = 1; i < pattern.size(); i += 2)
+        if (pattern[i] > invisible) return false;
+    return true;
+}
+
 double lengthOf(const ZqArray<double>& pattern) { return std::accumulate(pattern.begin(), pattern.end(), 0.0); }
 
 // The length of a line from its start to each of its corners.
@@ -339,6 +353,7 @@ ZqArray<ZqArray<ZqGePoint2d>> cutIntoDashes(
 
 void Strokes::add(DisplayList::Item item)
 {
+    if (item.pen.dashes >= 0 && looksContinuous(item.pen, page_.dashes[size_t(item.pen.dashes)])) item.pen.dashes = -1;
     if (item.kind != DisplayList::fill && item.pen.dashes >= 0)
         addDashed(item);
     else

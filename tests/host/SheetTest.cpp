@@ -226,6 +226,27 @@ TEST_F(Sheet, closedDashedLinesEndWithAGap)
     }
 }
 
+// Cairo takes very long for millions of dashes.
+TEST_F(Sheet, gapsThatNobodySeesAreNotDrawn)
+{
+    open(R"(
+        <linetype name="Dashed" dashes="6 -3"/>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="200 200" plot="layout" scale="1:1">
+          <line from="10 10" to="90 10" linetype="Dashed" ltscale="0.03" weight="0"/>
+          <line from="10 20" to="90 20" linetype="Dashed" ltscale="0.1" weight="100"/>
+          <line from="10 30" to="90 30" linetype="Dashed" ltscale="0.1" weight="25"/>
+          <line from="10 40" to="90 40" linetype="Dashed" weight="1000"/>
+          <polyline points="10 50 90 50" linetype="Dashed" ltscale="0.03" width="1"/>
+        </layout>)");
+    const ZqPlPlotInfo info = validInfo(u"Sheet");
+    host::DisplayList page;
+    ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
+    std::vector<bool> haveGaps;
+    for (const auto& item : page.items)
+        haveGaps.push_back(item.pen.dashes >= 0);
+    EXPECT_EQ(haveGaps, (std::vector<bool>{false, false, true, true, true}));
+}
+
 TEST_F(Sheet, linesOfAllWidthsAndScalesAreDashed)
 {
     writeFile(folder / "part.krt", // drawn in another unit
@@ -507,8 +528,8 @@ TEST_F(Sheet, pointsAndDashesOfHugeLinesAreLimited)
     EXPECT_EQ(page.images.size(), 0u);
     EXPECT_NE(printed.find("plan.krt (an image of more than 100 m)"), printed.npos) << printed;
 
-    open("<linetype name=\"Fine\" dashes=\"0.4 -0.4\"/>"
-         "<layout name=\"Model\" media=\"A0\"><polyline linetype=\"Fine\" points=\"" +
+    open("<linetype name=\"Fine\" dashes=\"0.01 -0.75\"/>"
+         "<layout name=\"Model\" media=\"A0\"><polyline linetype=\"Fine\" weight=\"0\" points=\"" +
         points + "\"/></layout>");
     EXPECT_EQ(draw(), zqFailed); // viewers would take too long to show so many dashes
 }
