@@ -362,6 +362,7 @@ TEST(PackagePublisher, collectsTheLibrariesOfItsModels)
             house(u"House", publisher->getContent(), 0), house(u"Shed", other->getContent({}), 0)};
         for (const auto& model : models)
             model->publish(*publisher);
+        EXPECT_FALSE(publisher->getGraphicsResource()->objectID().empty()); // presentations refer to models by this id
         publisher->publish();
         QVXPackageReader reader(fileOf(file), {});
         EXPECT_EQ(reader.getManifest()->contentManager()->contents().size(), 2u);

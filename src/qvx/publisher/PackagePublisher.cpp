@@ -201,6 +201,7 @@ void QVXPackagePublisher::fillModelSection(QVXModel& model, QVXSection& section)
 {
     auto made =
         std::make_unique<QVXGraphicResource>(model.getTitle(), roles::graphics3d, model.getMIMEType(), QVXString());
+    made->setObjectID(QVXUUID().next(true));
     addViewProperties(model, *made);
     QVXGraphicResource& graphics = addGraphics(std::move(made), model, model.getInputStream(), section);
 
