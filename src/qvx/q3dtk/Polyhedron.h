@@ -41,7 +41,7 @@ public:
     // no element has one yet; set `is_set` for those that get one. Normals can have any length; 0, 0, 0 means none.
     TK_Status set_points(std::int32_t count, const float* from = nullptr);
     TK_Status set_vertex_normals(const float* v) { return set_normals(vertex_normals, v); }
-    TK_Status set_vertex_parameters(const float* from, int width = 0);
+    TK_Status set_vertex_parameters(const float* from, int width); // width: how many numbers each point has
     TK_Status set_vertex_face_colors(const float* v) { return set(vertex_face_colors, v); }
     TK_Status set_vertex_edge_colors(const float* v) { return set(vertex_edge_colors, v); }
     TK_Status set_vertex_marker_colors(const float* v) { return set(vertex_marker_colors, v); }
