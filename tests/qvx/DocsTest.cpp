@@ -18,6 +18,16 @@ void runExample(const TempFolder& folder, const char* page, const char* start, c
 
 }
 
+TEST(Docs, examplesPublishAndChangeModels)
+{
+    const TempFolder folder;
+    std::filesystem::copy("samples/planks.png", folder.path());
+    runExample(folder, "publishing-models.md", "#include \"qvx/qvx.h\"");
+    runExample(folder, "editing-packages.md", "#include \"qvx/qvx.h\"\n#include \"qvxcore/BufferInputStream.h\"",
+        "tables.qvx red.qvx");
+    EXPECT_EQ(QVXPackageReader(fileOf(folder / "red.qvx"), {}).getManifest()->sections().size(), 1u);
+}
+
 TEST(Docs, exampleProgramsCompileAndRun)
 {
     const TempFolder folder;
