@@ -143,6 +143,7 @@ TEST_P(Opcode, survivesDamage)
     for (const bool text : {false, true}) {
         const StreamFormat format{GetParam().version, text};
         const std::string whole = write(*GetParam().make(), format);
+        ASSERT_FALSE(whole.empty());
         const auto read_damaged = [&](const std::string& stream) {
             TestToolkit tk(format);
             const auto start = std::chrono::steady_clock::now();
