@@ -69,9 +69,8 @@ bool save(OpenDrawing& drawing, ZqText path)
 // Whether the file still has the contents that it had when this host read or saved it.
 bool isFileUnchanged(const ZqDbDatabase& drawing)
 {
-    auto& contents = drawing.contents();
-    return ZqFileState::of(drawing.fileName) == contents.files[drawing.fileName] ||
-        zqFileHash(drawing.fileName) == contents.fileHash;
+    // The size and the time do not tell: for some seconds, a network share may report those of the old file.
+    return zqFileHash(drawing.fileName) == drawing.contents().fileHash;
 }
 
 // Saves a drawing under its own name. If somebody else has saved the file since it was read, it is only replaced if the

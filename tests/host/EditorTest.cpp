@@ -302,9 +302,11 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
         EXPECT_EQ(readFile(plan), saved);
     }
     const std::string theirs = saved.replace(saved.find("ATTMODE"), 7, "attmode");
+    const auto time = std::filesystem::last_write_time(plan);
     writeFile(plan, theirs);
+    std::filesystem::last_write_time(plan, time);
     run({u"QSAVE"});
-    EXPECT_EQ(readFile(plan), theirs); // noticed although the size is the same
+    EXPECT_EQ(readFile(plan), theirs); // noticed although the size and the time are the same
 }
 
 TEST_F(Editor, layoutCommandSelectsLayouts)
