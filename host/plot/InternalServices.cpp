@@ -28,7 +28,7 @@ ZqStatus InternalServices::initLayout(ZqDbObjectId id)
 ZqString InternalServices::getPlotFileName(const ZqPlPlotConfig* config, ZqText name, ZqText layout)
 {
     ZqString part(layout);
-    std::replace(part.begin(), part.end(), u'/', u'_');
+    std::replace_if(part.begin(), part.end(), zqIsForbiddenInFileNames, u'_');
     return ZqString(name) + u"-" + part + (config ? config->defaultExtension : u".pdf");
 }
 

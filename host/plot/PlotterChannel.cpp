@@ -35,8 +35,7 @@ public:
         path.Parse(document);
         ZqString name = path.GetFilename() + u"-" + ZqString(layout);
         name.resize(std::min(name.size(), maxNameLength));
-        std::replace_if(
-            name.begin(), name.end(), [](char16_t c) { return c < u' ' || c == u'/'; }, u'_');
+        std::replace_if(name.begin(), name.end(), zqIsForbiddenInFileNames, u'_');
         if (name.front() == u'.') name.front() = u'_';
 
         name_ = std::move(name);
@@ -84,6 +83,7 @@ private:
                 std::fstream(file).close();
             }
             std::filesystem::remove(unnamed_, ignored);
+            if (error) host::terminal().printError(QVXCore::toUtf16(file.native() + ": " + error.message()));
             return !error;
         }
     }

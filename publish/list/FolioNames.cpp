@@ -108,9 +108,7 @@ ZqString publish::fileNameOf(const ZqPlDSDEntry& sheet, bool keepDots)
 {
     ZqString name = sheet.title.empty() ? sheet.layout : sheet.title;
     if (name == u"." || name == u"..") keepDots = false;
-    const auto isForbidden = [keepDots](char16_t c) {
-        return c < u' ' || ZqText(u"\\/:*?<>|\"").find(c) != ZqText::npos || (c == u'.' && !keepDots);
-    };
+    const auto isForbidden = [keepDots](char16_t c) { return zqIsForbiddenInFileNames(c) || (c == u'.' && !keepDots); };
     std::ranges::replace_if(name, isForbidden, u'_');
 
     // File systems allow 255 bytes. This leaves room for the extension, and for a number if sheets have the same name.
