@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <utility>
 
 namespace fs = std::filesystem;
@@ -41,9 +42,15 @@ struct HostFolder {
     }
 };
 
-// The names of all temporary folders begin with this. A host locks its folder while it runs. The system releases the
-// lock even if the host is killed, so that the next host can delete the folder.
-constexpr char prefix[] = "zqhost-temp.";
+// The names of all temporary folders of this computer begin with this. A host locks its folder while it runs. The
+// system releases the lock even if the host is killed, so that the next host can delete the folder. Other computers may
+// share the place, but not the locks. The name of the computer would not do, because each container has its own.
+std::string prefix()
+{
+    std::string system; // identifies the running kernel, which all containers of a computer share
+    std::ifstream("/proc/sys/kernel/random/boot_id") >> system;
+    return "zqhost-temp." + system + '.';
+}
 
 int openFolder(const fs::path& path) { return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
 
@@ -73,7 +80,7 @@ private:
     void make()
     {
         remove();
-        std::string name = QVXCore::temporaryFolder() + '/' + prefix + "XXXXXX";
+        std::string name = QVXCore::temporaryFolder() + '/' + prefix() + "XXXXXX";
         if (mkdtemp(name.data())) {
             path_ = name;
             lock_ = openFolder(path_);
@@ -81,7 +88,7 @@ private:
             return;
         }
         const char* const why = std::strerror(errno);
-        path_ = "/dev/null/none"; // no file can be created there
+        path_ = "/dev/null/no temporary folder"; // no file can be created there, and error messages show the reason
         if (!std::exchange(isReported_, true))
             terminal().printError(u"No folder for temporary files can be created in " +
                 QVXCore::toUtf16(QVXCore::temporaryFolder() + ": " + why));
@@ -107,10 +114,11 @@ const fs::path& tempFolder() { return singleton<TempFolder>().get(); }
 
 void removeLeftFolders()
 {
+    const std::string own = prefix();
     std::error_code ignored;
     for (const auto& left : fs::directory_iterator(QVXCore::temporaryFolder(), ignored)) {
         struct stat status {};
-        const bool isOurs = left.path().filename().native().starts_with(prefix) &&
+        const bool isOurs = left.path().filename().native().starts_with(own) &&
             lstat(left.path().c_str(), &status) == 0 && status.st_uid == geteuid();
         const int lock = isOurs ? openFolder(left.path()) : -1;
         if (lock < 0) continue;

@@ -168,10 +168,11 @@ TEST_F(Runtime, onlyAbandonedTemporaryFoldersAreRemovedAndLostOnesReplaced)
 {
     const SystemTempFolder all;
     const std::filesystem::path first = host::tempFolder();
-    std::filesystem::create_directories(all / "zqhost-temp.killed/inside");
-    std::filesystem::create_directory(all / "zqhost.backup"); // not created by the host
+    std::filesystem::create_directories(std::filesystem::path(first).replace_extension("killed") / "inside");
+    std::filesystem::create_directory(all / "zqhost.backup");          // not created by the host
+    std::filesystem::create_directory(all / "zqhost-temp.other.used"); // by another computer, which may still run
     host::removeLeftFolders();
-    EXPECT_EQ(all.files(), 2u);
+    EXPECT_EQ(all.files(), 3u);
     EXPECT_TRUE(exists(first));
 
     std::filesystem::remove_all(first);
