@@ -39,7 +39,7 @@ public:
     int error() const { return error_; }
 
 private:
-    bool openTemporary(const struct ::stat* old);
+    bool openTemporary(const struct ::stat* old, unsigned mode);
     bool fail(int error);
     bool flush();
     bool moveTo(std::uint64_t position);

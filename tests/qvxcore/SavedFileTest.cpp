@@ -9,12 +9,42 @@
 #include <atomic>
 #include <csignal>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/time.h>
+#include <sys/vfs.h>
 #include <thread>
 #include <unistd.h>
 
 using QVXCore::SavedFile;
+
+namespace {
+
+bool isOnShare = false;
+
+}
+
+// The library calls these functions instead of those of the system. SMB shares may not be able to replace an open file,
+// or to change modes.
+extern "C" int statfs(const char* path, struct statfs* system) noexcept
+{
+    const int result = int(syscall(SYS_statfs, path, system));
+    if (isOnShare) system->f_type = SMB2_SUPER_MAGIC;
+    return result;
+}
+
+extern "C" int rename(const char* from, const char* to) noexcept
+{
+    return renameat2(AT_FDCWD, from, AT_FDCWD, to, isOnShare ? RENAME_NOREPLACE : 0);
+}
+
+extern "C" int fchmod(int file, mode_t mode) noexcept
+{
+    if (!isOnShare) return int(syscall(SYS_fchmod, file, mode));
+    errno = EPERM;
+    return -1;
+}
 
 TEST(SavedFile, replacesTheOldFileOnlyWhenClosed)
 {
@@ -112,6 +142,69 @@ TEST(SavedFile, followsLinks)
     EXPECT_TRUE(std::filesystem::is_symlink(folder / "link"));
     EXPECT_FALSE(file.open(folder / "circle"));
     EXPECT_EQ(file.error(), ELOOP);
+}
+
+TEST(SavedFile, followsLinksOfOthersOnlyToTheSameKindOfFile)
+{
+    const TempFolder folder;
+    const std::string link = folder / "plan.pdf";
+    for (const char* const name : {"old.PDF", ".bashrc", "script"}) {
+        writeFile(folder / name, "old");
+        std::filesystem::remove(link);
+        std::filesystem::create_symlink(name, link);
+        if (lchown(link.c_str(), 1, 1) != 0) GTEST_SKIP() << "only root can create links of other users";
+        SavedFile file;
+        EXPECT_TRUE(file.open(link) && file.write("new", 3) && file.close());
+        EXPECT_EQ(readFile(link), "new");
+        EXPECT_EQ(readFile(folder / name), std::string(name) == "old.PDF" ? "new" : "old") << name;
+    }
+}
+
+TEST(SavedFile, replacesFilesOnShares)
+{
+    const TempFolder folder;
+    const std::string path = folder / "plan";
+    writeFile(path, "old");
+    chmod(path.c_str(), 0640);
+    SavedFile file;
+    isOnShare = true;
+    EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close()) << file.error();
+    isOnShare = false;
+    struct stat status;
+    EXPECT_EQ(stat(path.c_str(), &status) == 0 ? status.st_mode & 0777 : 0, 0640u);
+    EXPECT_EQ(readFile(path), "new");
+    EXPECT_EQ(folder.files(), 1u);
+}
+
+// In a shared folder, somebody can replace the file with a link to a private one while it is opened. The private file
+// must not become as accessible as the other one was.
+TEST(SavedFile, keepsTheModeOfTheFileThatIsReplaced)
+{
+    const TempFolder folder;
+    const std::string path = folder / "plan", secret = folder / "secret", shared = folder / "shared";
+    writeFile(shared, "old");
+    chmod(shared.c_str(), 0666);
+    std::atomic<bool> ends = false;
+    std::thread other([&, next = folder / "next"] {
+        while (!ends) {
+            std::filesystem::create_symlink(secret, next);
+            std::filesystem::rename(next, path);
+            std::filesystem::create_hard_link(shared, next);
+            std::filesystem::rename(next, path);
+        }
+    });
+    int exposed = 0;
+    for (int i = 0; i < 500; ++i) {
+        writeFile(secret, "old");
+        chmod(secret.c_str(), 0600);
+        SavedFile file;
+        file.open(path) && file.close();
+        struct stat status;
+        exposed += stat(secret.c_str(), &status) == 0 && (status.st_mode & 0077) != 0;
+    }
+    ends = true;
+    other.join();
+    EXPECT_EQ(exposed, 0);
 }
 
 TEST(SavedFile, writesToDevicesDirectly)

@@ -5,11 +5,15 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <linux/magic.h>
 #include <random>
+#include <strings.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 #include <utility>
 
@@ -19,23 +23,33 @@ namespace {
 constexpr std::size_t bufferSize = 64 * 1024;
 constexpr int maxLinks = 40; // as many as the system itself follows
 
-// Resolves symbolic links, even if the file that they lead to does not exist yet.
+// Resolves symbolic links, even if the file that they lead to does not exist yet. In a shared folder, others can
+// replace a file with a link after its name was checked. So a link of another user is followed only to a file with the
+// same extension. Otherwise the new file replaces the link itself.
 std::filesystem::path followLinks(std::filesystem::path path)
 {
-    std::error_code failure;
     for (int i = 0; i < maxLinks; ++i) {
-        const std::filesystem::path next = std::filesystem::read_symlink(path, failure);
-        if (failure) break;
-        path = path.parent_path() / next;
+        const int link = ::open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+        if (link < 0) break;
+        struct ::stat status {};
+        char text[PATH_MAX];
+        const bool isOwn = fstat(link, &status) == 0 && (status.st_uid == geteuid() || status.st_uid == 0);
+        const ssize_t length = S_ISLNK(status.st_mode) ? readlinkat(link, "", text, sizeof text) : 0;
+        ::close(link);
+        if (length <= 0) break;
+        const std::filesystem::path next = path.parent_path() / std::string(text, static_cast<std::size_t>(length));
+        const std::string extension = next.extension();
+        if (!isOwn && (extension.empty() || strcasecmp(extension.c_str(), path.extension().c_str()) != 0)) break;
+        path = next;
     }
     return path;
 }
 
-std::string temporaryName(const std::string& path)
+// Returns a path in the same folder. Its name begins with the given text.
+std::string temporaryName(const std::string& path, std::string name)
 {
     static constexpr char letters[] = "abcdefghijklmnopqrstuvwxyz0123456789";
     std::random_device random;
-    std::string name = ".new-";
     for (int i = 0; i < 8; ++i)
         name += letters[random() % (sizeof letters - 1)];
     return std::filesystem::path(path).replace_filename(name);
@@ -61,6 +75,33 @@ void syncFolderOf(const std::string& path)
     ::close(folder);
 }
 
+// Whether this file is on an SMB share that the system has mounted. Before version 6.17, Linux cannot replace a file
+// there while a program on the same computer has it open, such as a PDF viewer. It deletes the file instead.
+bool isOnSmbShare(const std::string& path)
+{
+    struct ::statfs system;
+    if (::statfs(path.c_str(), &system) != 0) return false;
+    const auto type = static_cast<std::uint32_t>(system.f_type);
+    return type == CIFS_SUPER_MAGIC || type == SMB2_SUPER_MAGIC;
+}
+
+// Gives the new file its name. Returns false on failure and sets errno; the old file then stays.
+bool replace(const std::string& from, const std::string& to)
+{
+    if (!isOnSmbShare(to)) return std::rename(from.c_str(), to.c_str()) == 0;
+    // If the program is killed before the new file has its name, users find the old one as "plan.krt.old-3f8a0c2e".
+    const std::string old = temporaryName(to, std::filesystem::path(to).filename().string() + ".old-");
+    const bool isMoved = std::rename(to.c_str(), old.c_str()) == 0;
+    if (std::rename(from.c_str(), to.c_str()) == 0) {
+        if (isMoved) unlink(old.c_str());
+        return true;
+    }
+    const int error = errno;
+    if (isMoved) static_cast<void>(std::rename(old.c_str(), to.c_str()));
+    errno = error;
+    return false;
+}
+
 }
 
 SavedFile::~SavedFile() { discard(); }
@@ -70,7 +111,7 @@ bool SavedFile::open(const std::string& path)
     discard();
     error_ = 0;
     struct ::stat old;
-    const bool exists = stat(path.c_str(), &old) == 0;
+    bool exists = stat(path.c_str(), &old) == 0;
     if (!exists && errno != ENOENT) return fail(errno);
     // Open the given path without resolving it: a link such as /dev/stdout may lead to a pipe, which has no path.
     if (exists && !S_ISREG(old.st_mode)) {
@@ -82,8 +123,14 @@ bool SavedFile::open(const std::string& path)
         std::error_code failure;
         target_ = followLinks(std::filesystem::absolute(path, failure)); // the working folder may change until close
         if (failure) return fail(failure.value());
-        if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0) return fail(errno);
-        if (!openTemporary(exists ? &old : nullptr)) return false;
+        // In a shared folder, others may have replaced the file with a link in the meantime. The new file must get the
+        // mode and owner of the file that it replaces, and not theirs.
+        exists = lstat(target_.c_str(), &old) == 0;
+        if (!exists && errno != ENOENT) return fail(errno);
+        exists = exists && S_ISREG(old.st_mode);
+        if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0 && errno != ENOENT)
+            return fail(errno);
+        if (!openTemporary(exists ? &old : nullptr, exists ? 0600 : 0666)) return false;
     }
 
     if (!buffer_) buffer_ = std::make_unique<char[]>(bufferSize);
@@ -91,12 +138,13 @@ bool SavedFile::open(const std::string& path)
     return true;
 }
 
-// Creates the new file. It gets the mode of the old one, and its owner and group if the system allows that.
-bool SavedFile::openTemporary(const struct ::stat* old)
+// Creates the new file. It gets the mode, owner and group of the old one as far as the system allows that. Many network
+// shares do not.
+bool SavedFile::openTemporary(const struct ::stat* old, unsigned mode)
 {
     do {
-        temporary_ = temporaryName(target_);
-        descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, old ? 0600 : 0666);
+        temporary_ = temporaryName(target_, ".new-");
+        descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     } while (!isOpen() && errno == EEXIST);
     if (!isOpen()) {
         temporary_.clear();
@@ -105,12 +153,10 @@ bool SavedFile::openTemporary(const struct ::stat* old)
     // Set the owner first, because this clears special bits of the mode.
     if (old && fchown(descriptor_, old->st_uid, old->st_gid) != 0)
         static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old->st_gid) != 0);
-    if (old && fchmod(descriptor_, old->st_mode & 07777) != 0) {
-        fail(errno);
-        discard();
-        return false;
-    }
-    return true;
+    if (!old || fchmod(descriptor_, old->st_mode & 07777) == 0) return true;
+    // Some servers accept a mode only for new files. Without it, nobody else could read the file any more.
+    discard();
+    return openTemporary(nullptr, old->st_mode & 0777);
 }
 
 bool SavedFile::write(const void* data, std::size_t bytes)
@@ -149,7 +195,7 @@ bool SavedFile::close()
         // EINVAL means that the file system does not support fsync.
         if (mustSync && fsync(descriptor_) != 0 && errno != EINVAL) fail(errno);
         if (::close(std::exchange(descriptor_, -1)) != 0) fail(errno);
-        if (!error_ && !temporary_.empty() && std::rename(temporary_.c_str(), target_.c_str()) != 0) fail(errno);
+        if (!error_ && !temporary_.empty() && !replace(temporary_, target_)) fail(errno);
         if (!error_) temporary_.clear();
         if (!error_ && mustSync) syncFolderOf(target_);
     }
