@@ -4,11 +4,13 @@
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
+#include "qvxcore/posix/Io.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <ctime>
+#include <fcntl.h>
 #include <unistd.h>
 #include <utility>
 
@@ -16,6 +18,8 @@ namespace host {
 namespace {
 
 constexpr ZqText endings[] = {u" done", u" cancelled", u" failed"};
+
+bool isLog(ZqText path) { return zqLower(ZqString(path)).ends_with(u".log"); }
 
 // Titles and names come from files, and must not look like lines of their own.
 ZqString onOneLine(ZqText text)
@@ -48,9 +52,8 @@ ZqString PlotLog::defaultPath() { return QVXCore::toUtf16((folder() / "plot.log"
 
 ZqStatus PlotLog::setLogFilePath(ZqText path)
 {
-    const auto isLog = [](const ZqString& name) { return zqLower(name).ends_with(u".log"); };
     std::error_code ignored;
-    const bool isSafe = isLog(ZqString(path)) && isLog(zqFollowLinks(path)) &&
+    const bool isSafe = isLog(path) && isLog(zqFollowLinks(path)) &&
         !is_other(zqNativePath(path), ignored); // writing to a pipe that nobody reads would block
     path_ = isSafe ? ZqString(path) : defaultPath();
     return isSafe ? zqOk : zqNotWritable;
@@ -58,8 +61,14 @@ ZqStatus PlotLog::setLogFilePath(ZqText path)
 
 bool PlotLog::open()
 {
-    errno = 0;
-    file_ = std::ofstream(zqNativePath(path_), std::ios::app);
+    // In a shared folder, others may have replaced the log with a link to another file since its name was checked. So
+    // this checks where a link leads, and then opens no further link.
+    const ZqString path = zqFollowLinks(path_);
+    const bool isSafe = isLog(path) || path_ == defaultPath();
+    constexpr int flags = O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW | O_CLOEXEC;
+    errno = EPERM;
+    const int file = isSafe ? ::open(zqNativePath(path).c_str(), flags, 0666) : -1;
+    file_.reset(file < 0 ? nullptr : fdopen(file, "a"));
     if (!file_) terminal().printError(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
     return bool(file_);
 }
@@ -71,11 +80,10 @@ ZqStatus PlotLog::write(ZqText line)
         return zqOk;
     }
     static const std::string process = std::to_string(getpid()) + ' ';
-    errno = 0;
-    file_.clear();                                                 // after an error, there may be space again
-    file_ << process + QVXCore::toUtf8(line) + '\n' << std::flush; // at once, because other processes may write, too
-    if (file_) return zqOk;
-    if (file_.is_open() && !std::exchange(isIncomplete_, true))
+    // Other processes may write, too, so each line must be written at once.
+    const std::string text = process + QVXCore::toUtf8(line) + '\n';
+    if (file_ && QVXCore::writeAll(fileno(file_.get()), text.data(), text.size())) return zqOk;
+    if (file_ && !std::exchange(isIncomplete_, true))
         terminal().printError(path_ + u": the log is incomplete: " + QVXCore::toUtf16(std::strerror(errno)));
     return zqNotWritable;
 }
@@ -106,7 +114,7 @@ ZqStatus PlotLog::endJob(ZqPlLogEnd how, int64_t time)
     writeFields();
     const ZqStatus status = write(dateAndTime(time) + job_ + ZqString(endings[cancelled_ ? zqLogCanceled : how]));
     job_.clear();
-    file_.close();
+    file_.reset();
     return status;
 }
 

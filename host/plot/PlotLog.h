@@ -4,7 +4,8 @@
 
 #include "host/api/PlotServices.h"
 
-#include <fstream>
+#include <cstdio>
+#include <memory>
 #include <unordered_map>
 
 namespace host {
@@ -39,12 +40,16 @@ private:
     ZqStatus write(ZqText line);
     ZqStatus writeFields();
 
+    struct Close {
+        void operator()(std::FILE* file) const { std::fclose(file); }
+    };
+
     ZqString path_ = defaultPath();
-    std::ofstream file_;        // while a job runs
-    ZqString job_;              // "Job 3"; empty between jobs
-    ZqString fields_;           // of the sheet, not written yet
-    ZqArray<ZqString> waiting_; // lines for the next job
-    ZqString sheet_;            // its name; empty between sheets
+    std::unique_ptr<std::FILE, Close> file_; // while a job runs
+    ZqString job_;                           // "Job 3"; empty between jobs
+    ZqString fields_;                        // of the sheet, not written yet
+    ZqArray<ZqString> waiting_;              // lines for the next job
+    ZqString sheet_;                         // its name; empty between sheets
     struct Problem {
         ZqString sheet, text;
         int count = 0;
