@@ -8,8 +8,6 @@
 #include <memory>
 #include <string>
 
-struct stat;
-
 namespace QVXCore {
 
 // All operations return false if they fail. After the first error all further ones fail too, and error() returns its
@@ -39,7 +37,8 @@ public:
     int error() const { return error_; }
 
 private:
-    bool openTemporary(const struct ::stat* old, unsigned mode);
+    bool openTemporary();
+    bool createTemporary(unsigned mode);
     bool fail(int error);
     bool flush();
     bool moveTo(std::uint64_t position);

@@ -176,35 +176,44 @@ TEST(SavedFile, replacesFilesOnShares)
     EXPECT_EQ(folder.files(), 1u);
 }
 
-// In a shared folder, somebody can replace the file with a link to a private one while it is opened. The private file
-// must not become as accessible as the other one was.
-TEST(SavedFile, keepsTheModeOfTheFileThatIsReplaced)
+// In a shared folder, somebody can replace the file with a link to a private one while it is opened. Then the private
+// file may be replaced, too, but must not become as accessible as the other one was, or get parts of the new text.
+TEST(SavedFile, protectsPrivateFilesIfLinksAppearMeanwhile)
 {
     const TempFolder folder;
     const std::string path = folder / "plan", secret = folder / "secret", shared = folder / "shared";
-    writeFile(shared, "old");
+    const std::string pipe = folder / "pipe";
+    writeFile(shared, "old text");
     chmod(shared.c_str(), 0666);
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    const int reader = open(pipe.c_str(), O_RDWR);
     std::atomic<bool> ends = false;
     std::thread other([&, next = folder / "next"] {
         while (!ends) {
             std::filesystem::create_symlink(secret, next);
             std::filesystem::rename(next, path);
-            std::filesystem::create_hard_link(shared, next);
-            std::filesystem::rename(next, path);
+            for (const std::string& file : {shared, pipe}) {
+                std::filesystem::create_hard_link(file, next);
+                std::filesystem::rename(next, path);
+            }
         }
     });
-    int exposed = 0;
+    int exposed = 0, damaged = 0;
     for (int i = 0; i < 500; ++i) {
-        writeFile(secret, "old");
+        writeFile(secret, "old text");
         chmod(secret.c_str(), 0600);
         SavedFile file;
-        file.open(path) && file.close();
+        file.open(path) && file.write("new", 3) && file.close();
         struct stat status;
         exposed += stat(secret.c_str(), &status) == 0 && (status.st_mode & 0077) != 0;
+        const std::string text = readFile(secret);
+        damaged += text != "old text" && text != "new";
     }
     ends = true;
     other.join();
+    close(reader);
     EXPECT_EQ(exposed, 0);
+    EXPECT_EQ(damaged, 0);
 }
 
 TEST(SavedFile, writesToDevicesDirectly)

@@ -31,12 +31,12 @@ std::filesystem::path followLinks(std::filesystem::path path)
     for (int i = 0; i < maxLinks; ++i) {
         const int link = ::open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
         if (link < 0) break;
-        struct ::stat status {};
-        char text[PATH_MAX];
+        struct ::stat status;
         const bool isOwn = fstat(link, &status) == 0 && (status.st_uid == geteuid() || status.st_uid == 0);
-        const ssize_t length = S_ISLNK(status.st_mode) ? readlinkat(link, "", text, sizeof text) : 0;
+        char text[PATH_MAX];
+        const ssize_t length = readlinkat(link, "", text, sizeof text); // -1 if the path is not a link
         ::close(link);
-        if (length <= 0) break;
+        if (length < 0) break;
         const std::filesystem::path next = path.parent_path() / std::string(text, static_cast<std::size_t>(length));
         const std::string extension = next.extension();
         if (!isOwn && (extension.empty() || strcasecmp(extension.c_str(), path.extension().c_str()) != 0)) break;
@@ -111,7 +111,7 @@ bool SavedFile::open(const std::string& path)
     discard();
     error_ = 0;
     struct ::stat old;
-    bool exists = stat(path.c_str(), &old) == 0;
+    const bool exists = stat(path.c_str(), &old) == 0;
     if (!exists && errno != ENOENT) return fail(errno);
     // Open the given path without resolving it: a link such as /dev/stdout may lead to a pipe, which has no path.
     if (exists && !S_ISREG(old.st_mode)) {
@@ -119,18 +119,16 @@ bool SavedFile::open(const std::string& path)
             descriptor_ = ::open(path.c_str(), O_WRONLY | O_CLOEXEC);
         } while (!isOpen() && errno == EINTR && !(isCancelled && isCancelled()));
         if (!isOpen()) return fail(errno);
+        // In a shared folder, others may have replaced a pipe with a link to a private file, or to a disk.
+        if (fstat(descriptor_, &old) != 0 || S_ISREG(old.st_mode) || S_ISBLK(old.st_mode)) {
+            discard();
+            return fail(EPERM);
+        }
     } else {
         std::error_code failure;
         target_ = followLinks(std::filesystem::absolute(path, failure)); // the working folder may change until close
         if (failure) return fail(failure.value());
-        // In a shared folder, others may have replaced the file with a link in the meantime. The new file must get the
-        // mode and owner of the file that it replaces, and not theirs.
-        exists = lstat(target_.c_str(), &old) == 0;
-        if (!exists && errno != ENOENT) return fail(errno);
-        exists = exists && S_ISREG(old.st_mode);
-        if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0 && errno != ENOENT)
-            return fail(errno);
-        if (!openTemporary(exists ? &old : nullptr, exists ? 0600 : 0666)) return false;
+        if (!openTemporary()) return false;
     }
 
     if (!buffer_) buffer_ = std::make_unique<char[]>(bufferSize);
@@ -140,23 +138,32 @@ bool SavedFile::open(const std::string& path)
 
 // Creates the new file. It gets the mode, owner and group of the old one as far as the system allows that. Many network
 // shares do not.
-bool SavedFile::openTemporary(const struct ::stat* old, unsigned mode)
+bool SavedFile::openTemporary()
+{
+    struct ::stat old;
+    // Do not follow links here: the old file must be the one that is replaced.
+    const bool exists = lstat(target_.c_str(), &old) == 0 && S_ISREG(old.st_mode);
+    if (exists && faccessat(AT_FDCWD, target_.c_str(), W_OK, AT_EACCESS) != 0 && errno != ENOENT) return fail(errno);
+    if (!createTemporary(exists ? 0600 : 0666)) return false;
+    if (!exists) return true;
+    // Set the owner first, because this clears special bits of the mode.
+    if (fchown(descriptor_, old.st_uid, old.st_gid) != 0)
+        static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old.st_gid) != 0);
+    if (fchmod(descriptor_, old.st_mode & 07777) == 0) return true;
+    // Some servers accept a mode only for new files. Without it, nobody else could read the file any more.
+    discard();
+    return createTemporary(old.st_mode & 0777);
+}
+
+bool SavedFile::createTemporary(unsigned mode)
 {
     do {
         temporary_ = temporaryName(target_, ".new-");
         descriptor_ = ::open(temporary_.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode);
     } while (!isOpen() && errno == EEXIST);
-    if (!isOpen()) {
-        temporary_.clear();
-        return fail(errno);
-    }
-    // Set the owner first, because this clears special bits of the mode.
-    if (old && fchown(descriptor_, old->st_uid, old->st_gid) != 0)
-        static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old->st_gid) != 0);
-    if (!old || fchmod(descriptor_, old->st_mode & 07777) == 0) return true;
-    // Some servers accept a mode only for new files. Without it, nobody else could read the file any more.
-    discard();
-    return openTemporary(nullptr, old->st_mode & 0777);
+    if (isOpen()) return true;
+    temporary_.clear();
+    return fail(errno);
 }
 
 bool SavedFile::write(const void* data, std::size_t bytes)
