@@ -69,7 +69,7 @@ bool save(OpenDrawing& drawing, ZqText path)
 // Whether the file still has the contents that it had when this host read or saved it.
 bool isFileUnchanged(const ZqDbDatabase& drawing)
 {
-    // The size and the time do not tell: for some seconds, a network share may report those of the old file.
+    // A new version can have the same size and time, because some network shares only store full seconds.
     return zqFileHash(drawing.fileName) == drawing.contents().fileHash;
 }
 

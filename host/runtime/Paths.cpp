@@ -4,7 +4,9 @@
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -63,8 +65,19 @@ bool zqIsSameFile(ZqText a, ZqText b)
 
 ZqFileState ZqFileState::of(ZqText path)
 {
+    const std::filesystem::path name = zqNativePath(path);
     struct stat file {};
-    if (stat(zqNativePath(path).c_str(), &file) != 0) return {};
+    if (stat(name.c_str(), &file) != 0) return {};
+    // If somebody else has just saved a file on a network share, stat may return its old state for up to a minute. The
+    // current state is only known after the file was opened and its state was requested from the server. Pipes and
+    // devices are not opened, because that can have side effects.
+    const int opened = S_ISREG(file.st_mode) ? open(name.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC) : -1;
+    if (opened >= 0) {
+        struct statx ignored;
+        statx(opened, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &ignored);
+        fstat(opened, &file);
+        close(opened);
+    }
     constexpr int64_t second = 1'000'000'000;
     return {file.st_dev, file.st_ino, file.st_size, file.st_mtim.tv_sec * second + file.st_mtim.tv_nsec};
 }

@@ -4,9 +4,12 @@
 #include "host/editor/Variables.h"
 #include "host/runtime/Folders.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 namespace {
+
+bool isOnShare = false;
 
 struct Shape : ZqRxObject {
     ZQRX(Shape);
@@ -15,6 +18,14 @@ struct Circle : Shape {
     ZQRX(Circle);
 };
 
+}
+
+// The host calls this function instead of the one of the system. For files on network shares, it may return an old size.
+extern "C" int stat(const char* path, struct stat* file) noexcept
+{
+    const int result = fstatat(AT_FDCWD, path, file, 0);
+    if (isOnShare) file->st_size = 1;
+    return result;
 }
 
 ZqRxClass* Shape::desc() { return newZqRxClass(u"Shape", u"ZqRxObject"); }
@@ -217,4 +228,12 @@ TEST_F(Runtime, filesAreRecognisedThroughSymbolicLinks)
     writeFile(folder / "new", "new"); // many programs save files in this way
     std::filesystem::rename(folder / "new", folder / "plan.krt");
     EXPECT_FALSE(ZqFileState::of(plan) == before);
+}
+
+TEST_F(Runtime, currentStatesOfFilesOnSharesAreFound)
+{
+    writeFile(folder / "plan.krt", "new");
+    isOnShare = true;
+    EXPECT_EQ(ZqFileState::of(path("plan.krt")).size, 3);
+    isOnShare = false;
 }
