@@ -148,30 +148,26 @@ bool changeOptions(ZqPlDSDData& list, const ZqApPublishDialogParams& params)
     return publishOptions(options, params.dirtyKrtHelper);
 }
 
-// The file of the list, and its state when it was last read or saved.
+// The file of the list, and the hash of its contents when it was last read or saved.
 struct ListFile {
-    explicit ListFile(ZqText name) : path(name), state(ZqFileState::of(name)), hash(zqFileHash(name)) {}
+    explicit ListFile(ZqText name) : path(name), hash(zqFileHash(name)) {}
 
     ZqString path;
-    ZqFileState state;
-    size_t hash;
+    size_t hash; // 0: the file did not exist
 };
 
 // If somebody else has changed the list file in the meantime, asks before it is replaced. A file that is not a publish
 // list is never replaced.
 bool mayReplaceList(const ZqString& path, const ListFile& own)
 {
-    const ZqFileState now = ZqFileState::of(path);
     const bool isOwn = path == own.path;
-    if (isOwn && now == own.state) return true;
+    if (isOwn && zqFileHash(path) == own.hash) return true;
     if (const ZqString target = zqFollowLinks(path); listName(target) != target) {
         zqutPrintf(path + u" is a link to " + target + u", which is not a publish list\n");
         return false;
     }
-    if (isOwn && now.exists()) {
-        if (zqFileHash(path) == own.hash) return true;
+    if (isOwn && ZqFileState::of(path).exists())
         zqutPrintf(path + u" was saved by somebody else since it was opened\n");
-    }
     return publish::mayReplaceInScripts(path);
 }
 

@@ -187,15 +187,18 @@ TEST_F(Execute, asksBeforeReplacingAListThatHasChanged)
         std::string list, savedText;
         void OnInitPublishOptionsDialog(IUnknown**, ZqPublishUIReactorInfo&) override
         {
-            writeFile(list + ".new", savedText);
-            std::filesystem::rename(list + ".new", list);
+            const auto time = std::filesystem::last_write_time(list);
+            writeFile(list, savedText);
+            std::filesystem::last_write_time(list, time);
         }
     } colleague;
     const ZqString list = writeList("sheetType=6\ndestinationName=out/all.pdf");
     colleague.list = folder / "list.dsd";
     const std::string before = readFile(colleague.list);
     ZqGlobAddPublishUIReactor(&colleague);
-    for (const std::string& savedText : {before + "; changed\n", before}) {
+    std::string changed = before;
+    changed.replace(changed.find("all"), 3, "new"); // the size and the time stay the same
+    for (const std::string& savedText : {changed, before}) {
         writeFile(colleague.list, before);
         colleague.savedText = savedText;
         run({u"+PUBLISH", list, u"Remove", u"1", u"Options", u"", u"", u"", u"", u"", u"", u"Save", u"", u"Close"});
