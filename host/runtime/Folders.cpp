@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <fstream>
 #include <utility>
 
@@ -42,14 +43,20 @@ struct HostFolder {
     }
 };
 
-// The names of all temporary folders of this computer begin with this. A host locks its folder while it runs. The
-// system releases the lock even if the host is killed, so that the next host can delete the folder. Other computers may
-// share the place, but not the locks. The name of the computer would not do, because each container has its own.
-std::string prefix()
+// The names of temporary folders consist of this, the boot id and some random characters. A host locks its folder while
+// it runs. The system releases the lock even if the host is killed, so that the next host can delete the folder.
+constexpr char prefix[] = "zqhost-temp.";
+
+// Other computers may share the place, but not the locks. So folders with another boot id are only deleted when they
+// are older than any job. They may also be left from before this computer was restarted.
+constexpr std::time_t longestJob = 30 * 24 * 60 * 60; // seconds
+
+// Identifies the running kernel, which all containers of a computer share. Empty if it cannot be read.
+std::string bootId()
 {
-    std::string system; // identifies the running kernel, which all containers of a computer share
-    std::ifstream("/proc/sys/kernel/random/boot_id") >> system;
-    return "zqhost-temp." + system + '.';
+    std::string id;
+    std::ifstream("/proc/sys/kernel/random/boot_id") >> id;
+    return id;
 }
 
 int openFolder(const fs::path& path) { return open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); }
@@ -80,7 +87,7 @@ private:
     void make()
     {
         remove();
-        std::string name = QVXCore::temporaryFolder() + '/' + prefix() + "XXXXXX";
+        std::string name = QVXCore::temporaryFolder() + '/' + prefix + bootId() + ".XXXXXX";
         if (mkdtemp(name.data())) {
             path_ = name;
             lock_ = openFolder(path_);
@@ -114,13 +121,16 @@ const fs::path& tempFolder() { return singleton<TempFolder>().get(); }
 
 void removeLeftFolders()
 {
-    const std::string own = prefix();
+    const std::string id = bootId();
     std::error_code ignored;
     for (const auto& left : fs::directory_iterator(QVXCore::temporaryFolder(), ignored)) {
+        const std::string name = left.path().filename();
         struct stat status {};
-        const bool isOurs = left.path().filename().native().starts_with(own) &&
-            lstat(left.path().c_str(), &status) == 0 && status.st_uid == geteuid();
-        const int lock = isOurs ? openFolder(left.path()) : -1;
+        const bool isOurs =
+            name.starts_with(prefix) && lstat(left.path().c_str(), &status) == 0 && status.st_uid == geteuid();
+        const bool isOnThisComputer = !id.empty() && name.find(id) != name.npos;
+        const bool isOld = std::time(nullptr) - status.st_mtime > longestJob;
+        const int lock = isOurs && (isOnThisComputer || isOld) ? openFolder(left.path()) : -1;
         if (lock < 0) continue;
         if (flock(lock, LOCK_EX | LOCK_NB) == 0) fs::remove_all(left.path(), ignored);
         close(lock);

@@ -182,6 +182,9 @@ TEST_F(Runtime, onlyAbandonedTemporaryFoldersAreRemovedAndLostOnesReplaced)
     std::filesystem::create_directories(std::filesystem::path(first).replace_extension("killed") / "inside");
     std::filesystem::create_directory(all / "zqhost.backup");          // not created by the host
     std::filesystem::create_directory(all / "zqhost-temp.other.used"); // by another computer, which may still run
+    std::filesystem::create_directory(all / "zqhost-temp.other.old");
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(all / "zqhost-temp.other.old", now - std::chrono::days(31));
     host::removeLeftFolders();
     EXPECT_EQ(all.files(), 3u);
     EXPECT_TRUE(exists(first));
