@@ -64,10 +64,12 @@ bool PlotLog::open()
     // In a shared folder, others may have replaced the log with a link to another file since its name was checked. So
     // this checks where a link leads, and then opens no further link.
     const ZqString path = zqFollowLinks(path_);
-    const bool isSafe = isLog(path) || path_ == defaultPath();
+    if (!isLog(path) && path_ != defaultPath()) {
+        terminal().printError(path_ + u" is a link to " + path + u", which is not a log");
+        return false;
+    }
     constexpr int flags = O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW | O_CLOEXEC;
-    errno = EPERM;
-    const int file = isSafe ? ::open(zqNativePath(path).c_str(), flags, 0666) : -1;
+    const int file = ::open(zqNativePath(path).c_str(), flags, 0666);
     file_.reset(file < 0 ? nullptr : fdopen(file, "a"));
     if (!file_) terminal().printError(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));
     return bool(file_);

@@ -117,6 +117,12 @@ TEST_F(PlotServices, neverAppendToFilesThatAreNotLogs)
     EXPECT_EQ(startJob(), zqOk);
     EXPECT_EQ(printed, folder / "none/house.log" + ": No such file or directory\n");
     EXPECT_GT(std::filesystem::file_size(folder / "home/plot.log"), usual);
+
+    EXPECT_EQ(log().setLogFilePath(QVXCore::toUtf16(own)), zqOk);
+    std::filesystem::rename(folder / "job.log", own); // by somebody else, before the job starts
+    EXPECT_EQ(startJob(), zqOk);
+    EXPECT_FALSE(std::filesystem::exists(script));
+    EXPECT_TRUE(printed.ends_with("house.log is a link to " + script + ", which is not a log\n")) << printed;
 }
 
 TEST_F(PlotServices, reportOnceThatTheLogIsIncomplete)
