@@ -7,7 +7,9 @@
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
+#include <fcntl.h>
 #include <fstream>
 #include <stdexcept>
 
@@ -67,20 +69,23 @@ private:
         host::terminal().printError(QVXCore::toUtf16(reason));
     }
 
-    // Gives the file the first free name. A hard link never replaces another file, even if another process sends a job
-    // with the same name at the same time.
+    // Gives the file the first free name. If another process sends a job with the same name at the same time, neither
+    // job may replace the other. Not every file system can create hard links or rename files in this way.
     bool takeName()
     {
         for (std::error_code error, ignored;; error.clear()) {
             const auto file = folder_ / zqNativePath(name_ + u"-" + host::numberText(++copy_) + extension_);
             std::filesystem::create_hard_link(unnamed_, file, error);
-            if (error && std::filesystem::exists(file, ignored)) continue;
-            if (error) {
-                std::filesystem::rename(unnamed_, file, error); // not every file system has hard links
-            } else {
+            if (!error) {
                 // Programs that watch the folder wait until a file is renamed, or closed after writing. A new link
                 // alone does not notify them.
                 std::fstream(file).close();
+            } else if (renameat2(AT_FDCWD, unnamed_.c_str(), AT_FDCWD, file.c_str(), RENAME_NOREPLACE) == 0) {
+                error.clear();
+            } else if (std::filesystem::exists(file, ignored)) {
+                continue;
+            } else {
+                std::filesystem::rename(unnamed_, file, error);
             }
             std::filesystem::remove(unnamed_, ignored);
             if (error) host::terminal().printError(QVXCore::toUtf16(file.native() + ": " + error.message()));
