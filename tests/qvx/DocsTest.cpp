@@ -1,4 +1,5 @@
 #include "Example.h"
+#include "ModelStream.h"
 #include "Packages.h"
 
 #include <gtest/gtest.h>
@@ -25,7 +26,17 @@ TEST(Docs, examplesPublishAndChangeModels)
     runExample(folder, "publishing-models.md", "#include \"qvx/qvx.h\"");
     runExample(folder, "editing-packages.md", "#include \"qvx/qvx.h\"\n#include \"qvxcore/BufferInputStream.h\"",
         "tables.qvx red.qvx");
-    EXPECT_EQ(QVXPackageReader(fileOf(folder / "red.qvx"), {}).getManifest()->sections().size(), 1u);
+
+    QVXPackageReader reader(fileOf(folder / "red.qvx"), {});
+    QVXSection& tables = *reader.getManifest()->sections().at(0);
+    tables.readDescriptor(nullptr);
+    std::vector<float> colors;
+    const ModelStream model(tables.findResourcesByRole(roles::graphics3d).get()->getInputStream(), [&](auto& opcode) {
+        if (const auto* const shell = dynamic_cast<const TK_Shell*>(&opcode))
+            colors.assign(shell->face_colors.floats.begin(), shell->face_colors.floats.end());
+    });
+    EXPECT_EQ(model.status, TK_Finished);
+    EXPECT_EQ(colors, (std::vector<float>{1, 0, 0}));
 }
 
 TEST(Docs, exampleProgramsCompileAndRun)
