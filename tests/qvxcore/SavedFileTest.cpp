@@ -26,7 +26,7 @@ bool isOnShare = false;
 }
 
 // The library calls these functions instead of those of the system. SMB shares may not be able to replace an open file,
-// or to change modes.
+// or to change modes. The first attempt to rename a file fails if another computer has it open.
 extern "C" int statfs(const char* path, struct statfs* system) noexcept
 {
     const int result = int(syscall(SYS_statfs, path, system));
@@ -36,6 +36,11 @@ extern "C" int statfs(const char* path, struct statfs* system) noexcept
 
 extern "C" int rename(const char* from, const char* to) noexcept
 {
+    static bool isOpenElsewhere = true;
+    if (isOnShare && std::exchange(isOpenElsewhere, false)) {
+        errno = EIO;
+        return -1;
+    }
     return renameat2(AT_FDCWD, from, AT_FDCWD, to, isOnShare ? RENAME_NOREPLACE : 0);
 }
 

@@ -75,8 +75,8 @@ void syncFolderOf(const std::string& path)
     ::close(folder);
 }
 
-// Whether this file is on an SMB share that the system has mounted. Before version 6.17, Linux cannot replace a file
-// there while a program on the same computer has it open, such as a PDF viewer. It deletes the file instead.
+bool rename(const std::string& from, const std::string& to) { return std::rename(from.c_str(), to.c_str()) == 0; }
+
 bool isOnSmbShare(const std::string& path)
 {
     struct ::statfs system;
@@ -88,16 +88,18 @@ bool isOnSmbShare(const std::string& path)
 // Gives the new file its name. Returns false on failure and sets errno; the old file then stays.
 bool replace(const std::string& from, const std::string& to)
 {
-    if (!isOnSmbShare(to)) return std::rename(from.c_str(), to.c_str()) == 0;
-    // If the program is killed before the new file has its name, users find the old one as "plan.krt.old-3f8a0c2e".
+    if (!isOnSmbShare(from)) return rename(from, to);
+    // If another program has the old file open, Linux may delete it there, and the new file does not get its name. So
+    // the old file is renamed first. The first attempt fails if the server has to notify another computer. EBUSY means
+    // that a program does not allow others to rename or delete the file. Many servers can still replace it.
     const std::string old = temporaryName(to, std::filesystem::path(to).filename().string() + ".old-");
-    const bool isMoved = std::rename(to.c_str(), old.c_str()) == 0;
-    if (std::rename(from.c_str(), to.c_str()) == 0) {
-        if (isMoved) unlink(old.c_str());
+    if (!rename(to, old) && !rename(to, old) && errno != ENOENT && errno != EBUSY) return false;
+    if (rename(from, to)) {
+        unlink(old.c_str());
         return true;
     }
     const int error = errno;
-    if (isMoved) static_cast<void>(std::rename(old.c_str(), to.c_str()));
+    rename(old, to);
     errno = error;
     return false;
 }
