@@ -102,13 +102,15 @@ struct DisplayList {
 
 // Returns how many items, from the first one on, are strokes that can be drawn as a single path. That looks the same as
 // drawing them one by one, unless they are transparent. The number is limited, because viewers need more time for a
-// long path than for several short ones.
+// long path than for several short ones. Dashed lines are drawn one by one, because cairo is very slow with a path that
+// has many dashes, and may run out of memory.
 inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool isTranslucent, bool sameNode)
 {
     constexpr size_t maxPathPoints = 1000;
     const DisplayList::Item& first = items.front();
+    if (isTranslucent || first.pen.dashes >= 0) return 1;
     size_t count = 1;
-    for (size_t points = first.count; !isTranslucent && count < items.size() && points < maxPathPoints; ++count) {
+    for (size_t points = first.count; count < items.size() && points < maxPathPoints; ++count) {
         const DisplayList::Item& next = items[count];
         if (next.kind > DisplayList::closedStroke || next.pen != first.pen) break;
         if (sameNode && next.node != first.node) break;

@@ -226,6 +226,24 @@ TEST_F(Sheet, closedDashedLinesEndWithAGap)
     }
 }
 
+// Cairo is very slow with a path that has many dashes, and may run out of memory.
+TEST_F(Sheet, onlyContinuousLinesAreJoinedToOnePath)
+{
+    open(R"(
+        <linetype name="Dashed" dashes="6 -3"/>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="200 200" plot="layout" scale="1:1">
+          <line from="10 10" to="90 10" linetype="Dashed"/><line from="10 20" to="90 20" linetype="Dashed"/>
+          <line from="10 30" to="90 30"/><line from="10 40" to="90 40"/>
+        </layout>)");
+    const ZqPlPlotInfo info = validInfo(u"Sheet");
+    host::DisplayList page;
+    ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
+    ASSERT_EQ(page.items.size(), 4u);
+    const std::span<const host::DisplayList::Item> items = page.items;
+    EXPECT_EQ(host::strokesOfPath(items, false, false), 1u);
+    EXPECT_EQ(host::strokesOfPath(items.subspan(2), false, false), 2u);
+}
+
 // Cairo takes very long for millions of dashes.
 TEST_F(Sheet, gapsThatNobodySeesAreNotDrawn)
 {
