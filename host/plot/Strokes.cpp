@@ -69,17 +69,15 @@ double reachOf(const DisplayList::Item& item, std::span<const ZqGePoint2d> point
     return item.pen.width / 2 * tip;
 }
 
-// Whether the gaps of a dashed line cannot be seen on paper, because they are tiny, or closed by the round ends of the
-// dashes. This is often the case if the pattern was made for another scale. Such a line is drawn without gaps, because
-// cairo takes very long for millions of dashes.
+// Whether the gaps of a dashed line are too small to be seen on paper. This is often the case if the pattern was made
+// for another scale. Such a line is drawn without gaps, because viewers take very long to show millions of dashes.
 bool looksContinuous(const DisplayList::Pen& pen, const ZqArray<double>& pattern)
 {
-    if (pen.angular) return false; // cut ends close no gap, and even tiny ones make a wide line look lighter
-    // Larger gaps leave visible notches in the edges of very thick lines.
-    constexpr double tinyGap = 0.1, largestClosedGap = 0.5;
-    const double invisible = std::clamp(pen.width / 2.0, tinyGap, largestClosedGap);
+    // Round ends make the gaps even smaller. Cut ends do not, and tiny gaps make a wide line look lighter.
+    if (pen.angular) return false;
+    constexpr double tinyGap = 0.1; // millimetres
     for (size_t i = 1; i < pattern.size(); i += 2)
-        if (pattern[i] > invisible) return false;
+        if (pattern[i] > tinyGap) return false;
     return true;
 }
 

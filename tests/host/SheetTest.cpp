@@ -244,17 +244,16 @@ TEST_F(Sheet, onlyContinuousLinesAreJoinedToOnePath)
     EXPECT_EQ(host::strokesOfPath(items.subspan(2), false, false), 2u);
 }
 
-// Cairo takes very long for millions of dashes.
+// Viewers take very long to show millions of dashes.
 TEST_F(Sheet, gapsThatNobodySeesAreNotDrawn)
 {
     open(R"(
-        <linetype name="Dashed" dashes="6 -3"/>
+        <linetype name="Dashed" dashes="6 -3"/><linetype name="DashDot" dashes="6 -0.05 0 -3"/>
         <layout name="Sheet" config="KRT To PDF.kpc" paper="200 200" plot="layout" scale="1:1">
           <line from="10 10" to="90 10" linetype="Dashed" ltscale="0.03" weight="0"/>
           <line from="10 20" to="90 20" linetype="Dashed" ltscale="0.1" weight="100"/>
-          <line from="10 30" to="90 30" linetype="Dashed" ltscale="0.1" weight="25"/>
-          <line from="10 40" to="90 40" linetype="Dashed" weight="1000"/>
-          <polyline points="10 50 90 50" linetype="Dashed" ltscale="0.03" width="1"/>
+          <line from="10 30" to="90 30" linetype="DashDot"/>
+          <polyline points="10 40 90 40" linetype="Dashed" ltscale="0.03" width="1"/>
         </layout>)");
     const ZqPlPlotInfo info = validInfo(u"Sheet");
     host::DisplayList page;
@@ -262,7 +261,7 @@ TEST_F(Sheet, gapsThatNobodySeesAreNotDrawn)
     std::vector<bool> haveGaps;
     for (const auto& item : page.items)
         haveGaps.push_back(item.pen.dashes >= 0);
-    EXPECT_EQ(haveGaps, (std::vector<bool>{false, false, true, true, true}));
+    EXPECT_EQ(haveGaps, (std::vector<bool>{false, true, true, true}));
 }
 
 TEST_F(Sheet, linesOfAllWidthsAndScalesAreDashed)
