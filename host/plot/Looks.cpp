@@ -129,8 +129,9 @@ int Looks::dashes(ZqDbObjectId id, double scale)
     const double length = std::accumulate(pattern.begin(), pattern.end(), 0.0) * scale;
     if (!(length >= finestPattern && length < 1e6)) return -1;
     found->second = int(page_.dashes.size());
-    for (double& dash : page_.dashes.emplace_back(pattern))
-        dash = std::max(dash * scale, DisplayList::dot);
+    ZqArray<double>& lengths = page_.dashes.emplace_back(pattern);
+    for (size_t i = 0; i < lengths.size(); ++i)
+        lengths[i] = std::max(lengths[i] * scale, i % 2 == 0 ? DisplayList::dot : 0);
     return found->second;
 }
 
