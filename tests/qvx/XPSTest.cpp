@@ -35,22 +35,32 @@ TEST(Packages, showTheirSheetsInAnyXPSViewer)
     EXPECT_EQ(page.colorAt(300, 40), 0xffffff);
 }
 
-TEST(Packages, showAllOfAnImageThatHasMorePixelsThanItsPage)
+TEST(Packages, showImagesWhereTheyBelong)
 {
     const TempFolder folder;
     const std::string path = folder / "package.xps";
     const auto writer = writerOf(true, path);
-    QVXPaper paper; // 48 pixels wide and high
+    QVXPaper paper; // 48 pixels wide and high, while the image has 96
     paper.units = 1;
     paper.width = paper.height = 0.5;
-    auto sheet = std::make_unique<QVXFolioSection>(u"Scan", QVXString(), 0, QVXSource(u"house", u"test", {}), &paper);
-    const double scale = 0.5 / 96, size[] = {0, 0, 96, 96};
-    const double transform[] = {scale, 0, 0, 0, 0, scale, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
-    addFile(*sheet, new QVXImageResource({}, u"raster overlay", u"image/png", {}), readFile("samples/planks.png"))
-        ->setPlacement(transform, size, nullptr);
-    writer->addSection(sheet.release());
+    const double size[] = {0, 0, 96, 96}, whole = 0.5 / 96, half = whole / 2;
+    const double transforms[][16] = {
+        {whole, 0, 0, 0, 0, whole, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1},
+        {0, whole, 0, 0, -half, 0, 0, 0, 0, 0, 1, 0, 0.25, 0, 0, 1}, // turned to the left, and half as wide
+    };
+    for (const auto& transform : transforms) {
+        auto sheet =
+            std::make_unique<QVXFolioSection>(u"Scan", QVXString(), 0, QVXSource(u"house", u"test", {}), &paper);
+        addFile(*sheet, new QVXImageResource({}, u"raster overlay", u"image/png", {}), readFile("samples/planks.png"))
+            ->setPlacement(transform, size, nullptr);
+        writer->addSection(sheet.release());
+    }
     write(*writer);
     EXPECT_NE(RenderedPage(path, 1).colorAt(44, 44), 0xffffff);
+    const RenderedPage turned(path, 2);
+    EXPECT_NE(turned.colorAt(4, 4), 0xffffff);
+    EXPECT_NE(turned.colorAt(20, 44), 0xffffff);
+    EXPECT_EQ(turned.colorAt(28, 24), 0xffffff);
 }
 
 // The pages come from an XPS document with other names and prefixes, and refer to parts of many kinds. The document is
