@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <climits>
 #include <cstdio>
 #include <fcntl.h>
@@ -14,6 +15,7 @@
 #include <strings.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
+#include <thread>
 #include <unistd.h>
 #include <utility>
 
@@ -90,10 +92,15 @@ bool replace(const std::string& from, const std::string& to)
 {
     if (!isOnSmbShare(from)) return rename(from, to);
     // If another program has the old file open, Linux may delete it there, and the new file does not get its name. So
-    // the old file is renamed first. The first attempt fails if the server has to notify another computer. EBUSY means
-    // that a program does not allow others to rename or delete the file. Many servers can still replace it.
+    // the old file is renamed first.
     const std::string old = temporaryName(to, std::filesystem::path(to).filename().string() + ".old-");
-    if (!rename(to, old) && !rename(to, old) && errno != ENOENT && errno != EBUSY) return false;
+    for (int tries = 50; !rename(to, old); --tries) {
+        // EBUSY: a program does not allow others to rename or delete the file. Many servers can still replace it.
+        if (errno == ENOENT || errno == EBUSY) break;
+        // EIO: the server is still notifying another computer that has the file open.
+        if (errno != EIO || tries == 0) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
     if (rename(from, to)) {
         unlink(old.c_str());
         return true;
