@@ -3,6 +3,7 @@
 #include "host/runtime/FileLock.h"
 
 #include <csignal>
+#include <thread>
 
 class Editor : public HostFixture {
 protected:
@@ -301,12 +302,23 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
         host::forgetInterrupt();
         EXPECT_EQ(readFile(plan), saved);
     }
-    const std::string theirs = saved.replace(saved.find("ATTMODE"), 7, "attmode");
+    std::string theirs = saved;
+    theirs.replace(saved.find("ATTMODE"), 7, "attmode");
     const auto time = std::filesystem::last_write_time(plan);
     writeFile(plan, theirs);
     std::filesystem::last_write_time(plan, time);
     run({u"QSAVE"});
     EXPECT_EQ(readFile(plan), theirs); // noticed although the size and the time are the same
+    writeFile(plan, saved);
+    writeFile(folder / "copy", theirs);
+    auto lock = std::make_unique<host::FileLock>(plan);
+    const std::jthread other([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        std::filesystem::rename(folder / "copy", plan);
+        lock.reset();
+    });
+    run({u"QSAVE"});
+    EXPECT_EQ(readFile(plan), theirs); // noticed although the file was replaced while QSAVE waited for the lock
 }
 
 TEST_F(Editor, layoutCommandSelectsLayouts)
