@@ -12,10 +12,12 @@
 #include "host/runtime/SystemRegistry.h"
 #include "host/runtime/Terminal.h"
 #include "host/runtime/Text.h"
+#include "host/runtime/TextFiles.h"
 #include "qvxcore/Scope.h"
 #include "qvxcore/Utf.h"
 
 #include <algorithm>
+#include <functional>
 #include <optional>
 #include <stdexcept>
 
@@ -66,11 +68,15 @@ bool save(OpenDrawing& drawing, ZqText path)
     return true;
 }
 
-// Whether the file still has the contents that it had when this host read or saved it.
-bool isFileUnchanged(const ZqDbDatabase& drawing)
+// Whether the file is missing, or still has the contents that it had when this host read or saved it.
+bool isFileUnchanged(const ZqDbDatabase& drawing, const FileLock& lock)
 {
+    std::error_code ignored;
+    if (!std::filesystem::exists(zqNativePath(drawing.fileName), ignored)) return true;
     // A new version can have the same size and time, because some network shares only store full seconds.
-    return zqFileHash(drawing.fileName) == drawing.contents().fileHash;
+    const int file = lock.descriptor(); // -1 if it cannot be opened; reading it by its name then throws the reason
+    const std::string bytes = file < 0 ? wholeFile(drawing.fileName, maxDrawingSize) : wholeFile(file, maxDrawingSize);
+    return std::hash<std::string>()(bytes) == drawing.contents().fileHash;
 }
 
 // Saves a drawing under its own name. If somebody else has saved the file since it was read, it is only replaced if the
@@ -80,7 +86,7 @@ bool saveOwnFile(OpenDrawing& drawing)
     const ZqString file = drawing.fileName;
     try {
         const FileLock lock(zqNativePath(file));
-        if (!ZqFileState::of(file).exists() || isFileUnchanged(*drawing.database())) return save(drawing, file);
+        if (isFileUnchanged(*drawing.database(), lock)) return save(drawing, file);
     } catch (const std::runtime_error& error) {
         refuse(file + u": not saved: " + QVXCore::toUtf16(error.what()));
         return false;

@@ -3,6 +3,8 @@
 #include "host/runtime/Text.h"
 #include "qvxcore/Utf.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
@@ -18,17 +20,22 @@ std::string wholeFile(ZqText path, uint64_t maxBytes)
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
         std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
     if (!file) throw std::runtime_error(std::strerror(errno));
+    return wholeFile(fileno(file.get()), maxBytes);
+}
+
+std::string wholeFile(int descriptor, uint64_t maxBytes)
+{
     constexpr size_t chunk = 1 << 16;
     std::string bytes;
-    for (size_t got = chunk; got == chunk;) {
+    for (;;) {
         const size_t old = bytes.size();
         bytes.resize(old + chunk);
-        got = std::fread(bytes.data() + old, 1, chunk, file.get());
-        bytes.resize(old + got);
+        const ssize_t got = read(descriptor, bytes.data() + old, chunk);
+        if (got < 0) throw std::runtime_error(std::strerror(errno));
+        bytes.resize(old + size_t(got));
+        if (got == 0) return bytes;
         if (bytes.size() > maxBytes) throw std::runtime_error("too large");
     }
-    if (std::ferror(file.get())) throw std::runtime_error(std::strerror(errno));
-    return bytes;
 }
 
 bool nextLine(std::istream& in, std::string& line)

@@ -10,6 +10,7 @@ namespace host {
 // Returns the contents of a file. Throws a std::runtime_error with the reason if the file cannot be read or has more
 // than `maxBytes` bytes.
 std::string wholeFile(ZqText path, uint64_t maxBytes);
+std::string wholeFile(int descriptor, uint64_t maxBytes);
 
 // Reads a line, and returns false at the end of the file. Removes what some editors add: a carriage return at the end
 // of the line, and a byte order mark at its beginning.
