@@ -7,7 +7,9 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cerrno>
 #include <csignal>
+#include <deque>
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
@@ -22,11 +24,12 @@ using QVXCore::SavedFile;
 namespace {
 
 bool isOnShare = false;
+std::deque<int> renameErrors; // the errors of the next calls of rename; 0: no error
 
 }
 
-// The library calls these functions instead of those of the system. SMB shares may not be able to replace an open file,
-// or to change modes. The first attempt to rename a file fails if another computer has it open.
+// The library calls these functions instead of those of the system. While isOnShare is true, all files seem to be on an
+// SMB share whose server cannot change modes.
 extern "C" int statfs(const char* path, struct statfs* system) noexcept
 {
     const int result = int(syscall(SYS_statfs, path, system));
@@ -36,12 +39,12 @@ extern "C" int statfs(const char* path, struct statfs* system) noexcept
 
 extern "C" int rename(const char* from, const char* to) noexcept
 {
-    static bool isOpenElsewhere = true;
-    if (isOnShare && std::exchange(isOpenElsewhere, false)) {
-        errno = EIO;
-        return -1;
+    if (!renameErrors.empty()) {
+        errno = renameErrors.front();
+        renameErrors.pop_front();
+        if (errno != 0) return -1;
     }
-    return renameat2(AT_FDCWD, from, AT_FDCWD, to, isOnShare ? RENAME_NOREPLACE : 0);
+    return renameat(AT_FDCWD, from, AT_FDCWD, to);
 }
 
 extern "C" int fchmod(int file, mode_t mode) noexcept
@@ -167,22 +170,30 @@ TEST(SavedFile, followsLinksOfOthersOnlyToTheSameKindOfFile)
 
 TEST(SavedFile, replacesFilesOnShares)
 {
-    const TempFolder folder;
-    const std::string path = folder / "plan";
-    writeFile(path, "old");
-    chmod(path.c_str(), 0640);
-    SavedFile file;
-    isOnShare = true;
-    EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close()) << file.error();
-    isOnShare = false;
-    struct stat status;
-    EXPECT_EQ(stat(path.c_str(), &status) == 0 ? status.st_mode & 0777 : 0, 0640u);
-    EXPECT_EQ(readFile(path), "new");
-    EXPECT_EQ(folder.files(), 1u);
+    for (const std::string& name : {std::string("plan"), std::string(250, 'n')}) {
+        const TempFolder folder;
+        const std::string path = folder / name;
+        writeFile(path, "old");
+        chmod(path.c_str(), 0640);
+        SavedFile file;
+        isOnShare = true;
+        renameErrors = {EIO}; // the server is still notifying another computer that has the file open
+        EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close()) << file.error();
+        struct stat status;
+        EXPECT_EQ(stat(path.c_str(), &status) == 0 ? status.st_mode & 0777 : 0, 0640u);
+        EXPECT_EQ(readFile(path), "new");
+
+        renameErrors = {0, EACCES}; // the old file can be moved away, but the new one does not get its name
+        EXPECT_FALSE(file.open(path) && file.write("newer", 5) && file.close());
+        isOnShare = false;
+        EXPECT_EQ(file.error(), EACCES);
+        EXPECT_EQ(readFile(path), "new");
+        EXPECT_EQ(folder.files(), 1u);
+    }
 }
 
 // In a shared folder, somebody can replace the file with a link to a private one while it is opened. Then the private
-// file may be replaced, too, but must not become as accessible as the other one was, or get parts of the new text.
+// file may be replaced as a whole, but must not become as accessible as the other one was, or be partly overwritten.
 TEST(SavedFile, protectsPrivateFilesIfLinksAppearMeanwhile)
 {
     const TempFolder folder;
