@@ -293,22 +293,23 @@ TEST_F(PlotEngine, sendsCompleteCopiesToDevices)
     const std::unique_ptr<SV_Plotter_IO> channels[] = {zqplNewPlotterChannel(), zqplNewPlotterChannel()};
     for (const auto& channel : channels) {
         channel->attach(*info.deviceOverride);
-        channel->beginJob(u"plan.krt", u"Second", 0);
+        channel->beginJob(u"plan.krt", u"Section 1:50", 0);
         channel->write("job", 3);
     }
     for (const auto& channel : channels)
         channel->endJob();
     EXPECT_TRUE(channels[0]->ready() && channels[1]->ready());
-    EXPECT_EQ(readFile(folder / "spool/plan-Second-1.ps") + readFile(folder / "spool/plan-Second-2.ps"), "jobjob");
+    EXPECT_EQ(readFile(folder / "spool/plan-Section 1_50-1.ps") + readFile(folder / "spool/plan-Section 1_50-2.ps"),
+        "jobjob");
     std::string events(4096, '\0');
     EXPECT_GT(read(watch, events.data(), events.size()), 0);
     close(watch);
-    EXPECT_NE(events.find("plan-Second-1.ps"), events.npos);
+    EXPECT_NE(events.find("plan-Section 1_50-1.ps"), events.npos);
 
     printed.clear();
     {
         const WriteLimit fullDisk(0);
-        channels[0]->beginJob(u"plan.krt", u"Second", 0);
+        channels[0]->beginJob(u"plan.krt", u"Section 1:50", 0);
         channels[0]->write("job", 3);
         channels[0]->endJob();
     }
