@@ -62,7 +62,7 @@ ZqStatus PlotLog::setLogFilePath(ZqText path)
 bool PlotLog::open()
 {
     // In a shared folder, others may have replaced the log with a link to another file since its name was checked. So
-    // this checks where a link leads, and then opens no further link.
+    // check again where the path leads, and then open that file without following links.
     const ZqString path = zqFollowLinks(path_);
     if (!isLog(path) && path_ != defaultPath()) {
         terminal().printError(path_ + u" is a link to " + path + u", which is not a log");

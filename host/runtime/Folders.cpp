@@ -47,8 +47,9 @@ struct HostFolder {
 // it runs. The system releases the lock even if the host is killed, so that the next host can delete the folder.
 constexpr char prefix[] = "zqhost-temp.";
 
-// Other computers may share the place, but not the locks. So folders with another boot id are only deleted when they
-// are older than any job. They may also be left from before this computer was restarted.
+// Other computers may have their folders in the same place, but their locks may not be visible here. So folders with
+// another boot id are only deleted when they are older than any job. Some of them can be left from before this computer
+// was restarted.
 constexpr std::time_t longestJob = 30 * 24 * 60 * 60; // seconds
 
 // Identifies the running kernel, which all containers of a computer share. Empty if it cannot be read.

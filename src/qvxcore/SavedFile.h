@@ -1,6 +1,6 @@
 // Replaces a file safely: the old one survives every error, even a power failure. The new content is written to a
 // temporary file in the same folder. If all writes have succeeded, close() makes sure that the data is on the disk, and
-// renames the file. Devices, pipes and other special files are written directly.
+// renames the file. Pipes and devices are written directly, except for disks, which cannot be opened.
 #pragma once
 
 #include <cstddef>

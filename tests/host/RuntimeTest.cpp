@@ -20,7 +20,8 @@ struct Circle : Shape {
 
 }
 
-// The host calls this function instead of the one of the system. For files on network shares, it may return an old size.
+// The host calls this function instead of the one of the system. While isOnShare is true, it returns an old size, as the
+// system may do for files on network shares.
 extern "C" int stat(const char* path, struct stat* file) noexcept
 {
     const int result = fstatat(AT_FDCWD, path, file, 0);
