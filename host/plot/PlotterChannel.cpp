@@ -70,7 +70,8 @@ private:
     }
 
     // Gives the file the first free name. If another process sends a job with the same name at the same time, neither
-    // job may replace the other. Not every file system can create hard links or rename files in this way.
+    // job may replace the other. Some file systems have no hard links, and some cannot rename a file on the condition
+    // that the new name is free.
     bool takeName()
     {
         for (std::error_code error, ignored;; error.clear()) {
