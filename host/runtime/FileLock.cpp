@@ -4,6 +4,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -21,28 +22,35 @@ bool isLockedByOthers(int file)
     return flock(file, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EACCES);
 }
 
-int openFile(const std::filesystem::path& path) { return open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC); }
+// Whether the path still leads to the open file. Another program may have replaced it before it was locked.
+bool isCurrent(int file, const std::filesystem::path& path)
+{
+    struct stat own, current;
+    return fstat(file, &own) == 0 && stat(path.c_str(), &current) == 0 && own.st_dev == current.st_dev &&
+        own.st_ino == current.st_ino;
+}
 
 // Returns the locked file, or -1 if it cannot be opened. Throws if another program keeps it locked.
 int openLocked(const std::filesystem::path& path)
 {
-    int file = openFile(path);
-    if (file < 0 || !isLockedByOthers(file)) return file;
-    terminal().showProgress(QVXCore::toUtf16("Waiting for " + path.native() + ", which another program has locked"));
     constexpr std::chrono::milliseconds timeout(5000), pause(20);
     const auto end = std::chrono::steady_clock::now() + timeout;
-    while (!interrupted() && std::chrono::steady_clock::now() < end) {
-        std::this_thread::sleep_for(pause);
-        // Open the file again, because the other program may replace it. On SMB shares, it is missing for a moment then.
+    for (bool isWaiting = false;; isWaiting = true) {
+        const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+        // On SMB shares, the file is missing for a moment while the other program replaces it.
+        const bool isDone = file < 0 ? !isWaiting : !isLockedByOthers(file) && isCurrent(file, path);
+        if (isDone) {
+            if (isWaiting) terminal().showProgress({});
+            return file;
+        }
         if (file >= 0) close(file);
-        file = openFile(path);
-        if (file < 0 || isLockedByOthers(file)) continue;
-        terminal().showProgress({});
-        return file;
+        if (interrupted()) throw std::runtime_error("cancelled while another program had it locked");
+        if (std::chrono::steady_clock::now() > end) throw std::runtime_error("another program keeps it locked");
+        if (!isWaiting)
+            terminal().showProgress(
+                QVXCore::toUtf16("Waiting for " + path.native() + ", which another program has locked"));
+        std::this_thread::sleep_for(pause);
     }
-    if (file >= 0) close(file);
-    throw std::runtime_error(
-        interrupted() ? "cancelled while another program had it locked" : "another program keeps it locked");
 }
 
 }

@@ -3,7 +3,23 @@
 #include "host/runtime/FileLock.h"
 
 #include <csignal>
-#include <thread>
+#include <functional>
+#include <sys/syscall.h>
+#include <unistd.h>
+#include <utility>
+
+namespace {
+
+std::function<void()> beforeLock; // called once
+
+}
+
+// The host calls this function instead of the one of the system.
+extern "C" int flock(int file, int operation) noexcept
+{
+    if (beforeLock) std::exchange(beforeLock, {})();
+    return int(syscall(SYS_flock, file, operation));
+}
 
 class Editor : public HostFixture {
 protected:
@@ -311,14 +327,9 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
     EXPECT_EQ(readFile(plan), theirs); // noticed although the size and the time are the same
     writeFile(plan, saved);
     writeFile(folder / "copy", theirs);
-    auto lock = std::make_unique<host::FileLock>(plan);
-    const std::jthread other([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        std::filesystem::rename(folder / "copy", plan);
-        lock.reset();
-    });
+    beforeLock = [&] { std::filesystem::rename(folder / "copy", plan); };
     run({u"QSAVE"});
-    EXPECT_EQ(readFile(plan), theirs); // noticed although the file was replaced while QSAVE waited for the lock
+    EXPECT_EQ(readFile(plan), theirs); // noticed although the file was replaced after QSAVE had opened it
 }
 
 TEST_F(Editor, layoutCommandSelectsLayouts)

@@ -93,11 +93,12 @@ bool replace(const std::string& from, const std::string& to)
     if (!isOnSmbShare(from)) return rename(from, to);
     // If another program has the old file open, replacing it on a share can fail and still delete it. So the old file is
     // renamed first.
-    const std::string old = temporaryName(to, std::filesystem::path(to).filename().string() + ".old-");
+    std::string name = std::filesystem::path(to).filename();
+    if (name.size() > 240) name.clear(); // file names may have 255 bytes
+    const std::string old = temporaryName(to, name + ".old-");
     for (int tries = 50; !rename(to, old); --tries) {
         // EBUSY: another program has the file open and does not allow to rename it. Many servers still replace it.
-        // ENAMETOOLONG: the name has no room for the addition.
-        if (errno == ENOENT || errno == EBUSY || errno == ENAMETOOLONG) break;
+        if (errno == ENOENT || errno == EBUSY) break;
         // EIO: the server is still notifying another computer that has the file open.
         if (errno != EIO || tries == 0) return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
