@@ -22,14 +22,6 @@ bool isLockedByOthers(int file)
     return flock(file, LOCK_EX | LOCK_NB) != 0 && (errno == EWOULDBLOCK || errno == EACCES);
 }
 
-// Whether the path still leads to the open file. Another program may have replaced it before it was locked.
-bool isCurrent(int file, const std::filesystem::path& path)
-{
-    struct stat own, current;
-    return fstat(file, &own) == 0 && stat(path.c_str(), &current) == 0 && own.st_dev == current.st_dev &&
-        own.st_ino == current.st_ino;
-}
-
 // Returns the locked file, or -1 if it cannot be opened. Throws if another program keeps it locked.
 int openLocked(const std::filesystem::path& path)
 {
@@ -37,8 +29,8 @@ int openLocked(const std::filesystem::path& path)
     const auto end = std::chrono::steady_clock::now() + timeout;
     for (bool isWaiting = false;; isWaiting = true) {
         const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
-        // On SMB shares, the file is missing for a moment while the other program replaces it.
-        const bool isDone = file < 0 ? !isWaiting : !isLockedByOthers(file) && isCurrent(file, path);
+        // Another program may replace the file before it is locked. On SMB shares, it is then missing for a moment.
+        const bool isDone = file < 0 ? !isWaiting : !isLockedByOthers(file) && leadsTo(path, file);
         if (isDone) {
             if (isWaiting) terminal().showProgress({});
             return file;
@@ -53,6 +45,13 @@ int openLocked(const std::filesystem::path& path)
     }
 }
 
+}
+
+bool leadsTo(const std::filesystem::path& path, int file)
+{
+    struct stat own, current;
+    return fstat(file, &own) == 0 && stat(path.c_str(), &current) == 0 && own.st_dev == current.st_dev &&
+        own.st_ino == current.st_ino;
 }
 
 FileLock::FileLock(const std::filesystem::path& path) : file_(openLocked(path)) {}

@@ -6,6 +6,9 @@
 
 namespace host {
 
+// Whether the path still leads to this open file or folder. Others may have deleted or replaced it.
+bool leadsTo(const std::filesystem::path& path, int file);
+
 class FileLock {
 public:
     // Waits some seconds for the lock, and throws a std::runtime_error if another program keeps it or the user cancels.

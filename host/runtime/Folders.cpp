@@ -1,4 +1,5 @@
 #include "host/runtime/Folders.h"
+#include "host/runtime/FileLock.h"
 #include "host/runtime/Singleton.h"
 #include "host/runtime/Terminal.h"
 #include "qvxcore/TempFile.h"
@@ -77,13 +78,7 @@ public:
     }
 
 private:
-    bool isThere() const
-    {
-        struct stat own {};
-        struct stat there {};
-        return lock_ >= 0 && fstat(lock_, &own) == 0 && lstat(path_.c_str(), &there) == 0 &&
-            own.st_ino == there.st_ino && own.st_dev == there.st_dev;
-    }
+    bool isThere() const { return lock_ >= 0 && leadsTo(path_, lock_); }
 
     void make()
     {
