@@ -7,20 +7,33 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <istream>
 #include <memory>
 #include <stdexcept>
+#include <thread>
 
 namespace host {
 
 std::string wholeFile(ZqText path, uint64_t maxBytes)
 {
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
-        std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
-    if (!file) throw std::runtime_error(std::strerror(errno));
-    return wholeFile(fileno(file.get()), maxBytes);
+    // On SMB shares, a file cannot be read while somebody is saving it, and it is missing for a moment afterwards.
+    constexpr int maxTries = 250;
+    for (int i = 1;; ++i) {
+        const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
+            std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
+        char first;
+        const bool isBeingSaved =
+            file ? pread(fileno(file.get()), &first, 1, 0) < 0 && errno == EACCES : errno == ENOENT && i > 1;
+        if (isBeingSaved && i < maxTries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            continue;
+        }
+        if (!file) throw std::runtime_error(std::strerror(errno));
+        return wholeFile(fileno(file.get()), maxBytes);
+    }
 }
 
 std::string wholeFile(int descriptor, uint64_t maxBytes)

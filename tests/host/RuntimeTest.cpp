@@ -3,13 +3,17 @@
 #include "host/editor/Commands.h"
 #include "host/editor/Variables.h"
 #include "host/runtime/Folders.h"
+#include "host/runtime/TextFiles.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace {
 
 bool isOnShare = false;
+int lockedReads = 0; // how many of the next reads fail because another computer is saving the file
 
 struct Shape : ZqRxObject {
     ZQRX(Shape);
@@ -20,13 +24,21 @@ struct Circle : Shape {
 
 }
 
-// The host calls this function instead of the one of the system. While isOnShare is true, it returns an old size, as the
-// system may do for files on network shares.
+// The host calls these functions instead of those of the system. While isOnShare is true, stat returns an old size, as
+// the system may do for files on network shares.
 extern "C" int stat(const char* path, struct stat* file) noexcept
 {
     const int result = fstatat(AT_FDCWD, path, file, 0);
     if (isOnShare) file->st_size = 1;
     return result;
+}
+
+extern "C" ssize_t pread(int file, void* buffer, size_t size, off_t position)
+{
+    if (lockedReads == 0) return syscall(SYS_pread64, file, buffer, size, position);
+    --lockedReads;
+    errno = EACCES;
+    return -1;
 }
 
 ZqRxClass* Shape::desc() { return newZqRxClass(u"Shape", u"ZqRxObject"); }
@@ -240,4 +252,11 @@ TEST_F(Runtime, currentStatesOfFilesOnSharesAreFound)
     isOnShare = true;
     EXPECT_EQ(ZqFileState::of(path("plan.krt")).size, 3);
     isOnShare = false;
+}
+
+TEST_F(Runtime, filesAreReadWhenAnotherComputerHasSavedThem)
+{
+    writeFile(folder / "plan.krt", "new");
+    lockedReads = 2;
+    EXPECT_EQ(host::wholeFile(path("plan.krt"), 10), "new");
 }

@@ -91,8 +91,8 @@ bool isOnSmbShare(const std::string& path)
 bool replace(const std::string& from, const std::string& to)
 {
     if (!isOnSmbShare(from)) return rename(from, to);
-    // If another program has the old file open, replacing it on a share can fail and still delete it. So the old file is
-    // renamed first.
+    // If another program has the old file open, replacing it on a share can fail and still delete it. So rename the old
+    // file first.
     std::string name = std::filesystem::path(to).filename();
     if (name.size() > 240) name.clear(); // file names may have 255 bytes
     const std::string old = temporaryName(to, name + ".old-");
