@@ -18,8 +18,8 @@ public:
     FileLock(const FileLock&) = delete;
     FileLock& operator=(const FileLock&) = delete;
 
-    // The locked file, or -1 if it cannot be opened. Read the file only through this descriptor: on SMB shares, opening
-    // it again fails or ends the lock.
+    // The locked file, or -1 if it cannot be opened. Read the file only through this descriptor: on SMB shares, any
+    // other way fails or ends the lock.
     int descriptor() const { return file_; }
 
 private:

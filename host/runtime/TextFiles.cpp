@@ -19,20 +19,20 @@ namespace host {
 
 std::string wholeFile(ZqText path, uint64_t maxBytes)
 {
-    // On SMB shares, a file cannot be read while somebody is saving it, and it is missing for a moment afterwards.
-    constexpr int maxTries = 250;
+    constexpr int maxTries = 250; // about five seconds
     for (int i = 1;; ++i) {
         const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(
             std::fopen(zqNativePath(path).c_str(), "rbe"), std::fclose);
+        // On SMB shares, a file cannot be read while somebody is saving it, and it is missing for a moment afterwards.
         char first;
-        const bool isBeingSaved =
-            file ? pread(fileno(file.get()), &first, 1, 0) < 0 && errno == EACCES : errno == ENOENT && i > 1;
-        if (isBeingSaved && i < maxTries) {
+        const bool isLocked = file && pread(fileno(file.get()), &first, 1, 0) < 0 && errno == EACCES;
+        const bool isBeingReplaced = !file && errno == ENOENT && i > 1;
+        if ((isLocked || isBeingReplaced) && i < maxTries)
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
-            continue;
-        }
-        if (!file) throw std::runtime_error(std::strerror(errno));
-        return wholeFile(fileno(file.get()), maxBytes);
+        else if (file)
+            return wholeFile(fileno(file.get()), maxBytes);
+        else
+            throw std::runtime_error(std::strerror(errno));
     }
 }
 

@@ -97,7 +97,7 @@ bool replace(const std::string& from, const std::string& to)
     if (name.size() > 240) name.clear(); // file names may have 255 bytes
     const std::string old = temporaryName(to, name + ".old-");
     for (int tries = 50; !rename(to, old); --tries) {
-        // EBUSY: another program has the file open and does not allow to rename it. Many servers still replace it.
+        // EBUSY: another program has the file open and does not allow renaming it. Many servers still replace it.
         if (errno == ENOENT || errno == EBUSY) break;
         // EIO: the server is still notifying another computer that has the file open.
         if (errno != EIO || tries == 0) return false;
