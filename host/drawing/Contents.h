@@ -58,7 +58,7 @@ struct ZqDbDatabase::Contents {
     // The files of this drawing and of all linked drawings, including missing ones, as they were just before they were
     // read. Images are not included.
     std::map<ZqString, ZqFileState> files;
-    size_t fileHash = 0; // of the drawing's own file, when it was last read or saved
+    std::map<ZqString, size_t> hashes; // of the file that was read, and of the files to which the drawing was saved
 
     // The state of the drawing's own file when it could not be read again. While the file stays like that, refresh()
     // fails without another error message. Each command resets this.

@@ -211,7 +211,7 @@ void Reader::read()
     } catch (const ReadError& error) {
         throw ReadError(QVXCore::toUtf8(path_) + ": " + error.what());
     }
-    contents_.fileHash = std::hash<std::string>()(bytes);
+    contents_.hashes[drawing_.fileName] = std::hash<std::string>()(bytes);
     shared_.bytes += bytes.size();
     parse(bytes);
     finish();

@@ -76,7 +76,7 @@ bool isFileUnchanged(const ZqDbDatabase& drawing, const FileLock& lock)
     // A new version can have the same size and time, because some network shares only store full seconds.
     const int file = lock.descriptor(); // -1 if it cannot be opened; reading it by its name then throws the reason
     const std::string bytes = file < 0 ? wholeFile(drawing.fileName, maxDrawingSize) : wholeFile(file, maxDrawingSize);
-    return std::hash<std::string>()(bytes) == drawing.contents().fileHash;
+    return std::hash<std::string>()(bytes) == drawing.contents().hashes[drawing.fileName];
 }
 
 // Saves a drawing under its own name. If somebody else has saved the file since it was read, it is only replaced if the

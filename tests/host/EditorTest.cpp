@@ -297,7 +297,9 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
         saved = readFile(plan);
         writeFile(folder / "copy", saved); // like a file that was restored from a backup
         std::filesystem::rename(folder / "copy", plan);
-        run({u"SETVAR", u"ATTMODE", value, u"QSAVE"});
+        run({u"SETVAR", u"ATTMODE", value});
+        zqdbHostApplicationServices()->workingDatabase()->saveAs(path("backup.krt")); // only a copy
+        run({u"QSAVE"});
         EXPECT_NE(readFile(plan), saved) << printed;
         // The first round saves a drawing that was created here, the second one a drawing that was opened.
         run({u"CLOSE", u"OPEN", path("plan.krt")});
