@@ -28,16 +28,17 @@ int openLocked(const std::filesystem::path& path)
     constexpr std::chrono::milliseconds timeout(5000), pause(20);
     const auto end = std::chrono::steady_clock::now() + timeout;
     for (bool isWaiting = false;; isWaiting = true) {
+        const bool isTooLate = std::chrono::steady_clock::now() > end;
         const int file = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
         // Another program may replace the file before it is locked. On SMB shares, it is then missing for a moment.
-        const bool isDone = file < 0 ? !isWaiting : !isLockedByOthers(file) && leadsTo(path, file);
+        const bool isDone = file < 0 ? !isWaiting || isTooLate : !isLockedByOthers(file) && leadsTo(path, file);
         if (isDone) {
             if (isWaiting) terminal().showProgress({});
             return file;
         }
         if (file >= 0) close(file);
         if (interrupted()) throw std::runtime_error("cancelled while another program had it locked");
-        if (std::chrono::steady_clock::now() > end) throw std::runtime_error("another program keeps it locked");
+        if (isTooLate) throw std::runtime_error("another program keeps it locked");
         if (!isWaiting)
             terminal().showProgress(
                 QVXCore::toUtf16("Waiting for " + path.native() + ", which another program has locked"));
