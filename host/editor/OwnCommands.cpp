@@ -72,7 +72,8 @@ bool save(OpenDrawing& drawing, ZqText path)
 bool isFileUnchanged(const ZqDbDatabase& drawing, const FileLock& lock)
 {
     std::error_code ignored;
-    if (!std::filesystem::exists(zqNativePath(drawing.fileName), ignored)) return true;
+    const auto type = std::filesystem::status(zqNativePath(drawing.fileName), ignored).type();
+    if (type == std::filesystem::file_type::not_found) return true;
     // A new version can have the same size and time, because some network shares only store full seconds.
     const int file = lock.descriptor(); // -1 if it cannot be opened; reading it by its name then throws the reason
     const std::string bytes = file < 0 ? wholeFile(drawing.fileName, maxDrawingSize) : wholeFile(file, maxDrawingSize);
