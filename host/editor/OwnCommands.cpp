@@ -68,16 +68,32 @@ bool save(OpenDrawing& drawing, ZqText path)
     return true;
 }
 
-// Whether the file is missing, or still has the contents that it had when this host read or saved it.
+// Whether the file is missing, is a pipe, or still has the contents that it had when this host read or saved it.
 bool isFileUnchanged(const ZqDbDatabase& drawing, const FileLock& lock)
 {
     std::error_code ignored;
     const auto type = std::filesystem::status(zqNativePath(drawing.fileName), ignored).type();
-    if (type == std::filesystem::file_type::not_found) return true;
+    if (type == std::filesystem::file_type::not_found || type == std::filesystem::file_type::fifo) return true;
     // A new version can have the same size and time, because some network shares only store full seconds.
     const int file = lock.descriptor(); // -1 if it cannot be opened; reading it by its name then throws the reason
     const std::string bytes = file < 0 ? wholeFile(drawing.fileName, maxDrawingSize) : wholeFile(file, maxDrawingSize);
     return std::hash<std::string>()(bytes) == drawing.contents().hashes[drawing.fileName];
+}
+
+enum class Replace { unchangedFile, anyFile };
+
+// Saves a drawing while no other host can save the same file. Returns nothing if the file may not be replaced, because
+// somebody else has changed it.
+std::optional<bool> saveLocked(OpenDrawing& drawing, const ZqString& path, Replace replace)
+{
+    try {
+        const FileLock lock(zqNativePath(path));
+        if (replace == Replace::unchangedFile && !isFileUnchanged(*drawing.database(), lock)) return std::nullopt;
+        return save(drawing, path);
+    } catch (const std::runtime_error& error) {
+        refuse(path + u": not saved: " + QVXCore::toUtf16(error.what()));
+        return false;
+    }
 }
 
 // Saves a drawing under its own name. If somebody else has saved the file since it was read, it is only replaced if the
@@ -85,20 +101,14 @@ bool isFileUnchanged(const ZqDbDatabase& drawing, const FileLock& lock)
 bool saveOwnFile(OpenDrawing& drawing)
 {
     const ZqString file = drawing.fileName;
-    try {
-        const FileLock lock(zqNativePath(file));
-        if (isFileUnchanged(*drawing.database(), lock)) return save(drawing, file);
-    } catch (const std::runtime_error& error) {
-        refuse(file + u": not saved: " + QVXCore::toUtf16(error.what()));
-        return false;
-    }
+    if (const auto isSaved = saveLocked(drawing, file, Replace::unchangedFile)) return *isSaved;
     const ZqString message = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {
         refuse(message + u". SAVEAS keeps both versions.");
         return false;
     }
     const auto answer = askKeyword(message + u". Replace it? [Yes/No] <No>: ", u"Yes No");
-    if (answer == u"Yes") return save(drawing, file);
+    if (answer == u"Yes") return saveLocked(drawing, file, Replace::anyFile).value();
     commands().cancel();
     return false;
 }
@@ -126,7 +136,7 @@ bool saveUnderName(OpenDrawing& drawing)
         refuse(path + u" is a link to " + file + u", which is not a drawing");
         return false;
     }
-    return mayReplace(path) && save(drawing, path);
+    return mayReplace(path) && saveLocked(drawing, path, Replace::anyFile).value();
 }
 
 bool saveQuickly(OpenDrawing& drawing)

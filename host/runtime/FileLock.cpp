@@ -25,6 +25,8 @@ bool isLockedByOthers(int file)
 // Returns the locked file, or -1 if it cannot be opened. Throws if another program keeps it locked.
 int openLocked(const std::filesystem::path& path)
 {
+    std::error_code ignored;
+    if (std::filesystem::is_fifo(path, ignored)) return -1; // do not look like a reader to programs that write to it
     constexpr std::chrono::milliseconds timeout(5000), pause(20);
     const auto end = std::chrono::steady_clock::now() + timeout;
     for (bool isWaiting = false;; isWaiting = true) {
