@@ -141,7 +141,7 @@ TEST(Parts, canFormAnyXPSDocument)
         EXPECT_TRUE(package.fixedDocumentSequence()->addFixedDocument(document, true));
         EXPECT_FALSE(package.fixedDocumentSequence()->addFixedDocument(document, true));
 
-        auto* const blue = new ColouredPage(u"/colours/blue", u"#0000ff", &deletedPages);
+        auto* const blue = new ColouredPage(u"", u"#0000ff", &deletedPages); // in the folder of the document
         ColouredPage red(u"/colours/red", u"#ff0000"), green(u"/colours/green", u"#00ff00");
         EXPECT_TRUE(document->addFixedPage(blue, true));
         EXPECT_TRUE(document->insertFixedPage(&red, nullptr, false));

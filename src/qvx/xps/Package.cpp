@@ -64,8 +64,10 @@ void XPSPackage::layOut(Layout& layout)
     place(layout, *sequence_, u"application/vnd.ms-package.xps-fixeddocumentsequence+xml");
     for (XPSFixedDocument* const document : sequence_->parts()) {
         place(layout, *document, u"application/vnd.ms-package.xps-fixeddocument+xml");
-        for (XPSFixedPage* const page : document->parts())
+        for (XPSFixedPage* const page : document->parts()) {
+            if (page->path().empty()) page->setPath(document->path());
             place(layout, *page, u"application/vnd.ms-package.xps-fixedpage+xml");
+        }
     }
 }
 

@@ -1,5 +1,5 @@
 // A package that is an XPS document: a sequence of documents, which consist of fixed pages. Derive from XPSFixedPage to
-// write the content of a page.
+// write the content of a page. Pages without a path are stored in the folder of their document.
 #pragma once
 
 #include "qvx/opc/Package.h"
