@@ -225,6 +225,12 @@ TEST(Parts, canBeWrittenWithoutAPackageWriter)
         document->addQVXSection(part);
         part->addResourcePart(new QVXXResourcePart(section->findResourcesByRole(u"thumbnail").get()));
         package.serialize(&memory);
+
+        QVXContentManager& libraries = *manifest.contentManager();
+        document->addContentPart(new QVXXContentPart(libraries.addContent(u"library")));
+        libraries.removeContent(u"library", {});
+        EXPECT_EQ(messageOf<QVXNullPointerException>([&] { package.serialize(&memory); }),
+            u"A content part was created with no reference to any content.");
     }
     ASSERT_TRUE(memory.parts.contains(u"/qvx/documents/M/manifest.xml"));
     OPCRelationshipContainer links;
