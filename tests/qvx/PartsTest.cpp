@@ -205,7 +205,7 @@ TEST(Parts, canBeWrittenWithoutAPackageWriter)
         void close() override {}
         std::map<QVXString, std::string> parts;
     } memory;
-    QVXManifest manifest(u"M");
+    QVXManifest manifest(u"my house");
     const auto section = sheet(1);
     section->rename(u"1");
     manifest.provideInterface(section->buildInterface());
@@ -232,15 +232,16 @@ TEST(Parts, canBeWrittenWithoutAPackageWriter)
         EXPECT_EQ(messageOf<QVXNullPointerException>([&] { package.serialize(&memory); }),
             u"A content part was created with no reference to any content.");
     }
-    ASSERT_TRUE(memory.parts.contains(u"/qvx/documents/M/manifest.xml"));
+    ASSERT_TRUE(memory.parts.contains(u"/qvx/documents/my%20house/manifest.xml"));
     OPCRelationshipContainer links;
-    const std::unique_ptr<QVXInputStream> stream(streamOf(memory.parts[u"/qvx/documents/M/_rels/manifest.xml.rels"]));
+    const std::unique_ptr<QVXInputStream> stream(
+        streamOf(memory.parts[u"/qvx/documents/my%20house/_rels/manifest.xml.rels"]));
     links.loadRelationships(*stream);
     ASSERT_EQ(links.relationshipCount(), 2u);
     EXPECT_NE(memory.parts[links.findRelationship(relationshipType(u"qvxproperties"))->target].find("7.00"),
         std::string::npos);
     const QVXResource& thumbnail = *section->findResourcesByRole(u"thumbnail").get();
-    EXPECT_TRUE(thumbnail.manifestHRef().view().starts_with(u"/qvx/documents/M/sections/"));
+    EXPECT_TRUE(thumbnail.manifestHRef().view().starts_with(u"/qvx/documents/my%20house/sections/"));
     EXPECT_EQ(memory.parts[thumbnail.manifestHRef()], pixel);
     EXPECT_NE(memory.parts[u"_rels/.rels"].find(toUtf8(thumbnail.manifestHRef().view())), std::string::npos);
 }
