@@ -54,14 +54,14 @@ private:
 class QVXXDocumentPresentationsPart : public OPCXMLPart {
 public:
     explicit QVXXDocumentPresentationsPart(QVXPackageContentPresentations* presentations);
-    QVXPackageContentPresentations* presentations() const { return presentations_; }
+    QVXPackageContentPresentations* presentations() const { return presentations_.get(); }
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override
     {
         presentations_->serializeXML(xml, presentationsFormat);
     }
 
 private:
-    QVXPackageContentPresentations* presentations_;
+    Held<QVXPackageContentPresentations> presentations_;
 };
 
 // The manifest, with the parts for everything that it lists.
