@@ -15,6 +15,8 @@ struct OptionsHandler {
 
 }
 
+CZq3dPublishApp& CZq3dPublishApp::instance() { return publish::singleton<CZq3dPublishApp>(); }
+
 CZq3dPublishApp::CZq3dPublishApp()
 {
     uint32_t withMaterials = 1;
@@ -49,7 +51,7 @@ void ZqRegister3dQvxOptsDlgHdlr(Zq3dQvxOptionsHandler* handler)
 // The dialog fills a new list, so the destination of an earlier export is not kept.
 bool ZqPl3DQvxOptionsDialog(CWnd* parent)
 {
-    Zq3dQvxConfig& config = publish::singleton<CZq3dPublishApp>().get3dQvxPublishOptions();
+    Zq3dQvxConfig& config = CZq3dPublishApp::instance().get3dQvxPublishOptions();
     ZqPlDSDData list;
     list.options3d = config.dsdData.options3d;
     bool allObjects = true;

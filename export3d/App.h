@@ -10,9 +10,11 @@ class Zq3dQvxPublisher;
 class ZqPublishJobPlotter;
 struct ZqPublishSheetInfo;
 
-// There is one instance for the lifetime of the module: publish::singleton<CZq3dPublishApp>().
+// There is one instance for the lifetime of the module. An object that another module creates cannot export anything.
 class CZq3dPublishApp {
 public:
+    static CZq3dPublishApp& instance();
+
     CZq3dPublishApp(); // reads the saved "include materials" setting
 
     void initialize(); // registers the run-time classes until the module is unloaded

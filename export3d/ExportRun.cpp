@@ -9,7 +9,6 @@
 #include "host/api/Paths.h"
 #include "host/api/PlotServices.h"
 #include "publish/base/Files.h"
-#include "publish/base/Lifetime.h"
 #include "publish/base/Scope.h"
 #include "publish/base/Texts.h"
 #include "publish/reactors/Metadata.h"
@@ -84,7 +83,7 @@ void CZq3dPublishApp::cmd3dQvxOut()
 {
     const TemporaryResourceOverride texts;
     if (!canExport()) return;
-    CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
+    CZq3dPublishApp& app = instance();
     const ScopeExit afterwards([&app] { clearSelection(app.config_); });
     ZqApHostDialogNavFileParams params;
     if (!showDialog(modelFileDialog, params)) return;
@@ -98,7 +97,7 @@ void CZq3dPublishApp::cmd3dQvxOut()
 void export3dQVX(bool reset, ZqText file, bool prompt)
 {
     const TemporaryResourceOverride texts;
-    CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
+    CZq3dPublishApp& app = CZq3dPublishApp::instance();
     if (reset) return clearSelection(app.get3dQvxPublishOptions());
     if (!canExport()) return;
     const ScopeExit afterwards([&app] { clearSelection(app.get3dQvxPublishOptions()); });

@@ -27,7 +27,7 @@ public:
         ZqPlDSDData list = info.dsdData ? *info.dsdData : ZqPlDSDData();
         end(); // a job that failed early sends no notification
         if (!info.dsdData || plotsToDevices(list)) return;
-        savedList_ = std::exchange(singleton<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData, std::move(list));
+        savedList_ = std::exchange(CZq3dPublishApp::instance().get3dQvxPublishOptions().dsdData, std::move(list));
         publisher_ = std::make_unique<Zq3dQvxPublisher>();
         announce(publisher_.get());
     }
@@ -49,12 +49,12 @@ private:
         if (!publisher_) return;
         announce(nullptr);
         publisher_.reset();
-        singleton<CZq3dPublishApp>().get3dQvxPublishOptions().dsdData = std::move(savedList_);
+        CZq3dPublishApp::instance().get3dQvxPublishOptions().dsdData = std::move(savedList_);
     }
 
     static void announce(Zq3dQvxPublisher* publisher)
     {
-        singleton<CZq3dPublishApp>().SetCurrentPublisher(publisher);
+        CZq3dPublishApp::instance().SetCurrentPublisher(publisher);
         const auto set = findFunction<void(Zq3dQvxPublisher*)>(u"ZqFolioExtService", u"Set3dQvxPublisher");
         if (set) set(publisher);
     }

@@ -43,7 +43,7 @@ void load(void* packet)
     registerService();
     registerCommands();
     watchSaves();
-    singleton<CZq3dPublishApp>().initialize();
+    CZq3dPublishApp::instance().initialize();
     registerDialogParams();
     singleton<ZqBookmarkReactorManager>();
     singleton<ZqPublishUIReactorManager>();

@@ -2,7 +2,6 @@
 #include "export3d/App.h"
 #include "host/api/Editor.h"
 #include "host/api/PublishServices.h"
-#include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 #include "publish/job/FinishJob.h"
 #include "publish/job/SheetPlotter.h"
@@ -137,7 +136,7 @@ void completeDestination(const JobRun& job)
 
 void clearJobInfo()
 {
-    singleton<CZq3dPublishApp>().SetCurrentJobPlotter(nullptr);
+    CZq3dPublishApp::instance().SetCurrentJobPlotter(nullptr);
     if (ZqPublishReactorManager* const reactors = ZqPublishGetReactorMgr()) {
         reactors->reactorInfo.globalMetadata = nullptr;
         reactors->aggregationInfo.globalMetadata = nullptr;
@@ -252,7 +251,7 @@ bool ZqPublishJobPlotter::notifyBegin(JobRun& job)
     job.toDevices = plotsToDevices(job.list);
     completeDestination(job);
     describeOutput();
-    singleton<CZq3dPublishApp>().SetCurrentJobPlotter(this);
+    CZq3dPublishApp::instance().SetCurrentJobPlotter(this);
     return true;
 }
 

@@ -3,7 +3,6 @@
 #include "export3d/Publisher.h"
 #include "host/api/Paths.h"
 #include "publish/base/Files.h"
-#include "publish/base/Lifetime.h"
 #include "publish/base/Texts.h"
 #include "publish/job/DeviceNotes.h"
 #include "publish/job/FinishJob.h"
@@ -177,7 +176,7 @@ bool SheetPlotter::plotDrawing(ZqPlDSDEntry& entry, ZqText drawing)
 // Exports the 3D model to a temporary package, and adds it to the job's package from there.
 bool SheetPlotter::exportModel(ZqPlDSDEntry& entry)
 {
-    CZq3dPublishApp& app = singleton<CZq3dPublishApp>();
+    CZq3dPublishApp& app = CZq3dPublishApp::instance();
     const Zq3dQvxPublisher* const publisher = app.CurrentPublisher(); // null in a preview
     if (!publisher) return fail(zqMsg::modelNotWritten);
     if (!chooseSheetFile(entry, true)) return false;

@@ -1,14 +1,13 @@
 // Tests the options that persist from one export to the next.
 #include "export3d/App.h"
 #include "publish/PublishFixture.h"
-#include "publish/base/Lifetime.h"
 #include "publish/base/RegistryPaths.h"
 #include "publish/reactors/ReactorManager.h"
 #include "publish/services/Dialogs.h"
 
 class ExportOptions : public PublishFixture {
 protected:
-    Zq3dQvxConfig& config = publish::singleton<CZq3dPublishApp>().get3dQvxPublishOptions();
+    Zq3dQvxConfig& config = CZq3dPublishApp::instance().get3dQvxPublishOptions();
 };
 
 TEST_F(ExportOptions, startWithTheValuesOfTheProfile)

@@ -5,7 +5,6 @@
 #include "export3d/Publisher.h"
 #include "host/drawing/Contents.h"
 #include "publish/PublishFixture.h"
-#include "publish/base/Lifetime.h"
 #include "publish/reactors/ReactorManager.h"
 #include "publish/services/Dialogs.h"
 #include "qvxcore/Scope.h"
@@ -207,7 +206,7 @@ TEST_F(Export, notifiesReactorsThatCanAddProperties)
     for (const char16_t* const name : {u"Scale", u"_Sheet ID"})
         EXPECT_TRUE(sheet.findProperty(name, {}) && sheet.findProperty(name, {})->value().view() != u"");
     EXPECT_FALSE(GetQXRReactorMgr()->currentSheetInfo().publisher3d);
-    EXPECT_FALSE(publish::singleton<CZq3dPublishApp>().CurrentPublisher());
+    EXPECT_FALSE(CZq3dPublishApp::instance().CurrentPublisher());
 
     follower.events.clear();
     follower.onEntity = [](Zq3dQvxPublisher& publisher) { publisher.cancelled = true; };
@@ -322,7 +321,7 @@ TEST_F(Export, keepsTheOldFileUnlessTheNewOneIsComplete)
     EXPECT_EQ(readFile(folder / "house.krt"), drawing);
 
     // The failed exports have no effect on the next one, and neither has an earlier selection.
-    Zq3dQvxConfig& config = publish::singleton<CZq3dPublishApp>().get3dQvxPublishOptions();
+    Zq3dQvxConfig& config = CZq3dPublishApp::instance().get3dQvxPublishOptions();
     publish::selectPicked(config, {{zqdbHostApplicationServices()->workingDatabase()->objectByHandle(u"2"), {}}});
     config.allObjects = false;
     export3dQVX(false, path("house.krt"), false);

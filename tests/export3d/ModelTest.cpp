@@ -8,7 +8,6 @@
 #include "export3d/ObjectStream.h"
 #include "export3d/PackageOutput.h"
 #include "publish/PublishFixture.h"
-#include "publish/base/Lifetime.h"
 
 #include <functional>
 #include <set>
@@ -443,7 +442,7 @@ TEST_F(Model, warnsIfItIsTooFarFromTheOrigin)
         folder / "drawing.krt", R"(<drawing version="1"><layout name="Model"><line from="0 0" to="4500000 5400000"/>
         <line handle="A" from="4500000 5400000" to="4500010 5400000"/></layout></drawing>)");
     exported(folder / "drawing.krt");
-    Zq3dQvxConfig& selection = singleton<CZq3dPublishApp>().get3dQvxPublishOptions();
+    Zq3dQvxConfig& selection = CZq3dPublishApp::instance().get3dQvxPublishOptions();
     selection.allObjects = false;
     selectPicked(selection, {{zqdbHostApplicationServices()->workingDatabase()->objectByHandle(u"A"), {}}});
     printed.clear();

@@ -113,6 +113,7 @@ TEST_F(OtherModule, canExportSelectedEntitiesAsAModel)
     writeFile(folder / "post.krt", R"(<drawing version="1"><layout name="Model">
         <circle handle="1" at="0 0" radius="1"/><line from="0 0" to="1 0"/></layout></drawing>)");
     zqDocManagerPtr()->appContextOpenDocument(path("post.krt"));
-    EXPECT_EQ(messagesOf({u"EXPORTMODEL", u"No"}), "sheet begins: post.krt\njob ended\n") << printed;
+    EXPECT_EQ(messagesOf({u"EXPORTMODEL", u"No"}), "sheet begins: post.krt\njob ended\nmodel exported: post.krt\n")
+        << printed;
     EXPECT_EQ(SeenModel(folder / "post.krt.qvx").shapes.back().path, "0 (1)/Circle [1]"); // without the line
 }

@@ -199,6 +199,7 @@ void exportModel()
     ZqRegister3dQvxOptsDlgHdlr(nullptr);
     const auto run = reinterpret_cast<decltype(&export3dQVX)>(symbol(u"export3dQVX"));
     run(false, zqDocManagerPtr()->currentDocument()->fileName + u".qvx", false);
+    print(u"model exported: ", CZq3dPublishApp::instance().get3dQvxPublishOptions().title);
 }
 
 // Shows each dialog. Without answers to its questions, a dialog is cancelled.
