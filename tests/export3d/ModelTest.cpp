@@ -114,7 +114,10 @@ std::string covered(const SeenModel& model, const std::vector<ZqGePoint2d>& plac
 
 TEST_F(Model, containsEverythingInTheDrawing)
 {
-    const std::string head = R"(<drawing version="1">
+    const std::string longName(255, 'n');
+    const std::string longLinetype =
+        "<linetype name=\"" + longName + "\" dashes=\"3 -1\"/><layer name=\"Long\" linetype=\"" + longName + "\"/>";
+    const std::string head = "<drawing version=\"1\">" + longLinetype + R"(
         <file name="Tiles" kind="image" source="tiles.png"/>
         <linetype name="Dash" dashes="2 -1"/><linetype name="Dots" dashes="0 -1"/><linetype name="ZigZag" dashes="1 -1"/>
         <material name="Glass" color="#40c0ff" transparency="60"/><material name="Tile" texture="Tiles" mapping="box 2"/>
@@ -140,6 +143,10 @@ TEST_F(Model, containsEverythingInTheDrawing)
             "0 (5)/Line [B]\n s 000000 0,0,0 0,0,2\n"
             "A (2)/Line [5]\n s 00aa00 0,0,0 1,2,3 2.000000 oru dash,1.000000 oru blank weight 2.5\n"
             "A (2)/Line [6]\n s 102030 0,0,0 1,0,0 4.000000 oru dash,2.000000 oru blank weight 5\n"},
+        {"different scales of a linetype with a long name",
+            R"(<line layer="Long" from="0 0" to="1 0"/><line layer="Long" from="0 0" to="1 0" ltscale="2"/>)",
+            "Long (2)/Line [5]\n s 000000 0,0,0 1,0,0 3.000000 oru dash,1.000000 oru blank\n"
+            "Long (2)/Line [6]\n s 000000 0,0,0 1,0,0 6.000000 oru dash,2.000000 oru blank\n"},
         {"circles and arcs, also vertical ones",
             R"(<circle at="0 0" radius="1" normal="0 -1 0"/><arc at="0 0" radius="2" start="0" end="180"/>
                <arc at="0 0" radius="2" start="0" end="359.9999"/>
