@@ -173,9 +173,10 @@ const std::string& ModelOutput::imageOf(const Zq3dQvxMaterial& material)
     const auto [image, isNew] = images_.try_emplace({material.name, material.textureFile});
     if (!isNew) return image->second;
 
+    constexpr size_t maxNameLength = 240; // the 3D stream allows 255 bytes, including the suffix
     // Linked drawings may have different materials with the same name. Encoded names contain no dots, so the suffix
     // makes the name unique.
-    std::string name = Zq3dPublishUtils::encodeBase64Name(material.name);
+    std::string name = Zq3dPublishUtils::encodeBase64Name(material.name).substr(0, maxNameLength);
     if (std::ranges::any_of(images_, [&](const auto& other) { return other.second == name; }))
         name += '.' + std::to_string(images_.size());
     if (publishTexture(model_, material.textureFile, name))

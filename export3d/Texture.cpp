@@ -33,8 +33,7 @@ constexpr Kind anyOther{u"", u"png", zqPng};
 
 bool publishTexture(QVXToolkit::QVXModel& model, const ZqString& file, const std::string& name)
 try {
-    constexpr size_t maxNameLength = 255; // limit of the 3D stream
-    if (name.empty() || name.size() > maxNameLength) return false;
+    if (name.empty()) return false;
 
     const ZqText extension = ZqText(file).substr(file.rfind(u'.') + 1);
     const auto* kind =

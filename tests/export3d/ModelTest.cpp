@@ -383,7 +383,7 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
         {"a", "here.png", true, false}, {"b", "there.png", true, false}, {"c", "photo.JPG", false, true},
         {"d", "photo.jpeg", true, false}, // converted, because viewers know only the extension .jpg
         {"e", "broken.png", false, false}, {"f", "lost.png", false, false},
-        {std::string(200, 'g'), "here.png", false, false}, // the name is too long for a stream
+        {std::string(200, 'g'), "here.png", true, false}, // the name is shortened, because it is too long for a stream
     };
     const auto drawing = [](const std::string& material, const std::string& file) {
         return "<file name=\"" + material + "\" kind=\"image\" source=\"" + file + "\"/><material name=\"" + material +
@@ -418,12 +418,12 @@ TEST_F(Model, showsTheImagesThatCanBeFoundAndRead)
     }
     EXPECT_EQ(shown.size(), model.images.size());
     for (const auto& [material, file, isPng, isJpeg] : images) {
-        const std::string image = Zq3dPublishUtils::encodeBase64Name(QVXCore::toUtf16(material));
+        const std::string image = Zq3dPublishUtils::encodeBase64Name(QVXCore::toUtf16(material)).substr(0, 240);
         const std::string bytes = shown.contains(image) ? model.images[image] : "";
         EXPECT_EQ(bytes.starts_with("\x89PNG"), isPng) << file;
         EXPECT_EQ(bytes.starts_with("\xFF\xD8"), isJpeg) << file;
     }
-    EXPECT_EQ(shown.size(), 5u) << "Materials with the same name in two drawings must keep their own images";
+    EXPECT_EQ(shown.size(), 6u) << "Materials with the same name in two drawings must keep their own images";
 }
 
 TEST_F(Model, warnsIfItIsTooFarFromTheOrigin)
