@@ -259,6 +259,16 @@ TEST(Ownership, readingPresentationsDoesNotUndoChanges)
     QVXSection& next = firstSheetOf(second);
     next.readContentPresentations();
     EXPECT_TRUE(resourceOf(next)->presentations.empty());
+
+    // A new file replaces all presentations, and further ones are added to those of the file.
+    const std::string file = "<ContentPresentation><Presentations><Presentation id=\"new\"/></Presentations>"
+                             "</ContentPresentation>";
+    for (int i = 0; i < 2; ++i) {
+        resourceOf(next)->setInputStream(streamOf(file), file.size());
+        EXPECT_EQ(readAll(resourceOf(next)->getInputStream()), file);
+        resourceOf(next)->addPresentation(new QVXContentPresentation({}, u"more"), true);
+        EXPECT_EQ(resourceOf(next)->presentations.size(), 2u);
+    }
 }
 
 // A resource never returns to its old bytes, even if the new ones were written already and cannot be read again.

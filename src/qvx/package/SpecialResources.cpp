@@ -79,19 +79,6 @@ void QVXSectionContentResource::parseAttributeList(const char** attributes)
     hold(content_, content, true);
 }
 
-std::unique_ptr<QVXInputStream> QVXSectionContentResource::openDocument(bool readsAgain)
-{
-    std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream());
-    if (!stream || stored() || !readsAgain) return stream;
-    const auto copy = [](QVXInputStream& from) {
-        return streamOf([&](QVXOutputStream& out) { copyBytes(from, out); }, true);
-    };
-    stream = copy(*stream);
-    QVXResource::setInputStream(copy(*stream).release(), size());
-    stream->seek(fromStart, 0);
-    return stream;
-}
-
 void QVXSectionContentResource::readStored(QVXContentResourceReader* filter)
 {
     if (!content_ || !content_->isUnread(objectID())) return;

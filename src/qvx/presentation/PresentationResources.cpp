@@ -10,9 +10,15 @@ using namespace QVXCore;
 
 namespace QVXToolkit {
 
+void QVXContentPresentationResource::setInputStream(QVXInputStream* stream, std::uint64_t size)
+{
+    discardPresentations();
+    QVXResource::setInputStream(stream, size);
+}
+
 QVXInputStream* QVXContentPresentationResource::getInputStream(bool cache)
 {
-    if (!isComplete()) return QVXResource::getInputStream(cache);
+    if (!isComplete()) return stored() ? QVXResource::getInputStream(cache) : openDocument(true).release();
     QVXUUID ids;
     return streamOf(documentOf(documentSerializer(), presentationsFormat, ids), true).release();
 }
@@ -27,7 +33,11 @@ void QVXContentPresentationResource::serializeXML(QVXXMLSerializer& xml, unsigne
 
 void QVXContentPresentationResource::discardIncompleteList()
 {
-    if (reading_ != Reading::begun) return;
+    if (reading_ == Reading::begun) discardPresentations();
+}
+
+void QVXContentPresentationResource::discardPresentations()
+{
     while (!presentations.empty())
         removePresentation(presentations.all().back(), true);
     startDocument();
@@ -37,13 +47,13 @@ void QVXContentPresentationResource::discardIncompleteList()
 void QVXContentPresentationResource::readStored()
 {
     const ScopeExit whole([this] { discardIncompleteList(); });
-    if (const std::unique_ptr<QVXInputStream> stream(QVXResource::getInputStream()); stream)
+    if (const std::unique_ptr<QVXInputStream> stream(getInputStream()); stream)
         parseXMLStream(static_cast<QVXContentPresentationReader&>(*this), *stream);
 }
 
 void QVXContentPresentationResource::addPresentation(QVXContentPresentation* presentation, bool own)
 {
-    if (stored() && !href().empty() && reading_ == Reading::none) readStored();
+    if (reading_ == Reading::none && (!stored() || !href().empty())) readStored();
     QVXContentPresentationDocument::addPresentation(presentation, own);
     if (depth_ == 0) reading_ = Reading::done; // from now on the stored file is not used, even if all are removed
 }

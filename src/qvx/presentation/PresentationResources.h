@@ -1,5 +1,5 @@
 // The presentations of a section, which are a file in the package. Once they have been read or added to, they are
-// written from memory; until then, the stored file is copied.
+// written from memory; until then, the file is copied.
 #pragma once
 
 #include "qvx/package/Resource.h"
@@ -13,7 +13,7 @@ public:
     explicit QVXContentPresentationResource(QVXPackageReader* reader) : QVXResource(reader) {}
     explicit QVXContentPresentationResource(const QVXCore::QVXString& role) : QVXResource({}, role, mimes::xml, {}) {}
 
-    // Reads the stored presentations first, since those in memory will replace them.
+    // Reads the presentations of the file first, since those in memory will replace them.
     void addPresentation(QVXContentPresentation* presentation, bool own) override;
     void startDocument() override;
     void notifyStartElement(const char* name, const char** attributes) override;
@@ -24,6 +24,9 @@ public:
     void gatherContentIDs() override;
     void updateAddresses(const SectionNames& names, const QVXSection* from) override;
     void updateElementIds(const QVXContent& content) override;
+    // Also deletes the presentations in memory, since the new file replaces them.
+    void setInputStream(QVXCore::QVXInputStream* stream, std::uint64_t size) override;
+    // A stream from setInputStream can be read several times.
     QVXCore::QVXInputStream* getInputStream(bool cache = false) override;
     void serializeXML(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
     const QVXCore::QVXXMLNamespaceBase& addNamespace(
@@ -34,6 +37,7 @@ protected:
     void writeAttributes(QVXCore::QVXXMLSerializer& xml, unsigned flags) override;
 
 private:
+    void discardPresentations();
     void readStored();
     bool readIfContains(std::string_view text);
 

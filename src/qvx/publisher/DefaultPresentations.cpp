@@ -23,7 +23,8 @@ QVXContentPresentationView& addView(
     presentation->setID(id);
     presentation->setLabel(label);
     QVXContentPresentationView& view = *presentation->views.add(std::make_unique<QVXContentPresentationView>());
-    resource.addPresentation(presentation.release(), true);
+    resource.addPresentation(presentation.get(), true); // throws if the resource has an invalid file
+    presentation.release();
     return view;
 }
 
