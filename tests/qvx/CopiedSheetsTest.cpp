@@ -591,11 +591,14 @@ TEST(CopiedSheets, keepPresentationsOfOtherPrograms)
             for (const bool isRead : {false, true}) {
                 SCOPED_TRACE(space + view);
                 auto* const section = sheet(1).release();
-                addFile(*section, new QVXContentPresentationResource(roles::contentPresentation),
+                addFile(*section,
+                    isRead ? new QVXResource({}, roles::contentPresentation, mimes::xml, {})
+                           : new QVXContentPresentationResource(roles::contentPresentation),
                     "<ContentPresentation" + space + " version=\"1.0\"><Presentations><Presentation id=\"a\"/>" +
                         "<Presentation id=\"b\"><Views>" + view +
                         "</Views></Presentation></Presentations></ContentPresentation>");
                 CopiedSection first(false, folder / "1", section);
+                EXPECT_TRUE(dynamic_cast<QVXContentPresentationResource*>(first.resource(roles::contentPresentation)));
                 try {
                     if (isRead) first.section->readContentPresentations();
                 } catch (const QVXException&) { // must not prevent writing the package
