@@ -161,10 +161,12 @@ TEST(SavedFile, followsLinksOfOthersOnlyToTheSameKindOfFile)
         std::filesystem::remove(link);
         std::filesystem::create_symlink(name, link);
         if (lchown(link.c_str(), 1, 1) != 0) GTEST_SKIP() << "only root can create links of other users";
+        const bool isFollowed = std::string(name) == "old.PDF";
         SavedFile file;
-        EXPECT_TRUE(file.open(link) && file.write("new", 3) && file.close());
-        EXPECT_EQ(readFile(link), "new");
-        EXPECT_EQ(readFile(folder / name), std::string(name) == "old.PDF" ? "new" : "old") << name;
+        EXPECT_EQ(file.open(link) && file.write("new", 3) && file.close(), isFollowed) << name;
+        EXPECT_EQ(file.error(), isFollowed ? 0 : EACCES);
+        EXPECT_EQ(readFile(link), isFollowed ? "new" : "old");
+        EXPECT_TRUE(std::filesystem::is_symlink(link));
     }
 }
 

@@ -27,21 +27,24 @@ constexpr int maxLinks = 40; // as many as the system itself follows
 
 // Resolves symbolic links, even if the file that they lead to does not exist yet. In a shared folder, others can
 // replace a file with a link after its name was checked. So a link of another user is followed only to a file with the
-// same extension. Otherwise the new file replaces the link itself.
+// same extension. Otherwise the path that is returned is empty.
 std::filesystem::path followLinks(std::filesystem::path path)
 {
     for (int i = 0; i < maxLinks; ++i) {
         const int link = ::open(path.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
         if (link < 0) break;
         struct ::stat status;
-        const bool isOwn = fstat(link, &status) == 0 && (status.st_uid == geteuid() || status.st_uid == 0);
+        // In a container, root's link /dev/stdout can belong to an unknown user.
+        const bool isTrusted = path.parent_path() == "/dev" ||
+            (fstat(link, &status) == 0 && (status.st_uid == geteuid() || status.st_uid == 0));
         char text[PATH_MAX];
         const ssize_t length = readlinkat(link, "", text, sizeof text); // -1 if the path is not a link
         ::close(link);
         if (length < 0) break;
         const std::filesystem::path next = path.parent_path() / std::string(text, static_cast<std::size_t>(length));
         const std::string extension = next.extension();
-        if (!isOwn && (extension.empty() || strcasecmp(extension.c_str(), path.extension().c_str()) != 0)) break;
+        if (!isTrusted && (extension.empty() || strcasecmp(extension.c_str(), path.extension().c_str()) != 0))
+            return {};
         path = next;
     }
     return path;
@@ -139,6 +142,7 @@ bool SavedFile::open(const std::string& path)
         std::error_code failure;
         target_ = followLinks(std::filesystem::absolute(path, failure)); // the working folder may change until close
         if (failure) return fail(failure.value());
+        if (target_.empty()) return fail(EACCES);
         if (!openTemporary()) return false;
     }
 
