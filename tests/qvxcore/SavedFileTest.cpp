@@ -9,6 +9,7 @@
 #include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <deque>
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -16,6 +17,7 @@
 #include <sys/syscall.h>
 #include <sys/time.h>
 #include <sys/vfs.h>
+#include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
 
@@ -168,6 +170,26 @@ TEST(SavedFile, followsLinksOfOthersOnlyToTheSameKindOfFile)
         EXPECT_EQ(readFile(link), isFollowed ? "new" : "old");
         EXPECT_TRUE(std::filesystem::is_symlink(link));
     }
+}
+
+TEST(SavedFile, keepsAccessControlLists)
+{
+    const TempFolder folder;
+    const std::string path = folder / "plan";
+    writeFile(path, "old");
+    const char* const attribute = "system.posix_acl_access";
+    const char list[] = "\2\0\0\0"                    // the version, and then the rights of:
+                        "\1\0\6\0\xff\xff\xff\xff"    // the owner
+                        "\2\0\6\0\5\0\0\0"            // user 5
+                        "\4\0\0\0\xff\xff\xff\xff"    // the group
+                        "\x10\0\6\0\xff\xff\xff\xff"  // all users and groups in the list, at most
+                        "\x20\0\0\0\xff\xff\xff\xff"; // others
+    if (setxattr(path.c_str(), attribute, list, sizeof list - 1, 0) != 0) GTEST_SKIP() << "the disk has no such lists";
+    SavedFile file;
+    EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close());
+    char saved[sizeof list] = {};
+    EXPECT_EQ(getxattr(path.c_str(), attribute, saved, sizeof saved), ssize_t(sizeof list - 1));
+    EXPECT_EQ(memcmp(saved, list, sizeof list), 0);
 }
 
 TEST(SavedFile, replacesFilesOnShares)

@@ -15,6 +15,7 @@
 #include <strings.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
+#include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
 #include <utility>
@@ -48,6 +49,16 @@ std::filesystem::path followLinks(std::filesystem::path path)
         path = next;
     }
     return path;
+}
+
+// Copies the list that gives rights to single users and groups. The mode cannot replace it: if there is a list, the
+// group's part of the mode says what all users and groups in the list may do at most.
+void copyAccessList(const std::string& from, int to)
+{
+    constexpr const char* attribute = "system.posix_acl_access";
+    char list[16 * 1024];
+    const ssize_t size = lgetxattr(from.c_str(), attribute, list, sizeof list);
+    if (size > 0) fsetxattr(to, attribute, list, static_cast<std::size_t>(size), 0);
 }
 
 // Returns a path in the same folder. Its name begins with the given text.
@@ -151,8 +162,8 @@ bool SavedFile::open(const std::string& path)
     return true;
 }
 
-// Creates the new file. It gets the mode, owner and group of the old one as far as the system allows that. Many network
-// shares do not.
+// Creates the new file. It gets the owner, the group and the rights of the old one as far as the system allows that.
+// Many network shares do not.
 bool SavedFile::openTemporary()
 {
     struct ::stat old;
@@ -162,9 +173,12 @@ bool SavedFile::openTemporary()
     if (!createTemporary(exists ? 0600 : 0666)) return false;
     if (!exists) return true;
     // Set the owner first, because this clears special bits of the mode.
-    if (fchown(descriptor_, old.st_uid, old.st_gid) != 0)
-        static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old.st_gid) != 0);
-    if (fchmod(descriptor_, old.st_mode & 07777) == 0) return true;
+    const bool keepsOwner = fchown(descriptor_, old.st_uid, old.st_gid) == 0;
+    if (!keepsOwner) static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old.st_gid) != 0);
+    if (fchmod(descriptor_, old.st_mode & 07777) == 0) {
+        if (keepsOwner) copyAccessList(target_, descriptor_); // another owner could lock out the old one with it
+        return true;
+    }
     // Some servers accept a mode only for new files. Without it, nobody else could read the file any more.
     discard();
     return createTemporary(old.st_mode & 0777);
