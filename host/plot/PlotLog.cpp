@@ -62,13 +62,15 @@ ZqStatus PlotLog::setLogFilePath(ZqText path)
 bool PlotLog::open()
 {
     // In a shared folder, others may have replaced the log with a link to another file since its name was checked. So
-    // check again where the path leads, and then open that file without following links.
-    const ZqString path = zqFollowLinks(path_);
-    if (!isLog(path) && path_ != defaultPath()) {
+    // check again where the path leads, and then open that file without following links. The default log may lead
+    // anywhere, even to a pipe, which has no path: in containers, it is often a link to /dev/stderr.
+    const bool isDefault = path_ == defaultPath();
+    const ZqString path = isDefault ? path_ : zqFollowLinks(path_);
+    if (!isDefault && !isLog(path)) {
         terminal().printError(path_ + u" is a link to " + path + u", which is not a log");
         return false;
     }
-    constexpr int flags = O_WRONLY | O_APPEND | O_CREAT | O_NOFOLLOW | O_CLOEXEC;
+    const int flags = O_WRONLY | O_APPEND | O_CREAT | O_CLOEXEC | (isDefault ? 0 : O_NOFOLLOW);
     const int file = ::open(zqNativePath(path).c_str(), flags, 0666);
     file_.reset(file < 0 ? nullptr : fdopen(file, "a"));
     if (!file_) terminal().printError(path_ + u": " + QVXCore::toUtf16(std::strerror(errno)));

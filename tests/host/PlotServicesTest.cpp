@@ -125,6 +125,21 @@ TEST_F(PlotServices, neverAppendToFilesThatAreNotLogs)
     EXPECT_TRUE(printed.ends_with("house.log is a link to " + script + ", which is not a log\n")) << printed;
 }
 
+// In containers, the default log is often a link to /dev/stderr.
+TEST_F(PlotServices, canLogToAPipe)
+{
+    int pipe[2];
+    ASSERT_EQ(::pipe(pipe), 0);
+    std::filesystem::create_directory(folder / "home");
+    std::filesystem::create_symlink("/dev/fd/" + std::to_string(pipe[1]), folder / "home/plot.log");
+    EXPECT_EQ(startJob(), zqOk) << printed;
+    close(pipe[1]);
+    log().endJob(zqLogDone, 0);
+    char text[100];
+    EXPECT_GT(read(pipe[0], text, sizeof text), 0);
+    close(pipe[0]);
+}
+
 TEST_F(PlotServices, reportOnceThatTheLogIsIncomplete)
 {
     for (int job = 1; job <= 2; ++job) {
