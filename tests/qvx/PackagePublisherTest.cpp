@@ -404,7 +404,7 @@ TEST(PackagePublisher, notifiesListenersOfPublishedObjects)
     EXPECT_EQ(library.findElement(u"wall")->label(), u"Wall");
 }
 
-// Models and objects may refer to property sets that belong to the caller or are within other sets.
+// Models, their resources and objects may refer to property sets that belong to the caller or are within other sets.
 TEST(PackagePublisher, keepsAllReferencedPropertySets)
 {
     const TempFolder folder;
@@ -421,14 +421,23 @@ TEST(PackagePublisher, keepsAllReferencedPropertySets)
             QVXOpenSegment(model.openSegment(), name).referencePropertyContainer(finish);
         model.close();
         model.referencePropertyContainer(finish);
+        for (const char16_t* const title : {u"a", u"b"}) {
+            auto notes = std::make_unique<QVXResource>(title, roles::note, u"text/plain", QVXString());
+            notes->setInputStream(streamOf("bytes"), 5);
+            notes->referencePropertyContainer(finish);
+            static_cast<QVXResourceContainer&>(model).addResource(std::move(notes));
+        }
         model.publish(*publisher);
         publisher->publish();
 
         QVXPackageReader reader(fileOf(folder / "package"), {});
         QVXSection& section = *reader.getManifest()->sections().at(0);
         section.readDescriptor(nullptr);
-        for (const char16_t* const name : {u"Colour", u"Gloss", u"Name"})
+        for (const char16_t* const name : {u"Colour", u"Gloss", u"Name"}) {
             EXPECT_TRUE(section.findProperty(name, {}));
+            for (auto notes = section.findResourcesByRole(roles::note); notes.valid(); notes.next())
+                EXPECT_TRUE(notes.get()->findProperty(name, {}));
+        }
         if (version == 1) {
             const std::unique_ptr<QVXObjectDefinition> definition(section.getObjectDefinition());
             ASSERT_EQ(definition->propertySets().size(), 3u);
