@@ -404,7 +404,8 @@ TEST(PackagePublisher, notifiesListenersOfPublishedObjects)
     EXPECT_EQ(library.findElement(u"wall")->label(), u"Wall");
 }
 
-// Models, their resources and objects may refer to property sets that belong to the caller or are within other sets.
+// Models, their resources, coordinate systems and objects may refer to property sets that belong to the caller or are
+// within other sets.
 TEST(PackagePublisher, keepsAllReferencedPropertySets)
 {
     const TempFolder folder;
@@ -427,14 +428,20 @@ TEST(PackagePublisher, keepsAllReferencedPropertySets)
             notes->referencePropertyContainer(finish);
             static_cast<QVXResourceContainer&>(model).addResource(std::move(notes));
         }
+        auto* const system = new QVXCoordinateSystem;
+        system->referencePropertyContainer(finish);
+        model.addCoordinateSystem(system);
         model.publish(*publisher);
         publisher->publish();
 
         QVXPackageReader reader(fileOf(folder / "package"), {});
         QVXSection& section = *reader.getManifest()->sections().at(0);
         section.readDescriptor(nullptr);
+        auto& graphics = dynamic_cast<QVXGraphicResource&>(*section.findResourcesByRole(roles::graphics3d).get());
+        ASSERT_EQ(graphics.coordinateSystems.size(), 1u);
         for (const char16_t* const name : {u"Colour", u"Gloss", u"Name"}) {
             EXPECT_TRUE(section.findProperty(name, {}));
+            EXPECT_TRUE(graphics.coordinateSystems[0]->findProperty(name, {}));
             for (auto notes = section.findResourcesByRole(roles::note); notes.valid(); notes.next())
                 EXPECT_TRUE(notes.get()->findProperty(name, {}));
         }
