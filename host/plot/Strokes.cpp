@@ -432,9 +432,11 @@ int Strokes::fittedDashes(int dashes, double length, bool closed)
 int Strokes::wideDashes(int dashes, double width)
 {
     const auto [found, isNew] = wide_.try_emplace({dashes, width}, dashes);
+    if (!isNew) return found->second;
     ZqArray<double> broad = page_.dashes[size_t(dashes)];
-    if (!isNew || std::ranges::find(broad, DisplayList::dot) == broad.end()) return found->second;
-    std::ranges::replace(broad, DisplayList::dot, width);
+    for (size_t i = 0; i < broad.size(); i += 2) // skips the gaps, which may be as short as a dot
+        if (broad[i] == DisplayList::dot) broad[i] = width;
+    if (broad == page_.dashes[size_t(dashes)]) return dashes;
     found->second = int(page_.dashes.size());
     page_.dashes.push_back(std::move(broad));
     return found->second;

@@ -272,7 +272,7 @@ TEST_F(Sheet, linesOfAllWidthsAndScalesAreDashed)
     open(R"(
         <block name="Part" path="part.krt"/>
         <linetype name="Dashed" dashes="6 -3"/><linetype name="Dot" dashes="0 -4"/>
-        <linetype name="DashAtEnd" dashes="6 -3 2"/>
+        <linetype name="DashAtEnd" dashes="6 -3 2"/><linetype name="TinyGap" dashes="6 -0.01"/>
         <block name="Line"><polyline points="10 0 47 0" width="1" linetype="Dashed"/></block>
         <layout name="Sheet" config="KRT To PDF.kpc" paper="100 200" plot="layout" scale="1:1">
           <polyline points="10 10 52 10" width="2" linetype="Dot"/>
@@ -283,6 +283,7 @@ TEST_F(Sheet, linesOfAllWidthsAndScalesAreDashed)
           <circle at="30 60" radius="3" linetype="Dashed" ltscale="0.2"/>
           <insert block="Part" at="10 70" scale="0.001"/>
           <polyline points="10 80 90 80" width="2" linetype="DashAtEnd"/>
+          <polyline points="10 90 90 90" width="2" linetype="TinyGap"/>
         </layout>)");
     ZqPlPlotInfo info = validInfo(u"Sheet");
     *info.validatedConfig->option(u"Hardcopy_Resolution") = 150;
@@ -304,6 +305,7 @@ TEST_F(Sheet, linesOfAllWidthsAndScalesAreDashed)
     EXPECT_EQ(gaps(right(30), 37), 3);
     EXPECT_EQ(gaps(right(70), 36), 3);
     EXPECT_EQ(gaps(right(80), 80), 7);
+    EXPECT_EQ(page.color(17, 90), 0u); // tiny gaps do not become as long as the line is wide
     EXPECT_EQ(gaps(right(40), 38), 3);
     EXPECT_NEAR(page.color(48.8, 39.2), 0x808080, 0x010101); // a dash around a corner is drawn as one line
     EXPECT_EQ(gaps(right(50), 7) + gaps([](double at) { return std::pair(17.0, 50 + at); }, 7), 1);
