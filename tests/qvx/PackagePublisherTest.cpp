@@ -15,6 +15,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <unistd.h>
+
 namespace {
 
 class TestFont : public QVXEmbeddedFontImpl {
@@ -348,6 +351,34 @@ TEST(PackagePublisher, publishesAllKindsOfSectionsInBothFormats)
                 EXPECT_EQ(sections[4]->type(), u"org.example.Diary");
                 EXPECT_EQ(resourcesOf(*sections[4]), std::vector<std::string>{"metadata; ; ; rain"});
             }
+}
+
+// Programs may save open documents in an exit handler, after the destructors of most thread-local and static objects.
+TEST(PackagePublisher, worksWhileTheProgramExits)
+{
+    const TempFolder folder;
+    static std::string path;
+    path = folder / "estate.qvx";
+    static constexpr auto save = [] {
+        for (const bool isXps : {false, true}) {
+            const auto publisher = publisherOf(isXps, path);
+            const Estate estate(*publisher, 1);
+            publisher->publish();
+            QVXPackageReader reader(fileOf(path), {});
+            QVXSection& house = *reader.getManifest()->sections()[0];
+            house.readDescriptor(nullptr);
+            checkModel(house, 1);
+        }
+    };
+    const auto saveAndExit = [] {
+        std::atexit([] {
+            save();
+            _exit(testing::Test::HasFailure() ? 1 : 0);
+        });
+        save();
+        std::exit(1);
+    };
+    EXPECT_EXIT(saveAndExit(), testing::ExitedWithCode(0), "");
 }
 
 TEST(PackagePublisher, collectsTheLibrariesOfItsModels)

@@ -4,8 +4,8 @@ using namespace QVXCore;
 
 namespace QVXToolkit {
 
-const QVXString QVXFolioGlobalSection::sectionType = sectionTypeOf(u"FolioGlobal");
-const QVXString QVXOrbisGlobalSection::sectionType = sectionTypeOf(u"OrbisGlobal");
+const QVXString& QVXFolioGlobalSection::sectionType = sectionTypeOf(u"FolioGlobal");
+const QVXString& QVXOrbisGlobalSection::sectionType = sectionTypeOf(u"OrbisGlobal");
 
 QVXGlobalSectionDescriptorReader::QVXGlobalSectionDescriptorReader(
     QVXXMLElementBuilder* builder, QVXPackageReader* package)

@@ -44,7 +44,7 @@ private:
 
 class QVXFolioGlobalSection : public QVXGlobalSection {
 public:
-    static const QVXCore::QVXString sectionType;
+    static const QVXCore::QVXString& sectionType;
     using Factory = SectionFactory<QVXFolioGlobalSection>;
 
     QVXFolioGlobalSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
@@ -56,7 +56,7 @@ public:
 
 class QVXOrbisGlobalSection : public QVXGlobalSection {
 public:
-    static const QVXCore::QVXString sectionType;
+    static const QVXCore::QVXString& sectionType;
     using Factory = SectionFactory<QVXOrbisGlobalSection>;
 
     QVXOrbisGlobalSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)

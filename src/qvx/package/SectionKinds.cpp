@@ -25,18 +25,18 @@ QVXInterface* interfaceOf(const QVXOperation& by, const char16_t* name, const ch
 
 }
 
-QVXString sectionTypeOf(const char16_t* kind)
+const QVXString& sectionTypeOf(const char16_t* kind)
 {
     QVXString type(ownerPrefix);
     type.append(u".qvx.");
     type.append(kind);
-    return type;
+    return *QVXStringTable::insert(type);
 }
 
-const QVXString QVXFolioSection::sectionType = sectionTypeOf(u"Folio");
-const QVXString QVXOrbisSection::sectionType = sectionTypeOf(u"Orbis");
-const QVXString QVXDataSection::sectionType = sectionTypeOf(u"Data");
-const QVXString QVXSignatureSection::sectionType = sectionTypeOf(u"signatures");
+const QVXString& QVXFolioSection::sectionType = sectionTypeOf(u"Folio");
+const QVXString& QVXOrbisSection::sectionType = sectionTypeOf(u"Orbis");
+const QVXString& QVXDataSection::sectionType = sectionTypeOf(u"Data");
+const QVXString& QVXSignatureSection::sectionType = sectionTypeOf(u"signatures");
 
 QVXFolioSectionDescriptorReader::QVXFolioSectionDescriptorReader(
     QVXXMLElementBuilder* builder, QVXPackageReader* package)

@@ -11,8 +11,9 @@ namespace QVXToolkit {
 inline constexpr const char16_t* folioInterface = u"715941D4-1AC2-4545-8185-BC40E053B551";
 inline constexpr const char16_t* orbisInterface = u"75E513A9-6C41-4C91-BAA6-81E593FAAC10";
 
-// Returns the full type name of a kind, for example "org.example.qvx.Folio" for "Folio".
-QVXCore::QVXString sectionTypeOf(const char16_t* kind);
+// Returns the full type name of a kind, for example "org.example.qvx.Folio" for "Folio". It is never destroyed, because
+// static objects may read and write packages when the process ends.
+const QVXCore::QVXString& sectionTypeOf(const char16_t* kind);
 
 template<class Kind> class SectionFactory : public QVXSection::Factory {
 public:
@@ -80,7 +81,7 @@ public:
 // A plotted sheet.
 class QVXFolioSection : public DescribedSection<QVXFolioSectionDescriptorReader> {
 public:
-    static const QVXCore::QVXString sectionType;
+    static const QVXCore::QVXString& sectionType;
     using Factory = SectionFactory<QVXFolioSection>;
 
     QVXFolioSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
@@ -126,7 +127,7 @@ public:
 // A 3D model.
 class QVXOrbisSection : public DescribedSection<QVXOrbisSectionDescriptorReader> {
 public:
-    static const QVXCore::QVXString sectionType;
+    static const QVXCore::QVXString& sectionType;
     using Factory = SectionFactory<QVXOrbisSection>;
 
     QVXOrbisSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
@@ -162,7 +163,7 @@ public:
 // Data without graphics.
 class QVXDataSection : public DescribedSection<QVXDataSectionDescriptorReader> {
 public:
-    static const QVXCore::QVXString sectionType;
+    static const QVXCore::QVXString& sectionType;
     using Factory = SectionFactory<QVXDataSection>;
 
     QVXDataSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)
@@ -188,7 +189,7 @@ public:
 // section with this name.
 class QVXSignatureSection : public DescribedSection<QVXSignatureSectionDescriptorReader> {
 public:
-    static const QVXCore::QVXString sectionType;
+    static const QVXCore::QVXString& sectionType;
     using Factory = SectionFactory<QVXSignatureSection>;
 
     QVXSignatureSection(const QVXCore::QVXString& name, const QVXCore::QVXString& title, QVXPackageReader* reader)

@@ -15,7 +15,7 @@ QVXPlot::QVXPlot(const QVXString& title, Graphics graphics)
 
 const QVXString& QVXPlot::getMIMEType()
 {
-    static const QVXString type = mimes::q2d;
+    static const InternedText type = mimes::q2d;
     return type;
 }
 

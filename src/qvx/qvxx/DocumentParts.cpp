@@ -41,8 +41,7 @@ void QVXXQVXSection::addResourcePart(QVXXResourcePart* part)
 {
     if (!part) return;
     if (!resources_.add(part, !part->owner())) return;
-    static const QVXString required = relationshipType(u"requiredresource");
-    addRelationship(part, required);
+    addRelationship(part, relationshipType(u"requiredresource"));
     if (const char16_t* const type = QVXXXML::lookup(part->resource()->role())) addRelationship(part, type);
 }
 
