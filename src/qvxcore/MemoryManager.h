@@ -68,7 +68,7 @@ private:
         std::uint32_t number;
         std::uint64_t stamp;
     };
-    static inline constinit thread_local tThread thread_{};
+    static constinit thread_local tThread thread_;
 
     // Guards all members below and the strategy's store. It is also held while an object is loaded, paged out or taken
     // over by another thread.

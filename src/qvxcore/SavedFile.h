@@ -22,7 +22,7 @@ public:
     // Writing to a pipe can wait forever for its reader. A program that handles Ctrl-C can set this function to end the
     // wait: it is called after each signal, and if it returns true, the operation fails with EINTR. Otherwise signals
     // don't end the wait.
-    static inline bool (*isCancelled)() = nullptr;
+    static bool (*isCancelled)();
 
     bool open(const std::string& path); // UTF-8
     bool isOpen() const { return descriptor_ >= 0; }

@@ -9,6 +9,8 @@
 
 namespace QVXCore {
 
+constinit thread_local QVXMemoryManager::tThread QVXMemoryManager::thread_{};
+
 QVXMemoryManager& QVXMemoryManager::instance()
 {
     struct Paging {

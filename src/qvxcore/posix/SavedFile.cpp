@@ -129,6 +129,8 @@ bool replace(const std::string& from, const std::string& to)
 
 }
 
+bool (*SavedFile::isCancelled)() = nullptr;
+
 SavedFile::~SavedFile() { discard(); }
 
 bool SavedFile::open(const std::string& path)
