@@ -6,10 +6,10 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
-#include <climits>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <linux/limits.h>
 #include <linux/magic.h>
 #include <random>
 #include <strings.h>
@@ -56,9 +56,9 @@ std::filesystem::path followLinks(std::filesystem::path path)
 void copyAccessList(const std::string& from, int to)
 {
     constexpr const char* attribute = "system.posix_acl_access";
-    char list[16 * 1024];
-    const ssize_t size = lgetxattr(from.c_str(), attribute, list, sizeof list);
-    if (size > 0) fsetxattr(to, attribute, list, static_cast<std::size_t>(size), 0);
+    const auto list = std::make_unique_for_overwrite<char[]>(XATTR_SIZE_MAX); // too large for the stack of some threads
+    const ssize_t size = lgetxattr(from.c_str(), attribute, list.get(), XATTR_SIZE_MAX);
+    if (size > 0) fsetxattr(to, attribute, list.get(), static_cast<std::size_t>(size), 0);
 }
 
 // Returns a path in the same folder. Its name begins with the given text.
