@@ -190,6 +190,12 @@ TEST(SavedFile, keepsAccessControlLists)
     char saved[sizeof list] = {};
     EXPECT_EQ(getxattr(path.c_str(), attribute, saved, sizeof saved), ssize_t(sizeof list - 1));
     EXPECT_EQ(memcmp(saved, list, sizeof list), 0);
+
+    // A file without a list must not get the one that its folder has for new files.
+    removexattr(path.c_str(), attribute);
+    ASSERT_EQ(setxattr(folder.path().c_str(), "system.posix_acl_default", list, sizeof list - 1, 0), 0);
+    EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close());
+    EXPECT_EQ(getxattr(path.c_str(), attribute, saved, sizeof saved), -1);
 }
 
 TEST(SavedFile, replacesFilesOnShares)

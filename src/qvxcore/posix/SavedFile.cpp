@@ -53,12 +53,15 @@ std::filesystem::path followLinks(std::filesystem::path path)
 
 // Copies the list that gives rights to single users and groups. The mode cannot replace it: if there is a list, the
 // group's part of the mode says what all users and groups in the list may do at most.
-void copyAccessList(const std::string& from, int to)
+void copyAccessList(const std::string& from, int to, bool keepsOwner)
 {
     constexpr const char* attribute = "system.posix_acl_access";
     const auto list = std::make_unique_for_overwrite<char[]>(XATTR_SIZE_MAX); // too large for the stack of some threads
     const ssize_t size = lgetxattr(from.c_str(), attribute, list.get(), XATTR_SIZE_MAX);
-    if (size > 0) fsetxattr(to, attribute, list.get(), static_cast<std::size_t>(size), 0);
+    if (size > 0 && keepsOwner) // another owner could lock out the old one with the list
+        fsetxattr(to, attribute, list.get(), static_cast<std::size_t>(size), 0);
+    if (size < 0 && errno == ENODATA) // the old file has no list, but the new one can have got one from its folder
+        fremovexattr(to, attribute);
 }
 
 // Returns a path in the same folder. Its name begins with the given text.
@@ -177,10 +180,8 @@ bool SavedFile::openTemporary()
     // Set the owner first, because this clears special bits of the mode.
     const bool keepsOwner = fchown(descriptor_, old.st_uid, old.st_gid) == 0;
     if (!keepsOwner) static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old.st_gid) != 0);
-    if (fchmod(descriptor_, old.st_mode & 07777) == 0) {
-        if (keepsOwner) copyAccessList(target_, descriptor_); // another owner could lock out the old one with it
-        return true;
-    }
+    copyAccessList(target_, descriptor_, keepsOwner);
+    if (fchmod(descriptor_, old.st_mode & 07777) == 0) return true;
     // Some servers accept a mode only for new files. Without it, nobody else could read the file any more.
     discard();
     return createTemporary(old.st_mode & 0777);
