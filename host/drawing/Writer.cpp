@@ -1,6 +1,5 @@
 #include "host/drawing/Writer.h"
 #include "host/api/Document.h"
-#include "host/api/Paths.h"
 #include "host/drawing/Fields.h"
 #include "host/drawing/Links.h"
 #include "host/runtime/Terminal.h"
@@ -386,9 +385,7 @@ ZqStatus writeDrawing(const ZqDbDatabase& drawing, ZqText path, uint64_t maxSize
             // In a new document, only the document has a file name, not the drawing.
             originals()[ZqString(path)] = open ? open->fileName : originalFileOf(drawing);
         } else {
-            const bool isOwnFile = zqIsSameFile(path, drawing.fileName); // perhaps by another name
-            const ZqString name = isOwnFile ? drawing.fileName : absolutePath(path, {});
-            drawing.contents().hashes[name] = std::hash<std::string>()(text);
+            drawing.contents().hashes[absolutePath(path, {})] = std::hash<std::string>()(text);
         }
         const std::string unwrittenNames = writer.unwrittenNames();
         if (unwrittenNames.empty()) return zqOk;

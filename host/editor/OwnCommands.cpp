@@ -69,15 +69,17 @@ bool save(OpenDrawing& drawing, ZqText path)
 }
 
 // Whether the file is missing, is a pipe, or still has the contents that it had when this host read or saved it.
-bool isFileUnchanged(const ZqDbDatabase& drawing, const FileLock& lock)
+bool isUnchanged(const ZqString& path, const FileLock& lock, const ZqDbDatabase& drawing)
 {
     std::error_code ignored;
-    const auto type = std::filesystem::status(zqNativePath(drawing.fileName), ignored).type();
+    const auto type = std::filesystem::status(zqNativePath(path), ignored).type();
     if (type == std::filesystem::file_type::not_found || type == std::filesystem::file_type::fifo) return true;
     // A new version can have the same size and time, because some network shares only store full seconds.
     const int file = lock.descriptor(); // -1 if it cannot be opened; reading it by its name then throws the reason
-    const std::string bytes = file < 0 ? wholeFile(drawing.fileName, maxDrawingSize) : wholeFile(file, maxDrawingSize);
-    return std::hash<std::string>()(bytes) == drawing.contents().hashes[drawing.fileName];
+    const size_t hash =
+        std::hash<std::string>()(file < 0 ? wholeFile(path, maxDrawingSize) : wholeFile(file, maxDrawingSize));
+    return std::ranges::any_of(drawing.contents().hashes,
+        [&](const auto& known) { return known.second == hash && zqIsSameFile(known.first, path); });
 }
 
 enum class Replace { unchangedFile, anyFile };
@@ -88,7 +90,7 @@ std::optional<bool> saveLocked(OpenDrawing& drawing, const ZqString& path, Repla
 {
     try {
         const FileLock lock(zqNativePath(path));
-        if (replace == Replace::unchangedFile && !isFileUnchanged(*drawing.database(), lock)) return std::nullopt;
+        if (replace == Replace::unchangedFile && !isUnchanged(path, lock, *drawing.database())) return std::nullopt;
         return save(drawing, path);
     } catch (const std::runtime_error& error) {
         refuse(path + u": not saved: " + QVXCore::toUtf16(error.what()));

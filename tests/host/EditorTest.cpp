@@ -292,13 +292,16 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
 {
     const std::string plan = folder / "plan.krt";
     run({u"SETVAR", u"ATTMODE", u"0", u"SAVEAS", path("plan.krt")});
+    std::filesystem::create_symlink("plan.krt", folder / "link.krt");
     std::string saved;
     for (const ZqText value : {u"1", u"2"}) {
         saved = readFile(plan);
         writeFile(folder / "copy", saved); // like a file that was restored from a backup
         std::filesystem::rename(folder / "copy", plan);
         run({u"SETVAR", u"ATTMODE", value});
-        zqdbHostApplicationServices()->workingDatabase()->saveAs(path("backup.krt")); // only a copy
+        ZqApDocument& open = *documents.currentDocument();
+        open.database()->saveAs(path("backup.krt"));                  // only a copy
+        open.fileName = open.database()->fileName = path("link.krt"); // another name of the same file
         run({u"QSAVE"});
         EXPECT_NE(readFile(plan), saved) << printed;
         // The first round saves a drawing that was created here, the second one a drawing that was opened.
