@@ -83,18 +83,20 @@ bool isUnchanged(const ZqString& path, const FileLock& lock, const ZqDbDatabase&
 }
 
 enum class Replace { unchangedFile, anyFile };
+enum class SaveResult { saved, failed, changedByOthers };
 
-// Saves a drawing while no other host can save the same file. Returns nothing if the file may not be replaced, because
+// Saves a drawing while no other host can save the same file. With Replace::unchangedFile, the file is not replaced if
 // somebody else has changed it.
-std::optional<bool> saveLocked(OpenDrawing& drawing, const ZqString& path, Replace replace)
+SaveResult saveLocked(OpenDrawing& drawing, const ZqString& path, Replace replace)
 {
     try {
         const FileLock lock(zqNativePath(path));
-        if (replace == Replace::unchangedFile && !isUnchanged(path, lock, *drawing.database())) return std::nullopt;
-        return save(drawing, path);
+        if (replace == Replace::unchangedFile && !isUnchanged(path, lock, *drawing.database()))
+            return SaveResult::changedByOthers;
+        return save(drawing, path) ? SaveResult::saved : SaveResult::failed;
     } catch (const std::runtime_error& error) {
         refuse(path + u": not saved: " + QVXCore::toUtf16(error.what()));
-        return false;
+        return SaveResult::failed;
     }
 }
 
@@ -103,14 +105,15 @@ std::optional<bool> saveLocked(OpenDrawing& drawing, const ZqString& path, Repla
 bool saveOwnFile(OpenDrawing& drawing)
 {
     const ZqString file = drawing.fileName;
-    if (const auto isSaved = saveLocked(drawing, file, Replace::unchangedFile)) return *isSaved;
+    const SaveResult result = saveLocked(drawing, file, Replace::unchangedFile);
+    if (result != SaveResult::changedByOthers) return result == SaveResult::saved;
     const ZqString message = file + u" was saved by somebody else since it was opened";
     if (!terminal().isAttended()) {
         refuse(message + u". SAVEAS keeps both versions.");
         return false;
     }
     const auto answer = askKeyword(message + u". Replace it? [Yes/No] <No>: ", u"Yes No");
-    if (answer == u"Yes") return saveLocked(drawing, file, Replace::anyFile).value();
+    if (answer == u"Yes") return saveLocked(drawing, file, Replace::anyFile) == SaveResult::saved;
     commands().cancel();
     return false;
 }
@@ -138,7 +141,7 @@ bool saveUnderName(OpenDrawing& drawing)
         refuse(path + u" is a link to " + file + u", which is not a drawing");
         return false;
     }
-    return mayReplace(path) && saveLocked(drawing, path, Replace::anyFile).value();
+    return mayReplace(path) && saveLocked(drawing, path, Replace::anyFile) == SaveResult::saved;
 }
 
 bool saveQuickly(OpenDrawing& drawing)

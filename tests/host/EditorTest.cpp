@@ -335,6 +335,9 @@ TEST_F(Editor, fileIsOverwrittenOnlyIfItsContentsAreUnchanged)
     beforeLock = [&] { std::filesystem::rename(folder / "copy", plan); };
     run({u"QSAVE"});
     EXPECT_EQ(readFile(plan), theirs); // noticed although the file was replaced after QSAVE had opened it
+    beforeLock = [] {};
+    run({u"SAVEAS", path("backup.krt"), u"Yes"});
+    EXPECT_FALSE(beforeLock) << "SAVEAS must lock the file, too";
 }
 
 TEST_F(Editor, layoutCommandSelectsLayouts)
