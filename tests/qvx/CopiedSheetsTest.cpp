@@ -152,6 +152,8 @@ TEST(CopiedSheets, keepAllContentsAndReferences)
                 titles.insert(utf8(section->title()));
                 if (coin()) section->readDescriptor(nullptr);
                 if (coin()) section->readContentPresentations();
+                QVXResource& presentations = *section->findResourcesByRole(roles::contentPresentation).get();
+                if (coin()) presentations.setInputStream(presentations.getInputStream(), 0); // a new file
                 if (coin()) manifest.contentManager()->getContent({})->load(nullptr, 1 << random() % 3);
                 if (coin()) section->getContentDefinition(definitionOf(*section), &someInstances, true);
                 if (random() % 4 == 0) definitionOf(*section)->setObjectID(QVXUUID().next(true));

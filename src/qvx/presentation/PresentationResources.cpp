@@ -84,11 +84,11 @@ void QVXContentPresentationResource::gatherContentIDs()
     });
 }
 
-// Reads the stored document only if it contains the text. Returns whether all presentations are in memory.
+// Reads the file only if it contains the text. Returns whether all presentations are in memory.
 bool QVXContentPresentationResource::readIfContains(std::string_view text)
 {
     if (isComplete()) return true;
-    const std::unique_ptr<QVXInputStream> stream(stored() ? getInputStream() : nullptr);
+    const std::unique_ptr<QVXInputStream> stream(getInputStream());
     if (!stream || !contains(*stream, text)) return false;
     try {
         readStored();
