@@ -142,7 +142,8 @@ TEST(Parts, canFormAnyXPSDocument)
         EXPECT_FALSE(package.fixedDocumentSequence()->addFixedDocument(document, true));
 
         auto* const blue = new ColouredPage(u"", u"#0000ff", &deletedPages); // in the folder of the document
-        ColouredPage red(u"/colours/red", u"#ff0000"), green(u"/colours/green", u"#00ff00");
+        ColouredPage red(u"colours/red", u"#ff0000");                        // the first slash may be missing
+        ColouredPage green(u"/colours/green", u"#00ff00");
         EXPECT_TRUE(document->addFixedPage(blue, true));
         EXPECT_TRUE(document->insertFixedPage(&red, nullptr, false));
         EXPECT_FALSE(document->insertFixedPage(&green, std::make_unique<ColouredPage>(u"", u"").get(), false));

@@ -23,7 +23,7 @@ void XPSFixedDocument::serializeXML(QVXXMLSerializer& xml)
     xml.addAttribute("xmlns"_x.text, opc::xpsSpace);
     for (const XPSFixedPage* const page : parts()) {
         xml.startElement("PageContent"_x.text);
-        xml.addAttribute("Source"_x.text, page->uri());
+        xml.addAttribute("Source"_x.text, resolved(page->uri(), u"/")); // pages may have a path without the first slash
         if (page->width() > 0) xml.addAttribute("Width"_x.text, page->width());
         if (page->height() > 0) xml.addAttribute("Height"_x.text, page->height());
         xml.endElement();
