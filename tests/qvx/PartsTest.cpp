@@ -232,6 +232,11 @@ TEST(Parts, canBeWrittenWithoutAPackageWriter)
         libraries.removeContent(u"library", {});
         EXPECT_EQ(messageOf<QVXNullPointerException>([&] { package.serialize(&memory); }),
             u"A content part was created with no reference to any content.");
+
+        auto deleted = std::make_unique<QVXManifest>(u"deleted");
+        const QVXXQVXDocument orphan(deleted.get());
+        deleted.reset();
+        EXPECT_THROW(orphan.manifest(), QVXIllegalStateException);
     }
     ASSERT_TRUE(memory.parts.contains(u"/qvx/documents/my%20house/manifest.xml"));
     OPCRelationshipContainer links;

@@ -69,7 +69,7 @@ class QVXXQVXDocument : public OPCXMLPart {
 public:
     explicit QVXXQVXDocument(QVXManifest* manifest);
     ~QVXXQVXDocument() override { forgetRelationships(); }
-    QVXManifest* manifest() const { return manifest_; }
+    QVXManifest* manifest() const { return &*manifest_; } // throws if it was deleted
 
     // Without `own`, the properties are only observed.
     virtual void setQVXProperties(QVXXQVXProperties* properties, bool own);
@@ -86,7 +86,7 @@ public:
     void serializeXML(QVXCore::QVXXMLSerializer& xml) override { manifest_->serializeXML(xml, manifestFormat); }
 
 private:
-    QVXManifest* manifest_;
+    Held<QVXManifest> manifest_;
     Held<QVXXQVXProperties> qvxProperties_;
     Held<QVXXCustomProperties> customProperties_;
     HeldList<QVXXContentPart> contents_;
