@@ -139,6 +139,27 @@ TEST(Proxy, objectsCanBePassedBetweenThreads)
         ASSERT_EQ(valueOf(proxy), rounds);
 }
 
+TEST(Proxy, isNotPagedOutByOthersWhileAnEndingThreadUsesIt)
+{
+    static std::size_t pageableByOthers;
+    struct User {
+        Proxy proxy;
+        ~User()
+        {
+            proxy->value = 2;
+            std::thread([] {
+                const std::lock_guard lock(QVXMemoryManager::instance().mutex());
+                pageableByOthers = QVXMemoryManager::instance().objects().size();
+            }).join();
+        }
+    };
+    std::thread([] {
+        thread_local User user; // destroyed after the manager's own thread-local objects, which are created later
+        user.proxy->value = 1;
+    }).join();
+    EXPECT_EQ(pageableByOthers, 0u);
+}
+
 TEST(PagingStrategy, appliesNewLimitsImmediately)
 {
     struct Strategy : QVXNruStrategy {

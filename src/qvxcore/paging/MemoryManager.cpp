@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cassert>
 #include <mutex>
+#include <utility>
 
 namespace QVXCore {
 
@@ -48,19 +49,19 @@ void QVXMemoryManager::checkMarks()
 std::uint32_t QVXMemoryManager::registerThread()
 {
     struct Run {
-        Run()
-        {
-            const std::uint32_t number = ++instance().lastThread_;
-            instance().runningThreads_.insert(number);
-            thread_.number = number;
-        }
         ~Run()
         {
             const std::lock_guard lock(instance().mutex_);
-            instance().runningThreads_.erase(thread_.number);
+            instance().runningThreads_.erase(std::exchange(thread_.number, 0));
         }
     };
     thread_local const Run run;
+    // Destructors of other thread-local objects may use proxies after `run` was destroyed. Then the thread needs a new
+    // number, or other threads would page out the objects that it uses.
+    if (thread_.number == 0) {
+        runningThreads_.insert(++lastThread_);
+        thread_.number = lastThread_;
+    }
     return thread_.number;
 }
 
