@@ -51,8 +51,9 @@ struct DisplayList {
         Pen pen;
         int node = 0; // the metadata node of the entity; 0: none
         Kind kind;
-        uint32_t first;     // index of its first point, or of its text or image
-        uint32_t count = 1; // of points
+        uint32_t first;      // index of its first point, or of its text or image
+        uint32_t count = 1;  // of points
+        size_t dashEnds = 0; // how often a dash begins or ends
     };
 
     struct Rectangle {
@@ -100,28 +101,45 @@ struct DisplayList {
     ZqArray<ZqString> layers;
 };
 
-// Returns how many items, from the first one on, are strokes that can be drawn as a single path. That looks the same as
-// drawing them one by one, unless they are transparent. The number is limited, because viewers need more time for a
-// long path than for several short ones. Dashed lines are drawn one by one, because cairo is very slow with a path that
-// has many dashes, and may run out of memory.
-inline size_t strokesOfPath(std::span<const DisplayList::Item> items, bool isTranslucent, bool sameNode)
-{
-    constexpr size_t maxPathPoints = 1000;
-    const DisplayList::Item& first = items.front();
-    if (isTranslucent || first.pen.dashes >= 0) return 1;
-    size_t count = 1;
-    for (size_t points = first.count; count < items.size() && points < maxPathPoints; ++count) {
-        const DisplayList::Item& next = items[count];
-        if (next.kind > DisplayList::closedStroke || next.pen != first.pen) break;
-        if (sameNode && next.node != first.node) break;
-        points += next.count;
-    }
-    return count;
-}
-
 // An empty rectangle. After calls of reach(), it is the bounding box of the given points.
 inline constexpr DisplayList::Rectangle emptyBox{std::numeric_limits<double>::max(), std::numeric_limits<double>::max(),
     std::numeric_limits<double>::lowest(), std::numeric_limits<double>::lowest()};
+
+// Returns how many items, from the first one on, are strokes that can be drawn as a single path. That looks the same as
+// drawing them one by one, unless they are transparent. The number is limited, because viewers need more time for a
+// long path than for several short ones. Dashed lines are joined only if the box around all of them is no larger than
+// their own boxes together, because viewers go through the whole box. Cairo is slow with many dashes in a path, so their
+// ends count as points.
+inline size_t strokesOfPath(
+    const DisplayList& page, std::span<const DisplayList::Item> items, bool isTranslucent, bool sameNode)
+{
+    if (isTranslucent) return 1;
+    const DisplayList::Item& first = items.front();
+    const bool isDashed = first.pen.dashes >= 0;
+    const size_t maxPathPoints = isDashed ? 100 : 1000;
+    const auto areaOf = [](const DisplayList::Rectangle& box) {
+        constexpr double margin = 1; // millimetres, because even the smallest path takes some time
+        return (box.right - box.left + margin) * (box.top - box.bottom + margin);
+    };
+    DisplayList::Rectangle box = emptyBox;
+    double singleAreas = 0;
+    size_t count = 0;
+    for (size_t points = 0; count < items.size() && points < maxPathPoints; ++count) {
+        const DisplayList::Item& next = items[count];
+        if (next.kind > DisplayList::closedStroke || next.pen != first.pen) break;
+        if (sameNode && next.node != first.node) break;
+        points += next.count + next.dashEnds;
+        if (!isDashed) continue;
+        DisplayList::Rectangle single = emptyBox;
+        for (const ZqGePoint2d& point : std::span(page.points).subspan(next.first, next.count)) {
+            single.reach(point.x, point.y);
+            box.reach(point.x, point.y);
+        }
+        singleAreas += areaOf(single);
+        if (areaOf(box) > singleAreas) break;
+    }
+    return count;
+}
 
 inline DisplayList::Rectangle intersection(const DisplayList::Rectangle& a, const DisplayList::Rectangle& b)
 {

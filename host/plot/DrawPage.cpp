@@ -43,7 +43,7 @@ public:
             case DisplayList::stroke:
             case DisplayList::closedStroke:
                 trace(item);
-                for (size_t more = strokesOfPath(items.subspan(i - 1), isTranslucent(item.pen), false); more > 1;
+                for (size_t more = strokesOfPath(page_, items.subspan(i - 1), isTranslucent(item.pen), false); more > 1;
                      --more)
                     trace(items[i++]);
                 cairo_stroke(cairo_);

@@ -226,22 +226,26 @@ TEST_F(Sheet, closedDashedLinesEndWithAGap)
     }
 }
 
-// Cairo is very slow with a path that has many dashes, and may run out of memory.
-TEST_F(Sheet, onlyContinuousLinesAreJoinedToOnePath)
+// Viewers are slow with dashes all over the sheet, and cairo with paths that have many dashes.
+TEST_F(Sheet, onlyShortDashedLinesNearEachOtherAreJoinedToOnePath)
 {
     open(R"(
-        <linetype name="Dashed" dashes="6 -3"/>
-        <layout name="Sheet" config="KRT To PDF.kpc" paper="200 200" plot="layout" scale="1:1">
-          <line from="10 10" to="90 10" linetype="Dashed"/><line from="10 20" to="90 20" linetype="Dashed"/>
-          <line from="10 30" to="90 30"/><line from="10 40" to="90 40"/>
+        <linetype name="Dashed" dashes="2 -1"/>
+        <layout name="Sheet" config="KRT To PDF.kpc" paper="400 400" plot="layout" scale="1:1">
+          <line from="10 10" to="18 10" linetype="Dashed"/><line from="18.5 10" to="26.5 10" linetype="Dashed"/>
+          <line from="300 300" to="308 300" linetype="Dashed"/>
+          <line from="10 30" to="312 30" linetype="Dashed"/><line from="10 30.5" to="312 30.5" linetype="Dashed"/>
+          <line from="10 40" to="90 40"/><line from="300 390" to="390 390"/>
         </layout>)");
     const ZqPlPlotInfo info = validInfo(u"Sheet");
     host::DisplayList page;
     ASSERT_EQ(host::drawSheet(info.layout, *info.validatedSettings, *info.validatedConfig, nullptr, page), zqOk);
-    ASSERT_EQ(page.items.size(), 4u);
-    const std::span<const host::DisplayList::Item> items = page.items;
-    EXPECT_EQ(host::strokesOfPath(items, false, false), 1u);
-    EXPECT_EQ(host::strokesOfPath(items.subspan(2), false, false), 2u);
+    ZqArray<size_t> paths;
+    for (std::span<const host::DisplayList::Item> items = page.items; !items.empty();) {
+        paths.push_back(host::strokesOfPath(page, items, false, false));
+        items = items.subspan(paths.back());
+    }
+    EXPECT_EQ(paths, (ZqArray<size_t>{2, 1, 1, 1, 2}));
 }
 
 // Viewers take very long to show millions of dashes.
