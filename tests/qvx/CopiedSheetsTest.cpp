@@ -126,6 +126,8 @@ TEST(CopiedSheets, keepAllContentsAndReferences)
         writer->addSection(shared);
         for (const int each : {number, number + 4}) {
             QVXSection* const section = fullSheet(*writer, each);
+            QVXResource& presentations = *section->findResourcesByRole(roles::contentPresentation).get();
+            if (each == 1) presentations.setInputStream(presentations.getInputStream(), 0); // a new file
             writer->addSection(section);
             QVXString address(u"section=");
             address.append(section->name());

@@ -12,6 +12,7 @@ namespace QVXToolkit {
 
 void QVXContentPresentationResource::setInputStream(QVXInputStream* stream, std::uint64_t size)
 {
+    gatherContentIDs(); // the new file may need the same libraries, but does not name them
     discardPresentations();
     QVXResource::setInputStream(stream, size);
 }
