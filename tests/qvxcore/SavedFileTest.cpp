@@ -191,6 +191,14 @@ TEST(SavedFile, keepsAccessControlLists)
     EXPECT_EQ(getxattr(path.c_str(), attribute, saved, sizeof saved), ssize_t(sizeof list - 1));
     EXPECT_EQ(memcmp(saved, list, sizeof list), 0);
 
+    // A file that user 5 saves belongs to that user and has no list. Its group must not get the rights that user 5 had.
+    std::filesystem::permissions(folder.path(), std::filesystem::perms::all);
+    if (seteuid(5) == 0) { // works only for root
+        EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close());
+        EXPECT_EQ(seteuid(0), 0);
+        EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+    }
+
     // A file without a list must not get the one that its folder has for new files.
     removexattr(path.c_str(), attribute);
     ASSERT_EQ(setxattr(folder.path().c_str(), "system.posix_acl_default", list, sizeof list - 1, 0), 0);

@@ -7,10 +7,14 @@
 #include <cerrno>
 #include <chrono>
 #include <cstdio>
+#include <cstring>
+#include <endian.h>
 #include <fcntl.h>
 #include <filesystem>
 #include <linux/limits.h>
 #include <linux/magic.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <random>
 #include <strings.h>
 #include <sys/stat.h>
@@ -51,17 +55,29 @@ std::filesystem::path followLinks(std::filesystem::path path)
     return path;
 }
 
-// Copies the list that gives rights to single users and groups. The mode cannot replace it: if there is a list, the
-// group's part of the mode says what all users and groups in the list may do at most.
-void copyAccessList(const std::string& from, int to, bool keepsOwner)
+// Copies the list that gives rights to single users and groups, and returns the mode for the new file. If a file has a
+// list, the group's part of its mode says what all users and groups in the list may do at most. If the new file gets no
+// list, that part must not give its group more rights than the old list did.
+mode_t copyAccessList(const std::string& from, int to, mode_t mode, bool keepsOwner)
 {
     constexpr const char* attribute = "system.posix_acl_access";
     const auto list = std::make_unique_for_overwrite<char[]>(XATTR_SIZE_MAX); // too large for the stack of some threads
     const ssize_t size = lgetxattr(from.c_str(), attribute, list.get(), XATTR_SIZE_MAX);
-    if (size > 0 && keepsOwner) // another owner could lock out the old one with the list
-        fsetxattr(to, attribute, list.get(), static_cast<std::size_t>(size), 0);
-    if (size < 0 && errno == ENODATA) // the old file has no list, but the new one can have got one from its folder
-        fremovexattr(to, attribute);
+    if (size < 0) {
+        if (errno == ENODATA) fremovexattr(to, attribute); // the new file can have got a list from its folder
+        return mode;
+    }
+    const std::size_t bytes = static_cast<std::size_t>(size);
+    // Another owner could lock out the old one with the list.
+    if (keepsOwner && fsetxattr(to, attribute, list.get(), bytes, 0) == 0) return mode;
+    if (fgetxattr(to, attribute, nullptr, 0) > 0) return mode; // the list of the folder is kept
+
+    posix_acl_xattr_entry entry;
+    for (std::size_t at = sizeof(posix_acl_xattr_header); at + sizeof entry <= bytes; at += sizeof entry) {
+        std::memcpy(&entry, &list[at], sizeof entry);
+        if (le16toh(entry.e_tag) == ACL_GROUP_OBJ) mode &= ~S_IRWXG | mode_t(le16toh(entry.e_perm)) << 3;
+    }
+    return mode;
 }
 
 // Returns a path in the same folder. Its name begins with the given text.
@@ -180,11 +196,11 @@ bool SavedFile::openTemporary()
     // Set the owner first, because this clears special bits of the mode.
     const bool keepsOwner = fchown(descriptor_, old.st_uid, old.st_gid) == 0;
     if (!keepsOwner) static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old.st_gid) != 0);
-    copyAccessList(target_, descriptor_, keepsOwner);
-    if (fchmod(descriptor_, old.st_mode & 07777) == 0) return true;
+    const mode_t mode = copyAccessList(target_, descriptor_, old.st_mode & 07777, keepsOwner);
+    if (fchmod(descriptor_, mode) == 0) return true;
     // Some servers accept a mode only for new files. Without it, nobody else could read the file any more.
     discard();
-    return createTemporary(old.st_mode & 0777);
+    return createTemporary(mode & 0777);
 }
 
 bool SavedFile::createTemporary(unsigned mode)
