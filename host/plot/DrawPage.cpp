@@ -101,6 +101,10 @@ private:
         for (uint32_t i = 1; i < item.count; ++i)
             cairo_line_to(cairo_, points[i].x, points[i].y);
         if (item.kind == DisplayList::closedStroke || item.count == 1) cairo_close_path(cairo_);
+        // If a path is just one rectangle, cairo may start it at another corner, and the dashes with it. A line of
+        // length 0 at the end prevents this. The first dash covers that line.
+        if (item.kind == DisplayList::closedStroke && item.pen.dashes >= 0)
+            cairo_line_to(cairo_, points[0].x, points[0].y);
     }
 
     void transform(const PlaneMatrix& m)

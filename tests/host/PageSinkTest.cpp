@@ -41,6 +41,7 @@ TEST(PageSink, drawsLinesAndAreasInTheRightPlace)
         {{20, 180}, {70, 180}, {20, 185}});
     add(page, DisplayList::stroke, {.width = 2, .angular = true, .dashes = 0}, {{230, 140}, {280, 140}});
     add(page, DisplayList::stroke, {.width = 2, .angular = true, .dashes = 0}, {{230, 140}, {280, 140}, {230, 145}});
+    add(page, DisplayList::closedStroke, {.width = 0.5, .dashes = 0}, {{290, 40}, {270, 40}, {270, 50}, {290, 50}});
     add(page, DisplayList::fill, {.color = 0xFF0000, .clip = 0}, {{0, 0}, {297, 0}, {297, 210}, {0, 210}});
     add(page, DisplayList::fill, {.opacity = 0.5}, {{200, 20}, {250, 20}, {250, 50}, {200, 50}});
     add(page, DisplayList::stroke, {.width = 3}, {{200, 100}, {200, 100}});
@@ -57,6 +58,7 @@ TEST(PageSink, drawsLinesAndAreasInTheRightPlace)
         expectInk(rendered, {99, 170, 220, 200}, {119.9, 179, 180.1, 186});
         expectInk(rendered, {0, 170, 99, 200}, {19.9, 179, 70.1, 186});      // also on dashed lines
         expectInk(rendered, {225, 130, 297, 160}, {229.9, 139, 280.1, 146}); // even if they could be joined to one path
+        expectInk(rendered, {281.5, 35, 287, 45}, {283.75, 39.75, 287, 40.25}); // the first dash of a rectangle
         expectInk(rendered, {80, 90, 150, 150}, {100, 100, 120, 120});
         EXPECT_EQ(rendered.color(110, 110), 0x0000FFu);
         EXPECT_NEAR(int(rendered.color(220, 30) & 0xFF), 128, 2);
