@@ -105,6 +105,14 @@ struct DisplayList {
 inline constexpr DisplayList::Rectangle emptyBox{std::numeric_limits<double>::max(), std::numeric_limits<double>::max(),
     std::numeric_limits<double>::lowest(), std::numeric_limits<double>::lowest()};
 
+inline DisplayList::Rectangle boxAround(std::span<const ZqGePoint2d> points)
+{
+    DisplayList::Rectangle box = emptyBox;
+    for (const ZqGePoint2d& point : points)
+        box.reach(point.x, point.y);
+    return box;
+}
+
 // Returns how many items, from the first one on, are strokes that can be drawn as a single path. That looks the same as
 // drawing them one by one, unless they are transparent. The number is limited, because viewers need more time for a
 // long path than for several short ones. Dashed lines are joined only if the box around all of them is no larger than
@@ -130,11 +138,9 @@ inline size_t strokesOfPath(
         if (sameNode && next.node != first.node) break;
         points += next.count + next.dashEnds;
         if (!isDashed) continue;
-        DisplayList::Rectangle single = emptyBox;
-        for (const ZqGePoint2d& point : std::span(page.points).subspan(next.first, next.count)) {
-            single.reach(point.x, point.y);
-            box.reach(point.x, point.y);
-        }
+        const DisplayList::Rectangle single = boxAround(std::span(page.points).subspan(next.first, next.count));
+        box.reach(single.left, single.bottom);
+        box.reach(single.right, single.top);
         singleAreas += areaOf(single);
         if (areaOf(box) > singleAreas) break;
     }

@@ -23,14 +23,6 @@ constexpr int finestStretch = 10'000; // dashes are stretched in steps of 1/10,0
 
 using Rectangle = DisplayList::Rectangle;
 
-Rectangle boxAround(std::span<const ZqGePoint2d> points)
-{
-    Rectangle box = emptyBox;
-    for (const ZqGePoint2d& point : points)
-        box.reach(point.x, point.y);
-    return box;
-}
-
 const ZqGePoint2d& placeOf(const ZqGePoint2d& corner) { return corner; }
 const ZqGePoint2d& placeOf(const WideCorner& corner) { return corner.at; }
 
