@@ -58,7 +58,9 @@ struct ZqDbDatabase::Contents {
     // The files of this drawing and of all linked drawings, including missing ones, as they were just before they were
     // read. Images are not included.
     std::map<ZqString, ZqFileState> files;
-    std::map<ZqString, size_t> hashes; // of the file that was read, and of the files to which the drawing was saved
+
+    // Hashes of the file that was read, unless it was a pipe, and of all files and pipes to which the drawing was saved.
+    std::map<ZqString, size_t> hashes;
 
     // The state of the drawing's own file when it could not be read again. While the file stays like that, refresh()
     // fails without another error message. Each command resets this.

@@ -211,7 +211,9 @@ void Reader::read()
     } catch (const ReadError& error) {
         throw ReadError(QVXCore::toUtf8(path_) + ": " + error.what());
     }
-    contents_.hashes[drawing_.fileName] = std::hash<std::string>()(bytes);
+    std::error_code ignored;
+    if (!std::filesystem::is_fifo(zqNativePath(path_), ignored))
+        contents_.hashes[drawing_.fileName] = std::hash<std::string>()(bytes);
     shared_.bytes += bytes.size();
     parse(bytes);
     finish();

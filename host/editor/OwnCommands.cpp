@@ -101,10 +101,16 @@ SaveResult saveLocked(OpenDrawing& drawing, const ZqString& path, Replace replac
 }
 
 // Saves a drawing under its own name. If somebody else has saved the file since it was read, it is only replaced if the
-// user agrees.
+// user agrees. A drawing is not saved to the pipe that it was read from, because nobody would read it there.
 bool saveOwnFile(OpenDrawing& drawing)
 {
     const ZqString file = drawing.fileName;
+    std::error_code ignored;
+    const bool isPipe = std::filesystem::is_fifo(zqNativePath(file), ignored);
+    if (isPipe && !drawing.database()->contents().hashes.contains(file)) {
+        refuse(file + u" is a pipe; use SAVEAS to save the drawing to a file");
+        return false;
+    }
     const SaveResult result = saveLocked(drawing, file, Replace::unchangedFile);
     if (result != SaveResult::changedByOthers) return result == SaveResult::saved;
     const ZqString message = file + u" was saved by somebody else since it was opened";

@@ -250,6 +250,12 @@ TEST_F(Program, stopsPlottingWhenNobodyReadsThePipe)
     expectEnd("plan.krt -c PLOT -c pipe", "Cancelled\nBye\n1");
 }
 
+TEST_F(Program, doesNotSaveDrawingsToThePipeThatTheyCameFrom)
+{
+    shellPrefix = R"(echo '<drawing version="1"/>' | 3<&0 )";
+    expectOutput("/dev/fd/3 -c QSAVE", "/dev/fd/3 is a pipe; use SAVEAS to save the drawing to a file");
+}
+
 TEST_F(Program, doesNotSaveVariablesFromTheCommandLine)
 {
     const std::string ask = " -c SETVAR -c EXPORTPAPERSPACE -c ''";
