@@ -11,8 +11,12 @@
 #include <csignal>
 #include <cstring>
 #include <deque>
+#include <endian.h>
 #include <fcntl.h>
+#include <grp.h>
 #include <linux/magic.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/time.h>
@@ -178,32 +182,43 @@ TEST(SavedFile, keepsAccessControlLists)
     const std::string path = folder / "plan";
     writeFile(path, "old");
     const char* const attribute = "system.posix_acl_access";
-    const char list[] = "\2\0\0\0"                    // the version, and then the rights of:
-                        "\1\0\6\0\xff\xff\xff\xff"    // the owner
-                        "\2\0\6\0\5\0\0\0"            // user 5
-                        "\4\0\0\0\xff\xff\xff\xff"    // the group
-                        "\x10\0\6\0\xff\xff\xff\xff"  // all users and groups in the list, at most
-                        "\x20\0\0\0\xff\xff\xff\xff"; // others
-    if (setxattr(path.c_str(), attribute, list, sizeof list - 1, 0) != 0) GTEST_SKIP() << "the disk has no such lists";
-    SavedFile file;
-    EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close());
-    char saved[sizeof list] = {};
-    EXPECT_EQ(getxattr(path.c_str(), attribute, saved, sizeof saved), ssize_t(sizeof list - 1));
-    EXPECT_EQ(memcmp(saved, list, sizeof list), 0);
-
-    // A file that user 5 saves belongs to that user and has no list. Its group must not get the rights that user 5 had.
-    std::filesystem::permissions(folder.path(), std::filesystem::perms::all);
-    if (seteuid(5) == 0) { // works only for root
+    const auto save = [&path] {
+        SavedFile file;
         EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close());
-        EXPECT_EQ(seteuid(0), 0);
-        EXPECT_EQ(std::filesystem::status(path).permissions(), std::filesystem::perms(0600));
+    };
+    const auto savedList = [&] {
+        char list[100];
+        const ssize_t size = getxattr(path.c_str(), attribute, list, sizeof list);
+        return size < 0 ? "none" : std::string(list, std::size_t(size));
+    };
+    const auto entry = [](int tag, int rights, int id = ACL_UNDEFINED_ID) {
+        const posix_acl_xattr_entry bytes{htole16(tag), htole16(rights), htole32(id)};
+        return std::string(reinterpret_cast<const char*>(&bytes), sizeof bytes);
+    };
+    const std::string version("\2\0\0\0", 4), limitAndOthers = entry(ACL_MASK, 6) + entry(ACL_OTHER, 0);
+    const std::string list =
+        version + entry(ACL_USER_OBJ, 6) + entry(ACL_USER, 6, 5) + entry(ACL_GROUP_OBJ, 4) + limitAndOthers;
+    if (setxattr(path.c_str(), attribute, list.data(), list.size(), 0) != 0)
+        GTEST_SKIP() << "the disk has no such lists";
+    save();
+    EXPECT_EQ(savedList(), list);
+
+    // The list that the folder has for new files must not replace that of the old file.
+    ASSERT_EQ(setxattr(folder.path().c_str(), "system.posix_acl_default", list.data(), list.size(), 0), 0);
+    std::filesystem::permissions(folder.path(), std::filesystem::perms::all);
+    if (setgroups(0, nullptr) == 0 && setegid(5) == 0 && seteuid(5) == 0) { // works only for root
+        save();
+        EXPECT_TRUE(seteuid(0) == 0 && setegid(0) == 0);
+        // The file now belongs to user 5 and group 5. Root and its group keep their rights, and group 5 gets none.
+        EXPECT_EQ(savedList(),
+            version + entry(ACL_USER_OBJ, 6) + entry(ACL_USER, 6, 0) + entry(ACL_USER, 6, 5) + entry(ACL_GROUP_OBJ, 0) +
+                entry(ACL_GROUP, 4, 0) + limitAndOthers);
     }
 
     // A file without a list must not get the one that its folder has for new files.
     removexattr(path.c_str(), attribute);
-    ASSERT_EQ(setxattr(folder.path().c_str(), "system.posix_acl_default", list, sizeof list - 1, 0), 0);
-    EXPECT_TRUE(file.open(path) && file.write("new", 3) && file.close());
-    EXPECT_EQ(getxattr(path.c_str(), attribute, saved, sizeof saved), -1);
+    save();
+    EXPECT_EQ(savedList(), "none");
 }
 
 TEST(SavedFile, replacesFilesOnShares)

@@ -15,6 +15,7 @@
 #include <linux/magic.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
+#include <map>
 #include <random>
 #include <strings.h>
 #include <sys/stat.h>
@@ -55,29 +56,47 @@ std::filesystem::path followLinks(std::filesystem::path path)
     return path;
 }
 
-// Copies the list that gives rights to single users and groups, and returns the mode for the new file. If a file has a
-// list, the group's part of its mode says what all users and groups in the list may do at most. If the new file gets no
-// list, that part must not give its group more rights than the old list did.
-mode_t copyAccessList(const std::string& from, int to, mode_t mode, bool keepsOwner)
+// Copies the list that gives rights to single users and groups, and returns the mode for the new file. If the new file
+// has another owner or group, its list also contains the old ones, so that everybody keeps the same rights.
+mode_t copyAccessList(const std::string& from, int to, const struct ::stat& old)
 {
     constexpr const char* attribute = "system.posix_acl_access";
-    const auto list = std::make_unique_for_overwrite<char[]>(XATTR_SIZE_MAX); // too large for the stack of some threads
-    const ssize_t size = lgetxattr(from.c_str(), attribute, list.get(), XATTR_SIZE_MAX);
+    const mode_t mode = old.st_mode & 07777;
+    std::string list(XATTR_SIZE_MAX, '\0');
+    const ssize_t size = lgetxattr(from.c_str(), attribute, list.data(), list.size());
     if (size < 0) {
         if (errno == ENODATA) fremovexattr(to, attribute); // the new file can have got a list from its folder
         return mode;
     }
-    const std::size_t bytes = static_cast<std::size_t>(size);
-    // Another owner could lock out the old one with the list.
-    if (keepsOwner && fsetxattr(to, attribute, list.get(), bytes, 0) == 0) return mode;
-    if (fgetxattr(to, attribute, nullptr, 0) > 0) return mode; // the list of the folder is kept
 
+    std::map<std::pair<unsigned, unsigned>, unsigned> rights; // by tag and id, the order that the system requires
     posix_acl_xattr_entry entry;
-    for (std::size_t at = sizeof(posix_acl_xattr_header); at + sizeof entry <= bytes; at += sizeof entry) {
+    for (std::size_t at = sizeof(posix_acl_xattr_header); at + sizeof entry <= std::size_t(size); at += sizeof entry) {
         std::memcpy(&entry, &list[at], sizeof entry);
-        if (le16toh(entry.e_tag) == ACL_GROUP_OBJ) mode &= ~S_IRWXG | mode_t(le16toh(entry.e_perm)) << 3;
+        rights[{le16toh(entry.e_tag), le32toh(entry.e_id)}] = le16toh(entry.e_perm);
     }
-    return mode;
+    unsigned& group = rights[{ACL_GROUP_OBJ, ACL_UNDEFINED_ID}];
+    struct ::stat current;
+    if (fstat(to, &current) != 0) return mode;
+    if (current.st_uid != old.st_uid) rights[{ACL_USER, old.st_uid}] = rights[{ACL_USER_OBJ, ACL_UNDEFINED_ID}];
+    if (current.st_gid != old.st_gid) {
+        rights[{ACL_GROUP, old.st_gid}] |= group;
+        // Before, the members of the new group had the rights of its entry or, if there is none, those of all others.
+        const std::pair<unsigned, unsigned> newGroup{ACL_GROUP, current.st_gid}, others{ACL_OTHER, ACL_UNDEFINED_ID};
+        group = rights[rights.contains(newGroup) ? newGroup : others];
+    }
+
+    list.resize(sizeof(posix_acl_xattr_header));
+    for (const auto& [who, permissions] : rights) {
+        entry = {htole16(who.first), htole16(permissions), htole32(who.second)};
+        list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+    }
+    if (fsetxattr(to, attribute, list.data(), list.size(), 0) == 0) return mode;
+    // In a container, users in the list can be unknown. The new file then keeps the list of its folder, if any.
+    if (fgetxattr(to, attribute, nullptr, 0) > 0) return mode;
+    // If a file has a list, the group's part of its mode says what all users and groups in the list may do at most.
+    // Without the list, that part must not give the group more rights than it had.
+    return mode & (~S_IRWXG | group << 3);
 }
 
 // Returns a path in the same folder. Its name begins with the given text.
@@ -194,9 +213,9 @@ bool SavedFile::openTemporary()
     if (!createTemporary(exists ? 0600 : 0666)) return false;
     if (!exists) return true;
     // Set the owner first, because this clears special bits of the mode.
-    const bool keepsOwner = fchown(descriptor_, old.st_uid, old.st_gid) == 0;
-    if (!keepsOwner) static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old.st_gid) != 0);
-    const mode_t mode = copyAccessList(target_, descriptor_, old.st_mode & 07777, keepsOwner);
+    if (fchown(descriptor_, old.st_uid, old.st_gid) != 0)
+        static_cast<void>(fchown(descriptor_, static_cast<uid_t>(-1), old.st_gid) != 0);
+    const mode_t mode = copyAccessList(target_, descriptor_, old);
     if (fchmod(descriptor_, mode) == 0) return true;
     // Some servers accept a mode only for new files. Without it, nobody else could read the file any more.
     discard();
