@@ -5,8 +5,10 @@
 #include "host/api/Geometry.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <memory>
+#include <numeric>
 #include <span>
 
 class ZqPlSharedObject;
@@ -51,9 +53,8 @@ struct DisplayList {
         Pen pen;
         int node = 0; // the metadata node of the entity; 0: none
         Kind kind;
-        uint32_t first;      // index of its first point, or of its text or image
-        uint32_t count = 1;  // of points
-        size_t dashEnds = 0; // how often a dash begins or ends
+        uint32_t first;     // index of its first point, or of its text or image
+        uint32_t count = 1; // of points
     };
 
     struct Rectangle {
@@ -113,6 +114,17 @@ inline DisplayList::Rectangle boxAround(std::span<const ZqGePoint2d> points)
     return box;
 }
 
+// How often a dash begins or ends in a dashed line.
+inline size_t dashEnds(const DisplayList& page, const DisplayList::Item& line)
+{
+    const ZqArray<double>& pattern = page.dashes[size_t(line.pen.dashes)];
+    double length = 0;
+    for (size_t i = line.first + 1; i < line.first + line.count; ++i)
+        length += std::hypot(page.points[i].x - page.points[i - 1].x, page.points[i].y - page.points[i - 1].y);
+    const double ends = length / std::accumulate(pattern.begin(), pattern.end(), 0.0) * double(pattern.size());
+    return size_t(std::min(1e9, ends)); // huge scales can make the number infinite or NaN
+}
+
 // Returns how many items, from the first one on, are strokes that can be drawn as a single path. That looks the same as
 // drawing them one by one, unless they are transparent. The number is limited, because viewers need more time for a
 // long path than for several short ones. Dashed lines are joined only if the box around all of them is no larger than
@@ -136,8 +148,9 @@ inline size_t strokesOfPath(
         const DisplayList::Item& next = items[count];
         if (next.kind > DisplayList::closedStroke || next.pen != first.pen) break;
         if (sameNode && next.node != first.node) break;
-        points += next.count + next.dashEnds;
+        points += next.count;
         if (!isDashed) continue;
+        points += dashEnds(page, next);
         const DisplayList::Rectangle single = boxAround(std::span(page.points).subspan(next.first, next.count));
         box.reach(single.left, single.bottom);
         box.reach(single.right, single.top);

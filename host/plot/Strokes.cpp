@@ -527,14 +527,7 @@ void Strokes::push(DisplayList::Item item, std::span<const ZqGePoint2d> points)
 void Strokes::push(DisplayList::Item item)
 {
     item.count = uint32_t(page_.points.size() - item.first);
-    if (item.kind != DisplayList::fill && item.pen.dashes >= 0) {
-        const ZqArray<double>& pattern = page_.dashes[size_t(item.pen.dashes)];
-        double length = 0;
-        for (size_t i = item.first + 1; i < page_.points.size(); ++i)
-            length += distance(page_.points[i - 1], page_.points[i]);
-        item.dashEnds = size_t(length / lengthOf(pattern) * double(pattern.size()));
-        dashEnds_ += item.dashEnds;
-    }
+    if (item.kind != DisplayList::fill && item.pen.dashes >= 0) dashEnds_ += dashEnds(page_, item);
     page_.items.push_back(item);
 }
 
