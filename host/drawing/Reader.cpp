@@ -211,6 +211,7 @@ void Reader::read()
     } catch (const ReadError& error) {
         throw ReadError(QVXCore::toUtf8(path_) + ": " + error.what());
     }
+    // Without a hash, QSAVE does not save the drawing back to the pipe that it came from.
     std::error_code ignored;
     if (!std::filesystem::is_fifo(zqNativePath(path_), ignored))
         contents_.hashes[drawing_.fileName] = std::hash<std::string>()(bytes);

@@ -114,14 +114,18 @@ inline DisplayList::Rectangle boxAround(std::span<const ZqGePoint2d> points)
     return box;
 }
 
+inline double distance(const ZqGePoint2d& a, const ZqGePoint2d& b) { return std::hypot(b.x - a.x, b.y - a.y); }
+
+inline double lengthOf(const ZqArray<double>& pattern) { return std::accumulate(pattern.begin(), pattern.end(), 0.0); }
+
 // How often a dash begins or ends in a dashed line.
 inline size_t dashEnds(const DisplayList& page, const DisplayList::Item& line)
 {
     const ZqArray<double>& pattern = page.dashes[size_t(line.pen.dashes)];
     double length = 0;
     for (size_t i = line.first + 1; i < line.first + line.count; ++i)
-        length += std::hypot(page.points[i].x - page.points[i - 1].x, page.points[i].y - page.points[i - 1].y);
-    const double ends = length / std::accumulate(pattern.begin(), pattern.end(), 0.0) * double(pattern.size());
+        length += distance(page.points[i - 1], page.points[i]);
+    const double ends = length / lengthOf(pattern) * double(pattern.size());
     return size_t(std::min(1e9, ends)); // huge scales can make the number infinite or NaN
 }
 

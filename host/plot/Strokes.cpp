@@ -4,7 +4,6 @@
 #include <array>
 #include <cmath>
 #include <limits>
-#include <numeric>
 
 namespace host {
 namespace {
@@ -25,8 +24,6 @@ using Rectangle = DisplayList::Rectangle;
 
 const ZqGePoint2d& placeOf(const ZqGePoint2d& corner) { return corner; }
 const ZqGePoint2d& placeOf(const WideCorner& corner) { return corner.at; }
-
-double distance(const ZqGePoint2d& a, const ZqGePoint2d& b) { return std::hypot(b.x - a.x, b.y - a.y); }
 
 ZqGePoint2d between(const ZqGePoint2d& a, const ZqGePoint2d& b, double part)
 {
@@ -72,8 +69,6 @@ bool looksContinuous(const DisplayList::Pen& pen, const ZqArray<double>& pattern
         if (pattern[i] > tinyGap) return false;
     return true;
 }
-
-double lengthOf(const ZqArray<double>& pattern) { return std::accumulate(pattern.begin(), pattern.end(), 0.0); }
 
 // The length of a line from its start to each of its corners.
 template<class Corner> ZqArray<double> lengthsTo(const ZqArray<Corner>& line)
